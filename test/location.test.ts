@@ -114,6 +114,29 @@ test('an emergency call carries the place of the moment at which it leaves, howe
   await notices(page).toContainEqual(expect.stringMatching(/^Emergency call.*not set\.$/));
 });
 
+test('an emergency call leaves without a microphone, and in the middle of a consultation', async () => {
+  const { actions, company: switchboard } = company.servers;
+  const page = await openApp(browser);
+  await inKey(page).toBe(office);
+  const giveNone = `() => Promise.reject(new DOMException('', 'NotFoundError'))`;
+  await page.evaluate(`void (askForMicrophone = ${giveNone})`);
+  expect(await dial(page, '911')).toBe(office);
+  await press(page.getByRole('alertdialog').filter({ hasText: 'They can’t hear you' }).getByRole('button'));
+
+  await page.evaluate('void (askForMicrophone = async () => {})');
+  await page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, false)`);
+  await expect.poll(() => switchboard.calls.size).toBe(1);
+  actions.answer({ person: 'bob' });
+  await expect.poll(() => page.evaluate('PSP.isAnsweredCall()')).toBe(true);
+  await page.evaluate(`void CALL_UI.doConsultation(CALLS.currentCalls[0], '2004')`);
+  await expect.poll(() => page.evaluate('Object.keys(PSP.allCalls).length')).toBe(2);
+  const before = report().calls.length;
+  await page.evaluate(`void PHONE_UI.makePhoneCall('112', null, false)`);
+  await press(page.getByRole('dialog').getByText('Softphone (82001)'));
+  await expect.poll(() => report().calls.slice(before)).toEqual([office]);
+  await hangUp(page);
+});
+
 test('an update is offered, a stopped helper is noticed, and no location outlives a run or the service', async () => {
   const { actions, troubles } = company.servers;
   const page = await openApp(browser);

@@ -1258,6 +1258,8 @@ export const texts = translation({
     NoMatchingGroups: 'Ingen grupper matcher "{0}"',
     NoMembers: 'Ingen medlemmer',
     NoMicPerm: 'ingen adgang til mikrofonen',
+    UnheardOnEmergencyCall:
+      'Du kan ikke høres: appen har ingen mikrofon. Bliv i røret, eller ring fra en anden telefon.',
     NoMicrophone: 'Der blev ikke fundet nogen mikrofon. Tilslut en, og prøv igen.',
     NoMobileLicence: 'Kontoen har ingen mobillicens. Kontakt din administrator.',
     NoMultipleCalls: 'Flere samtidige opkald er ikke tilladt',

@@ -1332,6 +1332,8 @@ export const texts = translation({
     NoMatchingGroups: 'Keine Gruppe passt zu "{0}"',
     NoMembers: 'Keine Mitglieder',
     NoMicPerm: 'kein Zugriff auf das Mikrofon',
+    UnheardOnEmergencyCall:
+      'Man kann Sie nicht hören: Die App hat kein Mikrofon. Bleiben Sie in der Leitung, oder rufen Sie mit einem anderen Telefon an.',
     NoMicrophone:
       'Es wurde kein Mikrofon gefunden. Bitte schließen Sie eines an und versuchen Sie es erneut.',
     NoMobileLicence:

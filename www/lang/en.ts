@@ -8,6 +8,8 @@ const further = {
   NoServerError: 'Members cannot be invited without a connection to the server.',
   None: 'NONE',
   NoMicrophone: 'No microphone was found. Please connect one and try again.',
+  UnheardOnEmergencyCall:
+    'They can’t hear you: the app has no microphone. Stay on the line, or call from another phone.',
   MeetingOpensInTab: 'The meeting’s page opens in a new tab.',
   MeetingHasNoNumbers: 'This meeting has no dial-in numbers.',
   NobodyInvited: 'Nobody is invited yet',

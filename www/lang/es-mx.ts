@@ -1254,6 +1254,8 @@ export const texts = translation({
     NoMatchingGroups: 'Ningún grupo coincide con "{0}"',
     NoMembers: 'Sin miembros',
     NoMicPerm: 'sin permiso para el micrófono',
+    UnheardOnEmergencyCall:
+      'No se le escucha: la aplicación no tiene micrófono. No cuelgue o llame desde otro teléfono.',
     NoMicrophone: 'No se encontró ningún micrófono. Conecte uno e inténtelo de nuevo.',
     NoMobileLicence: 'Esta cuenta no tiene licencia móvil; comuníquese con su administrador.',
     NoMultipleCalls: 'No se permiten varias llamadas a la vez',

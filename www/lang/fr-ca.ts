@@ -1286,6 +1286,8 @@ export const texts = translation({
     NoMatchingGroups: 'Aucun groupe ne correspond à "{0}"',
     NoMembers: 'Aucun membre',
     NoMicPerm: 'microphone non autorisé',
+    UnheardOnEmergencyCall:
+      'On ne vous entend pas : l’application n’a pas de microphone. Restez en ligne ou appelez d’un autre téléphone.',
     NoMicrophone: 'Aucun microphone n’a été trouvé. Branchez-en un, puis réessayez.',
     NoMobileLicence: 'Ce compte n’a pas de licence mobile; communiquez avec votre administrateur.',
     NoMultipleCalls: 'Les appels simultanés ne sont pas permis',

@@ -1282,6 +1282,8 @@ export const texts = translation({
     NoMatchingGroups: 'Aucun groupe ne correspond à "{0}"',
     NoMembers: 'Aucun membre',
     NoMicPerm: 'accès au micro non autorisé',
+    UnheardOnEmergencyCall:
+      "On ne vous entend pas : l'application n'a pas de micro. Restez en ligne ou appelez avec un autre téléphone.",
     NoMicrophone: "Aucun micro n'a été détecté. Branchez-en un, puis réessayez.",
     NoMobileLicence: "Ce compte n'a pas de licence mobile. Contactez votre administrateur.",
     NoMultipleCalls: 'Appels multiples non autorisés',

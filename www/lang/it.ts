@@ -1258,6 +1258,8 @@ export const texts = translation({
     NoMatchingGroups: 'Nessun gruppo corrisponde a "{0}"',
     NoMembers: 'Nessun membro',
     NoMicPerm: 'microfono non autorizzato',
+    UnheardOnEmergencyCall:
+      "Non ti sentono: l'app non ha un microfono. Resta in linea o chiama da un altro telefono.",
     NoMicrophone: 'Nessun microfono trovato. Collegane uno e riprova.',
     NoMobileLicence: "Questo account non ha una licenza mobile. Contatta l'amministratore.",
     NoMultipleCalls: 'Chiamate multiple non consentite',

@@ -1259,6 +1259,8 @@ export const texts = translation({
     NoMatchingGroups: 'Geen groepen gevonden voor “{0}”',
     NoMembers: 'Geen leden',
     NoMicPerm: 'geen microfoontoegang',
+    UnheardOnEmergencyCall:
+      'U bent niet te horen: de app heeft geen microfoon. Blijf aan de lijn of bel met een andere telefoon.',
     NoMicrophone: 'Er is geen microfoon gevonden. Sluit er een aan en probeer het opnieuw.',
     NoMobileLicence: 'Dit account heeft geen mobiele licentie. Neem contact op met uw beheerder.',
     NoMultipleCalls: 'Meerdere gesprekken tegelijk zijn niet toegestaan',

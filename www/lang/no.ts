@@ -1227,6 +1227,8 @@ export const texts = translation({
     NoMatchingGroups: 'Ingen grupper samsvarer med «{0}»',
     NoMembers: 'Ingen medlemmer',
     NoMicPerm: 'ingen mikrofontilgang',
+    UnheardOnEmergencyCall:
+      'Du kan ikke høres: appen har ingen mikrofon. Bli på linjen, eller ring fra en annen telefon.',
     NoMicrophone: 'Fant ingen mikrofon. Koble til en og prøv igjen.',
     NoMobileLicence: 'Kontoen har ingen mobillisens. Kontakt administratoren.',
     NoMultipleCalls: 'Flere samtidige anrop er ikke tillatt',

@@ -1238,6 +1238,8 @@ export const texts = translation({
     NoMatchingGroups: 'Brak grup pasujących do „{0}”',
     NoMembers: 'Brak członków',
     NoMicPerm: 'brak dostępu do mikrofonu',
+    UnheardOnEmergencyCall:
+      'Nie słychać Cię: aplikacja nie ma mikrofonu. Nie rozłączaj się lub zadzwoń z innego telefonu.',
     NoMicrophone: 'Nie znaleziono mikrofonu. Podłącz mikrofon i spróbuj ponownie.',
     NoMobileLicence: 'To konto nie ma licencji mobilnej. Skontaktuj się z administratorem.',
     NoMultipleCalls: 'Wiele połączeń naraz jest niedozwolone',

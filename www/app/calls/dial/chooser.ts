@@ -1,4 +1,4 @@
-import { partition } from 'es-toolkit';
+import { difference, partition } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
@@ -15,6 +15,7 @@ import type { CallUiEntry } from '../ui/list/entry.ts';
 import type { CallV2 } from '../model/call.ts';
 import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts';
 import type { Callee } from './dialer.ts';
+import { isEmergencyNumber } from './emergency.ts';
 import { softphoneTrouble } from './softphone-trouble.ts';
 
 /** A titled list of the chooser, and what picking in it does. */
@@ -39,7 +40,9 @@ export function dialWithDialog(
   const busy = { multicallDests: [] as Dialable[], consultCalls: [] as CallUiEntry[] };
   const idle = CALL_UI.filterDestsIdle(candidates, busy);
   const consultable = busy.consultCalls.map(({ callV2 }) => callV2);
-  const isOnlyList = !consultable.length && !busy.multicallDests.length;
+  // For help there is always room.
+  const sharing = isEmergencyNumber(number) ? difference(candidates, idle) : busy.multicallDests;
+  const isOnlyList = !consultable.length && !sharing.length;
 
   return new Promise((resolve, reject) => {
     const phones = (title: string, list: readonly Dialable[]): Section => {
@@ -55,7 +58,7 @@ export function dialWithDialog(
     const sections = [
       { title: Locale.S.StartConsult, labels: consultable.map(describeCall), pick: consult },
       phones(isOnlyList ? Locale.S.DialWith : Locale.S.NewCallOther, idle),
-      phones(Locale.S.NewCallSame, busy.multicallDests),
+      phones(Locale.S.NewCallSame, sharing),
     ].filter(({ labels }) => labels.length);
     if (sections.some(({ labels, useless = 0 }) => labels.length > useless))
       show(sections, options, () => reject(NO_CHOICE.CANCELLED));

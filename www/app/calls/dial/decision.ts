@@ -13,9 +13,11 @@ import { showNoDevices } from './chooser.ts';
 import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts';
 import { isClientInConsultState, selectForTransfer } from './consult-selection.ts';
 import { getDialableForCall } from './device-choice.ts';
+import { getDialableFrom } from './dialables.ts';
 import { splitDialString, type Callee } from './dialer.ts';
 import { dialEmergencyNatively, isEmergencyNumber, isNativeEmergencyCall } from './emergency.ts';
 import { makeCallWith } from './roads.ts';
+import { softphoneTrouble } from './softphone-trouble.ts';
 
 /** The same number again within this time is a double press. */
 const REPEAT_MS = 1000;
@@ -56,23 +58,30 @@ export function makePhoneCall(
 
 async function decide(dial: Dial, release: () => void): Promise<void> {
   const { number, contact, options } = dial;
-  if ((build.android || build.osx) && (await slots.PLATFORM_PLUGIN?.hasMicPermission()) === false) {
+  const isForHelp = isEmergencyNumber(number);
+  const needsAnswer = (build.android || build.osx) && !isForHelp;
+  if (needsAnswer && (await slots.PLATFORM_PLUGIN?.hasMicPermission()) === false) {
     return void DialogUtils.showToast(Locale.S.MicPermMsg, Locale.S.PermError);
   }
   if (isRepeat(number)) return;
   options.enableHotkeys = true;
   LOG.i(TAG, `makePhoneCall(${dialStringForLog(number)}) prompt: ${dial.forcePrompt}, type: ${dial.type}`);
   placeWindow(options);
-  if (isEmergencyNumber(number)) {
+  if (isForHelp) {
     LOG.e(TAG, 'makePhoneCall() this is an emergency call!');
     LOG.w(TAG, 'makePhoneCall() no native dialer available for the emergency call - executing it via SIP');
     release();
   }
 
   const allowed: AllowedCalls = {};
-  if (!CALL_UI.isNewCallAllowed(allowed)) return;
-  if (CALL_UI.isFeaturePending()) return void CALL_UI.doExecutePendingFeature(number, contact);
-  if (isClientInConsultState()) return selectForTransfer(number, contact);
+  if (!CALL_UI.isNewCallAllowed(allowed, isForHelp) && !isForHelp) return;
+  if (CALL_UI.isFeaturePending()) {
+    if (!isForHelp || CALL_UI.isConsultationPending())
+      return void CALL_UI.doExecutePendingFeature(number, contact);
+    // The user wants help, and may have forgotten the call that was to be passed on.
+    CALL_UI.doCancelPendingFeature();
+  }
+  if (isClientInConsultState() && !isForHelp) return selectForTransfer(number, contact);
   const dialable = await choosePhone(dial, allowed);
   if (dialable) await place(dial, dialable);
 }
@@ -111,9 +120,17 @@ async function choosePhone(dial: Dial, allowed: AllowedCalls): Promise<Dialable 
     );
     return (await choice) as Dialable;
   } catch (reason) {
-    explain(reason, allowed, options);
-    return undefined;
+    const isStuck = reason === NO_CHOICE.NONE_AVAILABLE && isEmergencyNumber(number);
+    const phone = isStuck ? await anyPhone() : undefined;
+    if (!phone) explain(reason, allowed, options);
+    return phone;
   }
+}
+
+/** For help, whatever else the phones are busy with. */
+async function anyPhone(): Promise<Dialable | undefined> {
+  const phones = await getDialableFrom(true);
+  return USER.getActiveSipPhoneDest() ?? phones.find((phone) => !softphoneTrouble(phone)?.isUseless);
 }
 
 function explain(reason: unknown, { destsFiltered }: AllowedCalls, options: DialOptions): void {

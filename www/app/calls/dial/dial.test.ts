@@ -86,6 +86,31 @@ describe('in a browser', () => {
     expect(await dial('2002', '911')).toEqual(['dial 2001 911']);
   });
 
+  test('a call for help is placed where any phone can, whatever goes on', async () => {
+    const { CALL_UI, PHONE_UI } = stage;
+    const { isFeaturePending, isNewCallAllowed } = CALL_UI;
+    const dials = async (...numbers: string[]) => (await dial(...numbers)).splice(0);
+    CALL_UI.isNewCallAllowed = (allowed) => !Object.assign(allowed!, { cti: false, softphone: false });
+    expect(await dials('2002', '911')).toEqual(['dial 2001 911']);
+    CALL_UI.isNewCallAllowed = isNewCallAllowed;
+
+    // A call is to be passed on.
+    const passedOn: unknown[] = [];
+    let isPending = true;
+    Object.assign(CALL_UI, {
+      isFeaturePending: () => isPending,
+      isConsultationPending: () => false,
+      doExecutePendingFeature: (number: string) => passedOn.push(number),
+      doCancelPendingFeature: () => (isPending = false),
+    });
+    expect(await dials('2005', '999')).toEqual(['dial 2001 999']);
+    expect(passedOn).toEqual(['2005']);
+    CALL_UI.isFeaturePending = isFeaturePending;
+    PHONE_UI.startPspSelection();
+    expect(await dials('000')).toEqual(['dial 2001 000']);
+    PHONE_UI.endPspSelection();
+  });
+
   test('a number is for help if that is what will be dialled', async () => {
     const { isEmergencyNumber } = await import('./emergency.ts');
     expect(typedNumbers.map(([typed]) => [typed, isEmergencyNumber(typed)])).toEqual(typedNumbers);
@@ -142,6 +167,16 @@ describe('on a phone', () => {
     const { doConsultation } = await import('../ui/actions/transfer.ts');
     expect(doConsultation(stage.CALLS.currentCalls[0] ?? ({} as CallV2), '9 1 1')).toBe(true);
     expect(stage.requests).toEqual(['native 911']);
+  });
+
+  test('a phone that leaves help to the softphone doesn’t refuse it for want of a microphone', async () => {
+    const { PSP_PLUGIN } = await import('../../softphone/native/plugin.ts');
+    const { canMakeNativeEmergencyCalls } = PSP_PLUGIN;
+    PSP_PLUGIN.canMakeNativeEmergencyCalls = () => false;
+    microphone = async () => false;
+    stage.app.settings.callUsing = softphone.id;
+    expect(await dial('2002', '911')).toEqual(['softphone 911']);
+    Object.assign(PSP_PLUGIN, { canMakeNativeEmergencyCalls });
   });
 
   test('a refused or failed question for the microphone dials nothing and frees the lock', async () => {

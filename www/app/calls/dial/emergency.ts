@@ -10,7 +10,7 @@ import { locationReference } from '../../e911/reference.ts';
 import { isRayBaumActivated } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { TAG } from './constants.ts';
-import { cleanDialString, splitDialString } from './dialer.ts';
+import { cleanDialString, quickTransformNumber, splitDialString, transformNumber } from './dialer.ts';
 import { dialNative } from './native-phone.ts';
 import { heldRules, transformDialedDigits, type DialRule } from './rules.ts';
 import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
@@ -40,6 +40,11 @@ export function isEmergencyNumber(
   const known = [...numbers.map(bare), ...numbers.map(byRules)];
   const [number] = splitDialString(dialString);
   return [bare(number), byRules(number)].some((dialled) => dialled !== '' && known.includes(dialled));
+}
+
+/** As the call server wants it. A call for help doesn't wait for rules that haven't come yet. */
+export async function numberToDial(dialString: string): Promise<string> {
+  return isEmergencyNumber(dialString) ? quickTransformNumber(dialString) : transformNumber(dialString);
 }
 
 const bare = (number: string): string => number.replace(/[^\d+*#]/g, '');

@@ -18,8 +18,8 @@ import { setCallthroughCallParams } from '../model/pending-dials.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../sound/dtmf-player.ts';
 import { awaitCallthrough } from './callthrough-wait.ts';
 import { NO_ZAM, TAG, type Dialable } from './constants.ts';
-import { cleanDialString, getDialParams, splitDialString, transformNumber, type Callee } from './dialer.ts';
-import { followCallElsewhere, isEmergencyForDialler } from './emergency.ts';
+import { cleanDialString, getDialParams, splitDialString, type Callee } from './dialer.ts';
+import { followCallElsewhere, isEmergencyForDialler, numberToDial } from './emergency.ts';
 import { dialNative } from './native-phone.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
@@ -46,7 +46,7 @@ export async function makeCallWith(
   }
   if (dialable.id !== NO_ZAM && isOwnSoftphone(dialable)) {
     // The softphone can pause, but not wait.
-    const transformed = await transformNumber(cleanDialString(number, true).replaceAll(';', ','));
+    const transformed = await numberToDial(cleanDialString(number, true).replaceAll(';', ','));
     return makePspCall(transformed, type);
   }
   followCallElsewhere(number);

@@ -19,7 +19,7 @@ export function blindTransfer(call: StackCall, number: string): void {
   call.sendToPsp(CallTransfer, { CallTransferNumber: number });
 }
 
-/** The consultation call is placed once the first is held. */
+/** The consultation call is placed once the first is held. Help waits for no answer to that, and for no other call. */
 export function consult(
   line: CallHandler,
   call: StackCall,
@@ -27,8 +27,10 @@ export function consult(
   number: string,
   video: boolean,
 ): void {
-  if (call.beginTransfer(type, number, video) && call.mWaitingForHold === PSP.HFS_None)
-    makeRelatedCall(line, call);
+  const isForHelp = isEmergencyNumber(number);
+  const hasBegun = call.beginTransfer(type, number, video);
+  if (hasBegun && (isForHelp || call.mWaitingForHold === PSP.HFS_None)) makeRelatedCall(line, call);
+  else if (!hasBegun && isForHelp) line.makeCall(number, video, false);
 }
 
 export function makeRelatedCall(line: CallHandler, first: StackCall): void {
@@ -42,8 +44,6 @@ export function makeRelatedCall(line: CallHandler, first: StackCall): void {
 export function giveUpConsultation(line: CallHandler, call: StackCall): void {
   const type = call.mTransferType;
   if (type === PSP.Transfer_None || call.mRelatedCall) return;
-  // Help is called all the same.
-  if (isEmergencyNumber(call.mTransferNumber)) return makeRelatedCall(line, call);
   call.leavePair();
   line.notify(type === PSP.Transfer_Conference ? PSP.CN_ConferenceFailed : PSP.CN_TransferFailed, call);
 }

@@ -39,6 +39,11 @@ export class Microphone {
   }
 }
 
+/** For a call that has to go out without a microphone. */
+export function silence(): MediaStream {
+  return new AudioContext().createMediaStreamDestination().stream;
+}
+
 /** A page that is not secure has no `mediaDevices`: that too ends as a refusal. */
 async function askBrowser(): Promise<MediaStream> {
   return navigator.mediaDevices.getUserMedia({ audio: true });

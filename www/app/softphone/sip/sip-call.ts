@@ -6,7 +6,7 @@ import type { URI } from 'jssip/lib/URI.js';
 import { Hold } from './hold.ts';
 import { KEY_TIME, sendKeysAsMessages } from './key-messages.ts';
 import { limitGathering, preferCodecs, untilKeysAreOut } from './media.ts';
-import { stopTracks, swapTrack, switchTracks, type Microphone } from './microphone.ts';
+import { silence, stopTracks, swapTrack, switchTracks, type Microphone } from './microphone.ts';
 import { Mix, soundOf } from './mix.ts';
 import { endOtherAnswers } from './other-answers.ts';
 import { isLink, numberIn } from './phone-links.ts';
@@ -103,11 +103,16 @@ export class SipCall {
   }
 
   /** The call stands from the first moment, so that it can be ended while the browser asks for the microphone. */
-  async dial(number: string, name: string, invite: (voice: MediaStream) => RTCSession): Promise<void> {
+  async dial(
+    number: string,
+    name: string,
+    invite: (voice: MediaStream) => RTCSession,
+    onUnheard?: CallOptions['onUnheard'],
+  ): Promise<void> {
     [this.remotePartyNumber, this.remotePartyName] = [number, name];
     this.tell('Connecting');
     try {
-      const voice = await this.takeVoice();
+      const voice = await this.takeVoice(onUnheard);
       if (voice) this.follow(invite(voice));
     } catch (error) {
       if (this.isOver) return;
@@ -290,8 +295,12 @@ export class SipCall {
   }
 
   /** None when the call has ended meanwhile. */
-  private async takeVoice(): Promise<MediaStream | undefined> {
-    this.voice = await this.line.microphone.open();
+  private async takeVoice(onUnheard?: CallOptions['onUnheard']): Promise<MediaStream | undefined> {
+    this.voice = await this.line.microphone.open().catch((reason) => {
+      if (!onUnheard) throw reason;
+      onUnheard(reason);
+      return silence();
+    });
     // They are silent by then. Their other sides may not answer for a while.
     if (!this.isOver) await Promise.race([this.holdOthers(), pause(LONGEST_HOLD)]);
     if (!this.isOver) return this.voice;

@@ -120,11 +120,12 @@ export class SoftPhone {
     const { line } = this.running;
     const address = line.addressOf(to.remote);
     const call = new SipCall(line);
-    await call.dial(to.remote, to.displayName, (mediaStream) => {
+    const invite = (mediaStream: MediaStream) => {
       const session = line.invite(address, { mediaStream });
       line.addHeaders(session, options);
       return session;
-    });
+    };
+    await call.dial(to.remote, to.displayName, invite, options.onUnheard);
     return call;
   }
 

@@ -49,7 +49,9 @@ export function optionsFor(number: string): CallOptions {
   const whereabouts = emergencyCallTo(number);
   if (!whereabouts) return {};
   const onSending = () => sendLocation(whereabouts().geolocation);
-  return { locationEnabled: true, isEmergency: true, onSending };
+  // Who isn't heard is found by their location, and may hear what to do.
+  const onUnheard = () => tellFailure(Locale.S.UnheardOnEmergencyCall, Locale.S.E911WarningHeader);
+  return { locationEnabled: true, isEmergency: true, onSending, onUnheard };
 }
 
 function tellWhy(error: unknown): void {

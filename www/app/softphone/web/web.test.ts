@@ -160,6 +160,27 @@ test('who has no microphone doesn’t read of permissions', async () => {
   expect(told).toEqual(['missing', 'refused']);
 });
 
+test('who sends a call on to an emergency number is asked about, and then help learns the place', async () => {
+  const { allowReferral } = await import('./referral.ts');
+  const { Locale } = await import('../../core/locale.ts');
+  const { DialogUtils } = await import('../../widgets/dialogs/dialog-utils.ts');
+  Object.assign(Locale.S, { ReferralQuestion: '{0}: {1}?' });
+  const [asked, answers]: [string[], boolean[]] = [[], [true, false]];
+  Object.assign(DialogUtils, {
+    twoButtonToast(question: string, ...[, , , accept, refuse]: (() => void)[]) {
+      asked.push(question);
+      queueMicrotask(answers.shift() ? accept! : refuse!);
+      return {};
+    },
+  });
+  app.USER.account.extensionLength = 4;
+  const refer = (to: string) => allowReferral({ to, from: 'Bob', callOver: new AbortController().signal });
+  expect(await refer('2004')).toEqual({});
+  expect(await refer('911')).toMatchObject({ isEmergency: true, locationEnabled: true });
+  expect(await refer('911')).toBeUndefined();
+  expect(asked).toEqual(['Bob: 911?', 'Bob: 911?']);
+});
+
 test('a stop waits for a call that is still being dialled', async () => {
   const { stop } = await import('./front.ts');
   const { web } = await import('./state.ts');

@@ -7,7 +7,12 @@ import { slots } from '../../../core/slots.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import type { Callee } from '../../dial/dialer.ts';
-import { dialEmergencyNatively, followCallElsewhere, isNativeEmergencyCall } from '../../dial/emergency.ts';
+import {
+  dialEmergencyNatively,
+  followCallElsewhere,
+  isEmergencyNumber,
+  isNativeEmergencyCall,
+} from '../../dial/emergency.ts';
 import { PHONE_UI } from '../../dial/phone-ui.ts';
 import { CALLS } from '../../index.ts';
 import { CALL_ACTION } from '../../model/constants.ts';
@@ -72,6 +77,11 @@ export function doConsultation(
     return true;
   }
   if (!CALLS.isConsultAllowed(call)) {
+    if (isEmergencyNumber(number)) {
+      releasePendingCall();
+      PHONE_UI.makePhoneCall(number, contact);
+      return true;
+    }
     if (!CALLS.isBlindTransferAllowed(call, null, true)) return refuse('doConsultation', 'not allowed now');
     LOG.i(TAG, 'doConsultation() the call can only be transferred blindly');
     releasePendingCall();
