@@ -1,16 +1,11 @@
 import type { PlatformData } from '../app/core/bridge/shell.ts';
 import { inStorage } from './storage.ts';
 
-type Navigator = Pick<globalThis.Navigator, 'language' | 'platform' | 'userAgent' | 'maxTouchPoints'>;
+type Navigator = Pick<globalThis.Navigator, 'languages' | 'platform' | 'userAgent' | 'maxTouchPoints'>;
 
 /** The browser as a device: its language, system and family. */
-export function describeBrowser({
-  language: tag,
-  platform,
-  userAgent,
-  maxTouchPoints,
-}: Navigator): PlatformData {
-  const { language, region } = new Intl.Locale(tag);
+export function describeBrowser({ languages, platform, userAgent, maxTouchPoints }: Navigator): PlatformData {
+  const { language, region } = localeOf(languages);
   const [family, version] = browserVersion(userAgent);
   return {
     LL: region ? `${language}_${region}` : language,
@@ -21,6 +16,18 @@ export function describeBrowser({
     ver: version,
     majVer: parseInt(version) || 0,
   };
+}
+
+/** A browser may name its system's own setting, such as "C" or "en_US.UTF-8", which isn't a language's tag. */
+function localeOf(languages: readonly string[]): Intl.Locale {
+  for (const tag of languages) {
+    try {
+      return new Intl.Locale(tag);
+    } catch {
+      // The next one may be.
+    }
+  }
+  return new Intl.Locale('en');
 }
 
 /**
