@@ -97,7 +97,9 @@ export function insertContent(element: HTMLElement, content: DocumentFragment): 
   const mentionOf = (chip: Element) => chip.getAttribute('itemprop')!;
   for (const chip of content.querySelectorAll('.vx-mention-placeholder')) chip.textContent = mentionOf(chip);
   insert(content);
-  for (const chip of element.querySelectorAll('.vx-mention-placeholder:not(:has(vx-mention))')) {
+  for (const chip of element.querySelectorAll<HTMLElement>('.vx-mention-placeholder:not(:has(vx-mention))')) {
+    // Safari's engine leaves it out of what it inserts, and one could write into the name.
+    chip.contentEditable = 'false';
     // Behind a last chip, the browser leaves the caret in it.
     if (chip.contains(getSelection()!.focusNode)) select(behind(chip));
     chip.replaceChildren(...mentionChip(mentionOf(chip)).childNodes);
