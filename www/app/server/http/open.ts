@@ -21,6 +21,9 @@ export async function openXHR(
   const base = build.useProxyServer ? await (proxy ?? restartProxyServer()) : undefined;
   const address = base ? `${base}?url=${encodeURIComponent(url)}` : url;
   request.open(method, address, async, user ?? null, password ?? null);
+  // Firefox reads an answer that names no type as XML, and complains where it is none. Nobody may ask that of a
+  // request that blocks.
+  if (async) request.responseType ||= 'text';
 }
 
 /** Settles when the request has ended in whatever way; status 0 stands for no answer. The signal aborts it. */
