@@ -1,14 +1,16 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { CALL_UI } from '../calls/ui/index.ts';
+import type { CallUiEntry } from '../calls/ui/list/entry.ts';
 import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
-import { helper, onHelperNotRunning } from './helper-launch.ts';
+import { followTyping, helper, onHelperNotRunning } from './helper-launch.ts';
 import { readLogRecord } from './log-records.ts';
 
 test('a helper that is not running is launched three times a minute apart, until it answers', () => {
   vi.useFakeTimers({ now: 0 });
   onTestFinished(() => void vi.useRealTimers());
   const seconds: number[] = [];
-  Object.assign(build, { osx: true });
+  Object.assign(build, { osx: true, browser: false });
   Object.assign(kivo, { externalAppOrUrl: () => seconds.push(Date.now() / 1000) });
 
   onHelperNotRunning();
@@ -24,6 +26,38 @@ test('a helper that is not running is launched three times a minute apart, until
   readLogRecord(opened);
   vi.runAllTimers();
   expect(seconds).toEqual([245, 250]);
+});
+
+test('in a browser the user is asked once, and neither in a call nor while they type', () => {
+  vi.useFakeTimers({ now: 0 });
+  const asked: number[] = [];
+  const frame = {
+    set src(_: string) {
+      asked.push(Date.now() / 1000);
+    },
+  };
+  vi.stubGlobal('document', { createElement: () => frame, body: { appendChild() {} } });
+  vi.stubGlobal('HTMLAnchorElement', class {});
+  const keyboard = new EventTarget();
+  vi.stubGlobal('addEventListener', keyboard.addEventListener.bind(keyboard));
+  const getCalls = vi.spyOn(CALL_UI, 'getCalls').mockReturnValue([{} as CallUiEntry]);
+  Object.assign(build, { osx: false, browser: true });
+  Object.assign(helper, { wasOpen: false });
+  onTestFinished(() => {
+    getCalls.mockRestore();
+    vi.unstubAllGlobals();
+    vi.useRealTimers();
+  });
+
+  followTyping(new AbortController().signal);
+  onHelperNotRunning();
+  vi.advanceTimersByTime(55_000);
+  getCalls.mockReturnValue([]);
+  keyboard.dispatchEvent(new Event('keydown'));
+  vi.runAllTimers();
+  onHelperNotRunning();
+  vi.runAllTimers();
+  expect(asked).toEqual([120]);
 });
 
 test('a network’s name is never taken for a word of the helper', () => {

@@ -1,3 +1,4 @@
+import { CALL_UI } from '../calls/ui/index.ts';
 import { build } from '../core/build.ts';
 import { ce } from '../core/dom/elements.ts';
 import { LOG } from '../core/log.ts';
@@ -9,6 +10,8 @@ import { TAG } from './constants.ts';
 const SCHEME = 'vorlund.nwh://';
 const RELAUNCH_TIME = 60_000;
 const RELAUNCHES = 3;
+/** In ms: whoever has pressed no key for so long isn't typing. */
+const PAUSE = 10_000;
 
 /** What the location component has reported of the network helper. */
 export const helper: { instanceId?: string; version?: string; isOpen: boolean; wasOpen: boolean } = {
@@ -18,6 +21,26 @@ export const helper: { instanceId?: string; version?: string; isOpen: boolean; w
 
 let relaunch: ReturnType<typeof setTimeout> | undefined;
 let frame: HTMLIFrameElement | undefined;
+
+let typedAt = -Infinity;
+/** The user has been asked in this session. */
+let isAsked = false;
+
+export function followTyping(signal: AbortSignal): void {
+  addEventListener('keydown', () => (typedAt = Date.now()), { capture: true, signal });
+}
+
+/**
+ * Browsers ask before they start a program, and Chromium gives the page no key or click until that is answered. So
+ * they get one chance, and neither amid what somebody types nor in a call.
+ */
+function launchUnbidden(): void {
+  if (build.browser) {
+    if (isAsked || Date.now() - typedAt < PAUSE || CALL_UI.getCalls().length > 0) return;
+    isAsked = true;
+  }
+  launchNetworkHelper();
+}
 
 export function launchNetworkHelper(): void {
   if (isVirtual(USER.account)) return;
@@ -38,7 +61,7 @@ export function openInFrame(address: string): void {
 
 /** Begins a series of launches, unless one is under way. */
 export function onHelperNotRunning(): void {
-  if (!helper.wasOpen) launchNetworkHelper();
+  if (!helper.wasOpen) launchUnbidden();
   if (relaunch) LOG.d(TAG, ' $$$$ Ignoring subsequent NetworkHelperNotRunning event ');
   else schedule(1);
 }
@@ -63,7 +86,7 @@ function schedule(attempt: number): void {
   LOG.d(TAG, `Scheduling attempt ${attempt} to relaunch network helper  after 60 seconds`);
   relaunch = setTimeout(() => {
     LOG.d(TAG, `Trying to launch network helper -> RAYBAUM.launchNetworkHelper attempt = ${attempt}`);
-    launchNetworkHelper();
+    launchUnbidden();
     if (attempt < RELAUNCHES) return schedule(attempt + 1);
     LOG.d(TAG, 'Clearing the launch NetworkHelper timeout after 3 attempts');
     endRelaunches();

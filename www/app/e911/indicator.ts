@@ -15,7 +15,7 @@ import { DynamicWidthTooltip } from '../widgets/notices/tooltip.ts';
 import { reportChange } from './changes.ts';
 import { configurationOf, isVirtual, localeOf } from './configuration.ts';
 import { TAG } from './constants.ts';
-import { endRelaunches, onHelperNotRunning } from './helper-launch.ts';
+import { endRelaunches, followTyping, onHelperNotRunning } from './helper-launch.ts';
 import { setLocation } from './location.ts';
 import { logLine, readLogRecord } from './log-records.ts';
 
@@ -125,6 +125,7 @@ function listen(element: Indicator, signal: AbortSignal): void {
   const hear = <Name extends keyof Outputs>(name: Name, act: (detail: Outputs[Name]) => void) =>
     element.addEventListener(name, (event) => act((event as CustomEvent).detail), { signal });
 
+  followTyping(signal);
   hear('onLocationChange', (detail) => {
     const location = detail ?? undefined;
     LOG.i(TAG, location ? 'Location URI present' : 'No Location URI');
