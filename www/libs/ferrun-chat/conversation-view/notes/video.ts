@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit';
 import { log } from '../../services/log.ts';
-import { clipType, recordCamera } from '../../services/recorder/camera.ts';
+import { clipTypes, recordCamera } from '../../services/recorder/camera.ts';
 import { openDevices } from '../../services/recorder/devices.ts';
 import { t } from '../../services/texts.ts';
 import { timeStamp } from '../../services/uploads.ts';
@@ -138,8 +138,9 @@ export class VideoNote {
     };
     this.#discard();
     view.composer.focus();
+    const ending = content.type === clipTypes.mp4 ? 'mp4' : 'webm';
     void sendAttachments(view, id, [
-      { name: `videonote-${timeStamp()}.webm`, content, type: clipType, lost },
+      { name: `videonote-${timeStamp()}.${ending}`, content, type: clipTypes[ending], lost },
     ]);
   }
 }

@@ -1,4 +1,5 @@
-export const clipType = 'video/webm; codecs="opus,vp8"';
+/** By the ending of their files, the preferred first. For long, Safari wrote only the second. */
+export const clipTypes = { webm: 'video/webm; codecs="opus,vp8"', mp4: 'video/mp4' };
 
 /** The recorder hands over what it has so often, in milliseconds. */
 const sliceTime = 250;
@@ -7,7 +8,9 @@ const reserve = 500_000;
 
 /** Records a stream until it is stopped, ends, or nears the limit. */
 export function recordCamera(stream: MediaStream, mostBytes: number) {
-  const recorder = new MediaRecorder(stream, { mimeType: clipType, videoBitsPerSecond: 1_000_000 });
+  const known = Object.values(clipTypes).find((type) => MediaRecorder.isTypeSupported(type));
+  const mimeType = known ?? clipTypes.webm;
+  const recorder = new MediaRecorder(stream, { mimeType, videoBitsPerSecond: 1_000_000 });
   const slices: Blob[] = [];
   let size = 0;
   let isFull = false;
@@ -19,7 +22,7 @@ export function recordCamera(stream: MediaStream, mostBytes: number) {
   });
   const finished = new Promise<{ clip: Blob; isFull: boolean }>((resolve) =>
     recorder.addEventListener('stop', () =>
-      resolve({ clip: new Blob(slices, { type: 'video/webm' }), isFull }),
+      resolve({ clip: new Blob(slices, { type: mimeType.split(';')[0] }), isFull }),
     ),
   );
   recorder.start(sliceTime);
