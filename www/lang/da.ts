@@ -1292,6 +1292,7 @@ export const texts = translation({
     NoSoftphone: 'Ingen softphone',
     NoSoftphoneLicense:
       'Softphone er påkrævet. Kontoen har ingen softphonelicens. Kontakt din administrator.',
+    NoSpeaker: 'Der blev ikke fundet nogen højttaler eller hovedtelefoner. Tilslut dem, og prøv igen.',
     NoStatuses: 'Ingen statusser',
     NotAvailableCall: 'Ikke tilgængelig for opkald',
     Notifications: 'Notifikationer',

@@ -1369,6 +1369,8 @@ export const texts = translation({
     NoSoftphone: 'Kein Softphone',
     NoSoftphoneLicense:
       'Ein Softphone ist erforderlich, aber dieses Konto hat keine Softphone-Lizenz. Bitte wenden Sie sich an Ihren Administrator.',
+    NoSpeaker:
+      'Es wurden weder Lautsprecher noch Kopfhörer gefunden. Bitte schließen Sie welche an und versuchen Sie es erneut.',
     NoStatuses: 'Kein Status hinzugefügt',
     NotAvailableCall: 'Für Anrufe nicht verfügbar',
     Notifications: 'Benachrichtigungen',

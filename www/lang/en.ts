@@ -10,6 +10,7 @@ const further = {
   NoMicrophone: 'No microphone was found. Please connect one and try again.',
   UnheardOnEmergencyCall:
     'They can’t hear you: the app has no microphone. Stay on the line, or call from another phone.',
+  NoSpeaker: 'No speaker or headphones were found. Please connect some and try again.',
   MeetingOpensInTab: 'The meeting’s page opens in a new tab.',
   MeetingHasNoNumbers: 'This meeting has no dial-in numbers.',
   NobodyInvited: 'Nobody is invited yet',

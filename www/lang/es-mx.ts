@@ -1287,6 +1287,7 @@ export const texts = translation({
     NoSoftphone: 'Sin softphone',
     NoSoftphoneLicense:
       'Se requiere el softphone. Esta cuenta no tiene licencia de softphone; comuníquese con su administrador.',
+    NoSpeaker: 'No se encontraron bocinas ni audífonos. Conéctelos e inténtelo de nuevo.',
     NoStatuses: 'No hay estados',
     NotAvailableCall: 'No disponible para llamadas',
     Notifications: 'Notificaciones',

@@ -1295,6 +1295,7 @@ export const texts = translation({
     NoSoftphone: 'Sin softphone',
     NoSoftphoneLicense:
       'Se necesita un softphone, pero esta cuenta no tiene licencia para él. Póngase en contacto con su administrador.',
+    NoSpeaker: 'No se han encontrado altavoces ni auriculares. Conéctelos e inténtelo de nuevo.',
     NoStatuses: 'No hay estados',
     NotAvailableCall: 'No disponible para llamadas',
     Notifications: 'Notificaciones',

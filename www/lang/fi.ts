@@ -1286,6 +1286,7 @@ export const texts = translation({
     NoSoftphone: 'Ei Softphonea',
     NoSoftphoneLicense:
       'Softphone-tuki vaaditaan. Tilillä ei ole Softphone-lisenssiä. Ota yhteyttä järjestelmänvalvojaan.',
+    NoSpeaker: 'Kaiutinta tai kuulokkeita ei löytynyt. Liitä ne ja yritä uudelleen.',
     NoStatuses: 'Ei lisättyjä tiloja',
     NotAvailableCall: 'Ei tavoitettavissa puhelimitse',
     Notifications: 'Ilmoitukset',

@@ -1321,6 +1321,7 @@ export const texts = translation({
     NoSoftphone: 'Aucun softphone',
     NoSoftphoneLicense:
       'Un softphone est requis. Ce compte n’a pas de licence de softphone; communiquez avec votre administrateur.',
+    NoSpeaker: 'Aucun haut-parleur ni casque n’a été trouvé. Branchez-en un, puis réessayez.',
     NoStatuses: 'Aucun statut',
     NotAvailableCall: 'Non disponible pour les appels',
     NotifyOnCall: 'M’aviser des appels',

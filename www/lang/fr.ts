@@ -1317,6 +1317,7 @@ export const texts = translation({
     NoSoftphone: 'Aucun SoftPhone',
     NoSoftphoneLicense:
       "Un SoftPhone est nécessaire, mais ce compte n'a pas de licence SoftPhone. Contactez votre administrateur.",
+    NoSpeaker: "Aucun haut-parleur ni casque n'a été détecté. Branchez-en un, puis réessayez.",
     NoStatuses: 'Aucun statut',
     NotAvailableCall: 'Indisponible pour les appels',
     NotifyOnCall: 'Signaler les appels',

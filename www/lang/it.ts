@@ -1292,6 +1292,7 @@ export const texts = translation({
     NoSoftphone: 'Nessun softphone',
     NoSoftphoneLicense:
       "È necessario il softphone, ma questo account non ne ha la licenza. Contatta l'amministratore.",
+    NoSpeaker: 'Non sono stati trovati altoparlanti o cuffie. Collegali e riprova.',
     NoStatuses: 'Nessuno stato',
     NotAvailableCall: 'Non disponibile per le chiamate',
     Notifications: 'Notifiche',

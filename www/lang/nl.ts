@@ -1293,6 +1293,7 @@ export const texts = translation({
     NoSoftphone: 'Geen softphone',
     NoSoftphoneLicense:
       'Een softphone is vereist. Dit account heeft geen softphonelicentie. Neem contact op met uw beheerder.',
+    NoSpeaker: 'Er is geen luidspreker of koptelefoon gevonden. Sluit er een aan en probeer het opnieuw.',
     NoStatuses: 'Geen statussen',
     NotAvailableCall: 'Niet beschikbaar voor oproepen',
     Notifications: 'Meldingen',

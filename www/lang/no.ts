@@ -1260,6 +1260,7 @@ export const texts = translation({
     NoShortcuts: 'Ingen snarveier',
     NoSoftphone: 'Ingen softphone',
     NoSoftphoneLicense: 'Softphone kreves. Kontoen har ingen softphonelisens. Kontakt administratoren.',
+    NoSpeaker: 'Fant ingen høyttaler eller hodetelefoner. Koble til og prøv igjen.',
     NoStatuses: 'Ingen statuser',
     NotAvailableCall: 'Ikke tilgjengelig for anrop',
     Notifications: 'Varsler',

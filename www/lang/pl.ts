@@ -1272,6 +1272,7 @@ export const texts = translation({
     NoSoftphone: 'Brak softphone’u',
     NoSoftphoneLicense:
       'Wymagany jest softphone, a to konto nie ma na niego licencji. Skontaktuj się z administratorem.',
+    NoSpeaker: 'Nie znaleziono głośnika ani słuchawek. Podłącz je i spróbuj ponownie.',
     NoStatuses: 'Brak statusów',
     NotAvailableCall: 'Niedostępny dla połączeń',
     Notifications: 'Powiadomienia',

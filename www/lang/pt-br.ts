@@ -1285,6 +1285,7 @@ export const texts = translation({
     NoSoftphone: 'Sem softphone',
     NoSoftphoneLicense:
       'O softphone é necessário. Esta conta não tem licença de softphone; fale com o administrador.',
+    NoSpeaker: 'Nenhum alto-falante ou fone de ouvido foi encontrado. Conecte um e tente novamente.',
     NoStatuses: 'Nenhum status adicionado',
     NotAvailableCall: 'Indisponível para chamadas',
     Notifications: 'Notificações',

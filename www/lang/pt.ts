@@ -1287,6 +1287,7 @@ export const texts = translation({
     NoSoftphone: 'Sem softphone',
     NoSoftphoneLicense:
       'É necessário um softphone, mas esta conta não tem licença para ele. Contacte o administrador.',
+    NoSpeaker: 'Não foram encontrados altifalantes nem auscultadores. Ligue-os e tente novamente.',
     NoStatuses: 'Sem estados',
     NotAvailableCall: 'Indisponível para chamadas',
     Notifications: 'Notificações',

@@ -1272,6 +1272,7 @@ export const texts = translation({
     NoSoftphone: 'Нет софтфона',
     NoSoftphoneLicense:
       'Требуется софтфон, но у этой учётной записи нет лицензии на него. Обратитесь к администратору.',
+    NoSpeaker: 'Динамики или наушники не найдены. Подключите их и повторите попытку.',
     NoStatuses: 'Статусов пока нет',
     NotAvailableCall: 'Вызовы недоступны',
     Notifications: 'Уведомления',

@@ -1269,6 +1269,7 @@ export const texts = translation({
     NoSoftphone: 'Ingen softphone',
     NoSoftphoneLicense:
       'Stöd för softphone krävs. Kontot har ingen softphonelicens. Kontakta administratören.',
+    NoSpeaker: 'Ingen högtalare eller hörlurar hittades. Anslut och försök igen.',
     NoStatuses: 'Inga statusar',
     NotAvailableCall: 'Inte tillgänglig för samtal',
     Notifications: 'Aviseringar',

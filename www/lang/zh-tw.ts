@@ -1212,6 +1212,7 @@ export const texts = translation({
     NoShortcuts: '尚未新增捷徑',
     NoSoftphone: '沒有 Softphone',
     NoSoftphoneLicense: '需要 Softphone 支援。這個帳戶沒有 Softphone 授權，請洽詢系統管理員。',
+    NoSpeaker: '找不到喇叭或耳機。請連接後再試一次。',
     NoStatuses: '尚未新增狀態',
     NotAvailableCall: '無法通話',
     Notifications: '通知',

@@ -1192,6 +1192,7 @@ export const texts = translation({
     NoShortcuts: '尚未添加快捷方式',
     NoSoftphone: '没有 Softphone',
     NoSoftphoneLicense: '需要 Softphone 支持。此帐户没有 Softphone 许可证，请联系管理员。',
+    NoSpeaker: '未找到扬声器或耳机。请连接后重试。',
     NoStatuses: '尚未添加状态',
     NotAvailableCall: '无法通话',
     Notifications: '通知',

@@ -11,6 +11,7 @@ export const PlaybackError = generateEnum([
   'REQUEST_FAILED',
   'REQUEST_FAILED_OR_DELETED',
   'AUDIO_ERROR',
+  'NO_SPEAKER',
 ]);
 
 export class VoicemailLoadError extends Error {

@@ -135,12 +135,16 @@ export class VoicemailPlayback {
 
   audioError(): void {
     if (this.state === 'empty') return;
-    const code = 'error' in this.audio ? this.audio.error?.code : undefined;
+    const { code, message } = ('error' in this.audio && this.audio.error) || {};
     const text = `Voice mail message audio error: ${mediaErrors[code ?? 0]}`;
     LOG.e(TAG, text);
     // There the player complains of what it then plays.
-    if (!(build.osx && isDuvo()))
-      this.options.onError(new VoicemailLoadError(text, PlaybackError.AUDIO_ERROR));
+    if (build.osx && isDuvo()) return;
+    // Firefox tells only by these words that nothing is there to play it on.
+    const isMute = message?.includes('MediaSinkAudio');
+    this.options.onError(
+      new VoicemailLoadError(text, isMute ? PlaybackError.NO_SPEAKER : PlaybackError.AUDIO_ERROR),
+    );
   }
 
   play(): void {

@@ -23,6 +23,7 @@ const failures: readonly TextKey[] = [
   'VoicemailLoadFailed',
   'VoicemailNotFound',
   'VoicemailInvalid',
+  'NoSpeaker',
 ];
 
 /** Gets a message's address and, for a voice message, has the player fetch it. */

@@ -151,6 +151,7 @@ export const texts: ChatTexts = {
     newMessages: 'Nye beskeder',
     noConversationId: 'Vælg en samtale for at læse den.',
     noResultsFound: 'Ingen resultater',
+    noSpeaker: 'Der blev ikke fundet nogen højttaler eller hovedtelefoner. Tilslut dem, og prøv igen.',
     notAnyFiles: 'Ingen filer endnu',
     note: 'Bemærk',
     notEnabled: '{{settings}} er slået fra',

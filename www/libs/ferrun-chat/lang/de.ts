@@ -153,6 +153,8 @@ export const texts: ChatTexts = {
     newMessages: 'Neue Nachrichten',
     noConversationId: 'Wählen Sie eine Unterhaltung, um sie zu lesen.',
     noResultsFound: 'Keine Ergebnisse',
+    noSpeaker:
+      'Es wurden weder Lautsprecher noch Kopfhörer gefunden. Bitte schließen Sie welche an und versuchen Sie es erneut.',
     notAnyFiles: 'Noch keine Dateien',
     note: 'Hinweis',
     notEnabled: '{{settings}} sind ausgeschaltet',

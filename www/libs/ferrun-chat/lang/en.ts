@@ -154,6 +154,7 @@ export const en = {
     newMessages: 'New messages',
     noConversationId: 'Choose a conversation to read it.',
     noResultsFound: 'No results found',
+    noSpeaker: 'No speaker or headphones were found. Please connect some and try again.',
     notAnyFiles: 'No files yet',
     note: 'Note',
     notEnabled: '{{settings}} are off',

@@ -149,6 +149,7 @@ export const texts: ChatTexts = {
     newMessages: 'Mensajes nuevos',
     noConversationId: 'Elija una conversación para leerla.',
     noResultsFound: 'No se encontraron resultados',
+    noSpeaker: 'No se encontraron bocinas ni audífonos. Conéctelos e inténtelo de nuevo.',
     notAnyFiles: 'Aún no hay archivos',
     note: 'Nota',
     notEnabled: '{{settings}} desactivadas',

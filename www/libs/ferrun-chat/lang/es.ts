@@ -153,6 +153,7 @@ export const texts: ChatTexts = {
     newMessages: 'Mensajes nuevos',
     noConversationId: 'Elija una conversación para leerla.',
     noResultsFound: 'No hay resultados',
+    noSpeaker: 'No se han encontrado altavoces ni auriculares. Conéctelos e inténtelo de nuevo.',
     notAnyFiles: 'Aún no hay archivos',
     note: 'Nota',
     notEnabled: '{{settings}} desactivadas',

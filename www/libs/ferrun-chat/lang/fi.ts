@@ -151,6 +151,7 @@ export const texts: ChatTexts = {
     newMessages: 'Uudet viestit',
     noConversationId: 'Valitse luettava keskustelu.',
     noResultsFound: 'Ei tuloksia',
+    noSpeaker: 'Kaiutinta tai kuulokkeita ei löytynyt. Liitä ne ja yritä uudelleen.',
     notAnyFiles: 'Ei vielä tiedostoja',
     note: 'Huomautus',
     notEnabled: '{{settings}} eivät ole käytössä',

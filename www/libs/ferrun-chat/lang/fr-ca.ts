@@ -156,6 +156,7 @@ export const texts: ChatTexts = {
     newMessages: 'Nouveaux messages',
     noConversationId: 'Choisissez une discussion pour la lire.',
     noResultsFound: 'Aucun résultat',
+    noSpeaker: 'Aucun haut-parleur ni casque n’a été trouvé. Branchez-en un, puis réessayez.',
     notAnyFiles: 'Aucun fichier pour l’instant',
     note: 'Remarque',
     notEnabled: '{{settings}} désactivées',

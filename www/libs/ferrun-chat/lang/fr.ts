@@ -156,6 +156,7 @@ export const texts: ChatTexts = {
     newMessages: 'Nouveaux messages',
     noConversationId: 'Choisissez une conversation pour la lire.',
     noResultsFound: 'Aucun résultat',
+    noSpeaker: "Aucun haut-parleur ni casque n'a été détecté. Branchez-en un, puis réessayez.",
     notAnyFiles: "Aucun fichier pour l'instant",
     note: 'Remarque',
     notEnabled: '{{settings}} désactivées',

@@ -153,6 +153,7 @@ export const texts: ChatTexts = {
     newMessages: 'Nuovi messaggi',
     noConversationId: 'Scegli una conversazione per leggerla.',
     noResultsFound: 'Nessun risultato',
+    noSpeaker: 'Non sono stati trovati altoparlanti o cuffie. Collegali e riprova.',
     notAnyFiles: 'Ancora nessun file',
     note: 'Nota',
     notEnabled: '{{settings}} disattivate',

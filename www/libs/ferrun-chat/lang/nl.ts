@@ -154,6 +154,7 @@ export const texts: ChatTexts = {
     newMessages: 'Nieuwe berichten',
     noConversationId: 'Kies een gesprek om het te lezen.',
     noResultsFound: 'Geen resultaten',
+    noSpeaker: 'Er is geen luidspreker of koptelefoon gevonden. Sluit er een aan en probeer het opnieuw.',
     notAnyFiles: 'Nog geen bestanden',
     note: 'Opmerking',
     notEnabled: '{{settings}} staan uit',

@@ -151,6 +151,7 @@ export const texts: ChatTexts = {
     newMessages: 'Nye meldinger',
     noConversationId: 'Velg en samtale for å lese den.',
     noResultsFound: 'Ingen resultater',
+    noSpeaker: 'Fant ingen høyttaler eller hodetelefoner. Koble til og prøv igjen.',
     notAnyFiles: 'Ingen filer ennå',
     note: 'Merk',
     notEnabled: '{{settings}} er av',

@@ -152,6 +152,7 @@ export const texts: ChatTexts = {
     newMessages: 'Nowe wiadomości',
     noConversationId: 'Wybierz rozmowę, aby ją przeczytać.',
     noResultsFound: 'Brak wyników',
+    noSpeaker: 'Nie znaleziono głośnika ani słuchawek. Podłącz je i spróbuj ponownie.',
     notAnyFiles: 'Nie ma jeszcze plików',
     note: 'Uwaga',
     notEnabled: '{{settings}} są wyłączone',

@@ -150,6 +150,7 @@ export const texts: ChatTexts = {
     newMessages: 'Novas mensagens',
     noConversationId: 'Escolha uma conversa para ler.',
     noResultsFound: 'Nenhum resultado encontrado',
+    noSpeaker: 'Nenhum alto-falante ou fone de ouvido foi encontrado. Conecte um e tente novamente.',
     notAnyFiles: 'Nenhum arquivo ainda',
     note: 'Observação',
     notEnabled: '{{settings}} desativadas',

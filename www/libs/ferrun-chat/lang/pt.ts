@@ -153,6 +153,7 @@ export const texts: ChatTexts = {
     newMessages: 'Novas mensagens',
     noConversationId: 'Escolha uma conversa para a ler.',
     noResultsFound: 'Sem resultados',
+    noSpeaker: 'Não foram encontrados altifalantes nem auscultadores. Ligue-os e tente novamente.',
     notAnyFiles: 'Ainda sem ficheiros',
     note: 'Nota',
     notEnabled: '{{settings}} desativadas',

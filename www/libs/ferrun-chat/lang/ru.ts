@@ -151,6 +151,7 @@ export const texts: ChatTexts = {
     newMessages: 'Новые сообщения',
     noConversationId: 'Выберите беседу, чтобы прочитать её.',
     noResultsFound: 'Ничего не найдено',
+    noSpeaker: 'Динамики или наушники не найдены. Подключите их и повторите попытку.',
     notAnyFiles: 'Файлов пока нет',
     note: 'Примечание',
     notEnabled: '{{settings}} выключены',

@@ -151,6 +151,7 @@ export const texts: ChatTexts = {
     newMessages: 'Nya meddelanden',
     noConversationId: 'Välj en konversation för att läsa den.',
     noResultsFound: 'Inga resultat',
+    noSpeaker: 'Ingen högtalare eller hörlurar hittades. Anslut och försök igen.',
     notAnyFiles: 'Inga filer än',
     note: 'Obs',
     notEnabled: '{{settings}} är av',

@@ -137,6 +137,7 @@ export const texts: ChatTexts = {
     newMessages: '新訊息',
     noConversationId: '選擇一個交談即可閱讀。',
     noResultsFound: '找不到結果',
+    noSpeaker: '找不到喇叭或耳機。請連接後再試一次。',
     notAnyFiles: '還沒有檔案',
     note: '注意',
     notEnabled: '{{settings}}已關閉',

@@ -144,6 +144,7 @@ export const texts: ChatTexts = {
     newMessages: '新消息',
     noConversationId: '选择一个对话即可阅读。',
     noResultsFound: '未找到结果',
+    noSpeaker: '未找到扬声器或耳机。请连接后重试。',
     notAnyFiles: '暂无文件',
     note: '注意',
     notEnabled: '{{settings}}已关闭',

@@ -5,7 +5,7 @@ import { isMobile } from '../../helpers/device.ts';
 import { focusedField } from '../../helpers/focused-field.ts';
 import { analyticEvent } from '../../records/analytics.ts';
 import { log } from '../../services/log.ts';
-import { recordMicrophone } from '../../services/recorder/microphone.ts';
+import { NoSpeaker, recordMicrophone } from '../../services/recorder/microphone.ts';
 import { t } from '../../services/texts.ts';
 import { timeStamp, type Upload } from '../../services/uploads.ts';
 import { iconButton } from '../../ui-kit/icon-button.ts';
@@ -146,7 +146,8 @@ export class VoiceNote {
   /** What was said until then is kept. */
   #fail(error: unknown): void {
     log.error("chat.component.startRecording(): Can't start recording", error);
-    this.#view.showError(t('wz_chat.audioServiceNotAvailable'));
+    const isMute = error instanceof NoSpeaker;
+    this.#view.showError(t(isMute ? 'wz_chat.noSpeaker' : 'wz_chat.audioServiceNotAvailable'));
     this.stop();
   }
 

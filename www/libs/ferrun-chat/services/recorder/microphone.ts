@@ -4,6 +4,11 @@ import { toPcm, wavOf } from './wav.ts';
 /** A minute of it stays under 6 MB. */
 const highestRate = 48_000;
 
+/** In ms. */
+const LONGEST_START = 8000;
+
+export class NoSpeaker extends Error {}
+
 function newContext(): AudioContext {
   const context = new AudioContext();
   if (context.sampleRate <= highestRate) return context;
@@ -29,6 +34,15 @@ export async function recordMicrophone(signal: AbortSignal, unplugged: () => voi
   tap.port.start();
   // The tap gives silence. Only what leads to the speakers is run.
   context.createMediaStreamSource(stream).connect(tap).connect(context.destination);
-  await context.resume();
+  await start(context);
   return () => wavOf(blocks, context.sampleRate);
+}
+
+/** Where no sound can come out, Firefox runs nothing, and doesn't say so. */
+async function start(context: AudioContext): Promise<void> {
+  let patience: ReturnType<typeof setTimeout> | undefined;
+  const missing = new Promise<never>((_, reject) => {
+    patience = setTimeout(() => reject(new NoSpeaker('No sound output runs')), LONGEST_START);
+  });
+  await Promise.race([context.resume(), missing]).finally(() => clearTimeout(patience));
 }
