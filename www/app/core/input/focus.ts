@@ -19,8 +19,15 @@ let way: Step[] = [];
  * the way it came.
  */
 export function followFocus(): void {
+  let isByKey = true;
+  addEventListener('keydown', () => (isByKey = true), { capture: true });
+  addEventListener('pointerdown', () => (isByKey = false), { capture: true });
   document.addEventListener('focusin', ({ target }) => {
-    if (target instanceof HTMLElement) noteFocus(target);
+    if (!(target instanceof HTMLElement)) return;
+    noteFocus(target);
+    // Safari's engine also marks what a dialog that the mouse has opened gives the focus to.
+    if (!isByKey && target.matches(':focus-visible:not(input, textarea, [contenteditable])'))
+      hideRing(target);
   });
   document.addEventListener('focusout', ({ target, relatedTarget }) => {
     if (relatedTarget || !(target instanceof HTMLElement)) return;
