@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { Locale } from '../../core/locale.ts';
-import { previewText, typedText, type WordedMessage } from './message-text.ts';
+import { listText, previewText, typedText, type WordedMessage } from './message-text.ts';
 
 beforeAll(() => void Object.assign(Locale, en));
 
@@ -23,6 +23,15 @@ test.each<[WordedMessage, string]>([
   [{ ...cloud('system-message', '{}'), fallbackText: 'Renamed' }, 'Renamed'],
 ])('in a list, %j reads "%s"', (record, text) => {
   expect(previewText(record, 'Ann Lee')).toBe(text);
+});
+
+test.each([
+  ['system', 'Elin has joined'],
+  ['bob', 'Bob: Elin has joined'],
+  ['bob', 'Bob has left'],
+])('a stream’s notice by %s reads "%s" in a list', (createdBy, text) => {
+  const notice = { ...cloud('system-message', '{}'), createdBy, fallbackText: text.replace('Bob: ', '') };
+  expect(listText(notice, (id) => (id === 'bob' ? 'Bob' : ''), true)).toBe(text);
 });
 
 test('a bubble shows what was typed, also where a list can’t', () => {

@@ -52,7 +52,10 @@ export function listText(
     MENTION,
     (_all, id) => `@${nameOf(id) || id}`,
   );
-  const saysWho = kind === 'system' || (sender && (kind === 'location' || kind === 'attachment'));
+  // Only the platform's own notices stand alone. A member could write anything as one.
+  const isNotice =
+    kind === 'system' && (record.createdBy === 'system' || (sender && text.startsWith(sender)));
+  const saysWho = isNotice || (sender && (kind === 'location' || kind === 'attachment'));
   return isOfStream && !saysWho ? `${sender || Locale.S.UnknownUser}: ${text}` : text;
 }
 

@@ -137,24 +137,24 @@ test('a text of emoji without end gets some pictures, and plain letters', async 
   expect(getComputedStyle(item!.querySelector('.text-content > *')!).fontKerning).toBe('none');
 });
 
-test('a colleague’s HTML can neither dial at once, nor pass for the platform, nor choose its colours', () => {
+test('a colleague’s HTML can neither dial at once, nor pass for the platform, nor choose its colours', async () => {
   signIn();
   const body = `<b style="color: black; font-style: italic">Our</b> <a href="tel:0900123?mode=direct">photos</a>, <a href="tel:+49 30 555">call</a>`;
   const notice = { fallbackText: '{}' };
-  const [item, own, forged] = list.show([
+  const [item, genuine, forged, own] = list.show([
     messageOf(HTML, body),
     messageOf(SYSTEMMESSAGE, notice, { createdBy: 'system' }),
     messageOf(SYSTEMMESSAGE, notice),
+    messageOf(SYSTEMMESSAGE, notice, { createdBy: 'ann' }),
   ]);
   expect([...item!.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual([
     null,
     'tel:+49 30 555',
   ]);
   expect(item!.querySelector('b')!.getAttribute('style')).toBe('font-style: italic;');
-  expect([forged, own].map((each) => each!.querySelector('.sender')!.textContent)).toEqual([
-    'Bob Stone',
-    'System',
-  ]);
+  const senders = () => [forged, genuine].map((each) => each!.querySelector('.sender')!.textContent);
+  await expect.poll(senders).toEqual(['Bob Stone', 'System']);
+  expect(own!.querySelector('.delivered')).toBeNull();
 });
 
 test('an edit outlives its message', async () => {

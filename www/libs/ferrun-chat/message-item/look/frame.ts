@@ -19,7 +19,7 @@ export function frame(item: ChatItem) {
   const classes = {
     'start-item': hasHeader,
     'continue-item': !hasHeader,
-    'system-item': item.isSystemMessage,
+    'system-item': item.content.kind === 'system',
     'chat-item-preview-mode': item.isReadOnly,
     'chat-item-selectMessagesMode': item.isSelectable,
   };
@@ -106,7 +106,8 @@ function time({ item: { createdOn }, settings: { dateTimeLocale } }: ChatItem, c
 function message(item: ChatItem) {
   const { content, editor } = item;
   const isWhisper = content.kind === 'whisper';
-  const hasTicks = item.isMine && !(content.kind === 'quoted' && !content.words.text);
+  const hasTicks =
+    item.isMine && content.kind !== 'system' && !(content.kind === 'quoted' && !content.words.text);
   return html`<div class=${classMap({ 'start-content': !item.isContinuation, 'whisper-content': isWhisper })}>
     ${isWhisper ? html`<span class="whisper-emoji">${emoji('\u{1F92B}', item.hasEmojiPictures)}</span>` : nothing}
     ${content.kind === 'quoted' ? quote(item, content.cite) : nothing}

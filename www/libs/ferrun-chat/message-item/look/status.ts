@@ -80,9 +80,9 @@ export function readers(item: ChatItem) {
 const stateTexts = { sending: 'wz_chat.sending', sent: 'wz_chat.delivered', pending: 'wz_chat.pendingSend' };
 
 export function statusLine(item: ChatItem) {
-  const { item: message, view, settings } = item;
+  const { item: message, view, settings, content } = item;
   const state = shownState(message, settings);
-  if (!state || (item.previewMode && state === 'sent')) return nothing;
+  if (!state || (state === 'sent' && (item.previewMode || content.kind === 'system'))) return nothing;
   if (state !== 'failed') return html`<div class="sending-indicator">${t(stateTexts[state])}</div>`;
   return html`<div class="sending-indicator">
     <div class="fail-indicator">
