@@ -1,12 +1,23 @@
 import { grantFor } from '../dev/servers/company/cloud.ts';
 import { startCompany } from '../dev/servers/start.ts';
-import type { Bench } from '../tools/bench.ts';
+import type { Bench, Measurement } from '../tools/bench.ts';
 import { buildChatPage, buildPage } from '../tools/build.ts';
 
-/** 40,000 characters each: emoji, and letters that the typeface would fit to each other. */
-const bodies = ['🎉'.repeat(20_000), 'AVATo'.repeat(8000)];
+/** 40,000 characters each. */
+const kinds = [
+  {
+    what: 'of emoji, and of letters that the typeface would fit to each other',
+    bodies: ['🎉'.repeat(20_000), 'AVATo'.repeat(8000)],
+    target: 3000,
+  },
+  {
+    what: 'of mentions, of emoji between blanks, and of marks on one letter',
+    bodies: ['@here '.repeat(6660), '🎉 '.repeat(13_300), `a${'\u0301'.repeat(39_999)}`],
+    target: 5000,
+  },
+];
 
-/** A conversation in which somebody has posted ten texts without end. */
+/** Conversations in which somebody has posted ten texts without end. */
 const bench: Bench = async ({ openPage }) => {
   await buildPage();
   await buildChatPage();
@@ -15,20 +26,25 @@ const bench: Bench = async ({ openPage }) => {
   try {
     const { names, cloud } = servers.company;
     const [ann, bob] = [grantFor(names.get('ann')!), grantFor(names.get('bob')!)];
-    const room = cloud.rooms.stream('Long texts', 'PRIVATE', bob);
-    cloud.rooms.join(room, ann.userId, bob);
-    for (let count = 0; count < 10; count++) cloud.rooms.post(room, bob, { body: bodies[count % 2]! });
     const config = JSON.stringify({ enableTwemoji: true });
-    await page.goto(`http://localhost:${servers.port}/chat.html?${new URLSearchParams({ config })}`);
-    await page.getByRole('button', { name: 'Long texts' }).waitFor();
-    const took = await page.evaluate(async (conversationId) => {
-      const start = performance.now();
-      Object.assign(document.querySelector('ferrun-chat')!, { conversationId });
-      while (document.querySelectorAll('chat-item').length < 10) await new Promise(requestAnimationFrame);
-      await new Promise(requestAnimationFrame);
-      return performance.now() - start;
-    }, room.record.conversationId);
-    return [{ what: 'opening ten texts of 40,000 characters', took, target: 3000 }];
+    const measurements: Measurement[] = [];
+    for (const { what, bodies, target } of kinds) {
+      const room = cloud.rooms.stream(`Long texts ${what}`, 'PRIVATE', bob);
+      cloud.rooms.join(room, ann.userId, bob);
+      for (let count = 0; count < 10; count++)
+        cloud.rooms.post(room, bob, { body: bodies[count % bodies.length]! });
+      await page.goto(`http://localhost:${servers.port}/chat.html?${new URLSearchParams({ config })}`);
+      await page.getByRole('button', { name: room.record.name! }).waitFor();
+      const took = await page.evaluate(async (conversationId) => {
+        const start = performance.now();
+        Object.assign(document.querySelector('ferrun-chat')!, { conversationId });
+        while (document.querySelectorAll('chat-item').length < 10) await new Promise(requestAnimationFrame);
+        await new Promise(requestAnimationFrame);
+        return performance.now() - start;
+      }, room.record.conversationId);
+      measurements.push({ what: `opening ten long texts ${what}`, took, target });
+    }
+    return measurements;
   } finally {
     await page.close();
     await servers.close();

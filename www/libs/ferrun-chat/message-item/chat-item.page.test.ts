@@ -129,9 +129,15 @@ test('a picture with too many pixels is never painted', async () => {
   expect(backgrounds[0]!.backgroundImage).toBe('none');
 });
 
-test('a text of emoji without end gets some pictures, and plain letters', async () => {
+test('a text without end gets some pictures and chips, and plain letters', async () => {
   signIn();
-  const [item] = list.show([messageOf(TEXT, '🎉'.repeat(2000))], { config: { enableTwemoji: true } });
+  const [item, calls] = list.show(
+    [messageOf(TEXT, '🎉'.repeat(2000)), messageOf(TEXT, '@here '.repeat(600))],
+    {
+      config: { enableTwemoji: true },
+    },
+  );
+  expect(calls!.querySelectorAll('vx-mention').length).toBe(500);
   expect(item!.querySelectorAll('img.emoji').length).toBe(500);
   expect(item!.convertMessageToText()).toBe('🎉'.repeat(2000));
   expect(getComputedStyle(item!.querySelector('.text-content > *')!).fontKerning).toBe('none');

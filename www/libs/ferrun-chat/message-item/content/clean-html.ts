@@ -15,6 +15,9 @@ const attributes = ['href', 'src', 'alt', 'title', 'style', 'dir', 'colspan', 'r
 /** A colour would have been chosen for a page of another colour. */
 const styles = ['font-weight', 'font-style', 'text-decoration-line', 'text-align'];
 
+/** Links, chips or pictures in one text, of each kind: thousands would stop the page. */
+export const mostPieces = 500;
+
 /** An instance of our own: hooks belong to an instance. */
 let purifier: DOMPurify | undefined;
 
@@ -34,7 +37,10 @@ export function cleanHtml(html: string): DocumentFragment {
   });
   if (!clean) return new DocumentFragment();
   const content = document.importNode(clean, true);
-  content.querySelectorAll('img').forEach(holdBack);
+  for (const [index, picture] of content.querySelectorAll('img').entries()) {
+    if (index < mostPieces) holdBack(picture);
+    else picture.replaceWith(picture.alt);
+  }
   return content;
 }
 

@@ -5,7 +5,7 @@ import { emojiPicture, emojiRejex } from '../../ui-kit/emoji/picture.ts';
 import { mentionChip } from '../../ui-kit/mentions/chip.ts';
 import { findMentions } from '../../ui-kit/mentions/find.ts';
 import type { Words } from './bodies.ts';
-import { cleanHtml, leadOutside } from './clean-html.ts';
+import { cleanHtml, leadOutside, mostPieces } from './clean-html.ts';
 
 export interface Enrichment {
   links?: boolean;
@@ -24,10 +24,12 @@ interface Piece {
 /** The link finder is slow on long words. No browser opens a longer address, and no site's or mail's name alone is longer. */
 const longest = { address: 2083, name: 320 };
 
-/** Each is an element and a request: thousands in one text would stop the page. */
-const mostPictures = 500;
 /** The time for kerning and ligatures grows with the square of a word's length. */
-const longWord = /\S{1000}/;
+const longWord = /\S{300}/;
+/** No language puts so many on one letter. */
+const tooManyMarks = /(?<=\p{M}{20})\p{M}+/gu;
+/** Never within a sign that is made of several, nor where letters join. */
+const stretches = /[^]{1000}[^]*?[ -~](?![\p{M}\u200d])|[^]+/gu;
 
 export function richText({ text, isHtml }: Words, wanted: Enrichment): DocumentFragment {
   const fragment = isHtml ? cleanHtml(text) : new DocumentFragment();
@@ -35,38 +37,51 @@ export function richText({ text, isHtml }: Words, wanted: Enrichment): DocumentF
   // "report.zip" is a file's name far more often than a site's.
   if (wanted.links && !text.endsWith('.zip')) replaceIn(fragment, 'a', links);
   if (wanted.mentions) replaceIn(fragment, 'a', chips);
-  if (wanted.emojiPictures) replaceIn(fragment, '.vx-mention-placeholder', emojis());
-  if (wanted.links && longWord.test(fragment.textContent)) {
+  if (wanted.emojiPictures) replaceIn(fragment, '.vx-mention-placeholder', emojis);
+  if (wanted.links && text.length > 1000) easeLayout(fragment);
+  return fragment;
+}
+
+/** The browser needs minutes to lay some long texts out as they are. */
+function easeLayout(fragment: DocumentFragment): void {
+  if (longWord.test(fragment.textContent)) {
     const plain = document.createElement('span');
     plain.className = 'long-words';
     plain.append(fragment);
     fragment.append(plain);
   }
-  return fragment;
+  // For each line it goes through the whole stretch of text.
+  for (const node of textsIn(fragment))
+    node.replaceWith(...node.data.replace(tooManyMarks, '').match(stretches)!);
 }
 
-function replaceIn(root: DocumentFragment, except: string, find: (text: string) => Piece[]): void {
+function textsIn(root: DocumentFragment): Text[] {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
   while (walker.nextNode()) texts.push(walker.currentNode as Text);
+  return texts.filter(({ data }) => data);
+}
 
-  for (const node of texts.filter(({ parentElement }) => !parentElement?.closest(except))) {
-    const pieces = find(node.data);
-    if (!pieces.length) continue;
+function replaceIn(root: DocumentFragment, except: string, find: (text: string) => Iterable<Piece>): void {
+  let left = mostPieces;
+  for (const node of textsIn(root)) {
+    if (node.parentElement?.closest(except)) continue;
     const replacement = new DocumentFragment();
     let from = 0;
-    for (const piece of pieces) {
+    for (const piece of find(node.data)) {
       if (piece.start > from) replacement.append(node.data.slice(from, piece.start));
       replacement.append(piece.node);
       from = piece.end;
+      if (--left === 0) break;
     }
+    if (!from) continue;
     if (from < node.length) replacement.append(node.data.slice(from));
     node.replaceWith(replacement);
+    if (!left) return;
   }
 }
 
-function links(text: string): Piece[] {
-  const pieces: Piece[] = [];
+function* links(text: string): Iterable<Piece> {
   for (const { 0: word, index } of text.matchAll(/\S+/g)) {
     if (word.length > longest[/[/?#]/.test(word) ? 'address' : 'name'] || !/[.:]./.test(word)) continue;
     for (const { href, value, start, end } of findLinks(word, { defaultProtocol: 'https' })) {
@@ -74,25 +89,18 @@ function links(text: string): Piece[] {
       link.textContent = value;
       // After an at sign, a mail address is a mention.
       if (word[start - 1] !== '@' && leadOutside(link, href))
-        pieces.push({ start: index + start, end: index + end, node: link });
+        yield { start: index + start, end: index + end, node: link };
     }
   }
-  return pieces;
 }
 
-const chips = (text: string): Piece[] =>
-  findMentions(text).map((mention) => ({ ...mention, node: mentionChip(mention.text) }));
+function* chips(text: string): Iterable<Piece> {
+  for (const mention of findMentions(text)) yield { ...mention, node: mentionChip(mention.text) };
+}
 
-/** The first ones of the whole text. The device draws the others. */
-function emojis(): (text: string) => Piece[] {
-  let left = mostPictures;
-  return (text) => {
-    const pieces: Piece[] = [];
-    if (!left || !/[\u203c-\uffff]/.test(text)) return pieces;
-    for (const { 0: emoji, index } of text.matchAll(emojiRejex)) {
-      pieces.push({ start: index, end: index + emoji.length, node: emojiPicture(emoji) });
-      if (--left === 0) break;
-    }
-    return pieces;
-  };
+/** The device draws those beyond the limit. */
+function* emojis(text: string): Iterable<Piece> {
+  if (!/[\u203c-\uffff]/.test(text)) return;
+  for (const { 0: emoji, index } of text.matchAll(emojiRejex))
+    yield { start: index, end: index + emoji.length, node: emojiPicture(emoji) };
 }
