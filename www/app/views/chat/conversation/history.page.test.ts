@@ -19,13 +19,18 @@ const rows = (area: HTMLElement) =>
     return `${isLine ? '-' : row.matches('.goes-on') ? '+' : ''}${words}`;
   });
 
-test('days and news are separated, and one sender’s messages stand together', () => {
+function historyOnPage() {
   Object.assign(Locale, en);
-  vi.useFakeTimers({ toFake: ['Date', 'setInterval'], now: noon });
   const area = document.body.appendChild(document.createElement('div'));
   const ending = new AbortController();
-  onTestFinished(() => (ending.abort(), area.remove(), void vi.useRealTimers()));
-  const history = new History(area, vi.fn(), ending.signal);
+  onTestFinished(() => (ending.abort(), area.remove()));
+  return { area, history: new History(area, vi.fn(), ending.signal) };
+}
+
+test('days and news are separated, and one sender’s messages stand together', () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval'], now: noon });
+  onTestFinished(() => void vi.useRealTimers());
+  const { area, history } = historyOnPage();
 
   history.show([
     message('bob', noon - DAY, 'a'),
@@ -48,4 +53,20 @@ test('days and news are separated, and one sender’s messages stand together', 
   expect(rows(area)).toEqual(['-', 'a', '-', 'b', '+c', 'd', 'e', '-New messages', 'f']);
   history.add(message('', noon + DAY, 'g'), false);
   expect(rows(area).slice(-3)).toEqual(['-', 'f', 'g']);
+});
+
+test('who scrolls up in the very frame in which a text comes stays there', async () => {
+  const { area, history } = historyOnPage();
+  Object.assign(area.style, { height: '200px', overflow: 'auto' });
+  const nextFrame = () => new Promise(requestAnimationFrame);
+  history.show(Array.from({ length: 19 }, (_, at) => message('bob', noon + at, `Line ${at}`)));
+  await nextFrame();
+  await nextFrame();
+  expect(area.scrollTop).toBeGreaterThan(100);
+  history.add(message('bob', noon + MINUTE, 'One more'), false);
+  area.scrollTop -= 100;
+  const { scrollTop } = area;
+  await nextFrame();
+  await nextFrame();
+  expect(area.scrollTop).toBe(scrollTop);
 });

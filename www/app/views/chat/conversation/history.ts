@@ -60,6 +60,7 @@ export class History {
   private isScrollDue = false;
   /** The area's, as last reported. */
   private height = 0;
+  private top = 0;
 
   /** `onEnd`: the user sees the last message again. */
   constructor(area: HTMLElement, onEnd: () => void, signal: AbortSignal) {
@@ -139,16 +140,18 @@ export class History {
     this.isScrollDue = true;
     requestAnimationFrame(() => {
       this.isScrollDue = false;
-      this.area.scrollTop = this.area.scrollHeight;
+      if (this.isAtEnd) this.area.scrollTop = this.area.scrollHeight;
     });
   }
 
   private onScroll(): void {
     const { scrollTop, scrollHeight, clientHeight } = this.area;
-    // An area that has just shrunk, or got a message for which it is yet to move, was not scrolled by that.
+    // An area that has just shrunk, or got a message for which it is yet to move, was not scrolled by that. Upwards
+    // only the user goes.
     const height = Math.max(clientHeight, this.height);
-    if (!this.isScrollDue) this.isAtEnd = scrollHeight - height - scrollTop < NEAR;
+    if (!this.isScrollDue || scrollTop < this.top) this.isAtEnd = scrollHeight - height - scrollTop < NEAR;
     this.fill();
+    this.top = this.area.scrollTop;
     if (this.isAtEnd) this.onEnd();
   }
 
