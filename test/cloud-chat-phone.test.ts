@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
-import { openAs, press } from './visit.ts';
+import { openAs, phoneScreen, press } from './visit.ts';
 
 const company = useCompany({ platform: 'android', shell: true, chat: 'cloud' });
 const browser = useBrowser(company.browserArgs);
@@ -33,13 +33,30 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   expect(await ann.element.count()).toBe(1);
 
   // The phone's own way back leaves first what the conversation has opened.
+  await page.setViewportSize({ width: 360, height: 640 });
   await press(ann.message('Hello both'));
+  const bar = await page.locator('.message-options:popover-open').boundingBox();
+  expect(bar!.height).toBeLessThan(2 * 44);
   await press(ann.button('More'));
   await press(page.getByRole('menuitem', { name: 'Select messages' }));
   const selection = page.locator('.chat-selection');
   await selection.waitFor();
   await page.evaluate('kivo.app.onBack()');
   await selection.waitFor({ state: 'hidden' });
+
+  // Emoji come without the keyboard, which would cover what has been written.
+  await ann.field.fill('So far');
+  await press(ann.button('Emoji'));
+  await press(page.locator('.emoji-grid button').first());
+  const field = page.getByRole('textbox', { name: 'Type a message' });
+  await expect.poll(() => field.innerHTML()).toMatch(/^So far.+/);
+  expect(await field.getAttribute('inputmode')).toBe('none');
+  const picker = (await page.locator('.emoji-dropdown').boundingBox())!;
+  expect(picker.y + picker.height).toBeLessThan((await field.boundingBox())!.y);
+  await press(ann.button('Emoji'));
+  await ann.field.fill('');
+  await page.setViewportSize(phoneScreen.viewport);
+
   await press(ann.button('Info'));
   await ann.element.waitFor({ state: 'hidden' });
   await page.evaluate('kivo.app.onBack()');

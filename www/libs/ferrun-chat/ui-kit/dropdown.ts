@@ -1,6 +1,6 @@
 import { keepBeside } from './placing.ts';
 
-/** A panel above its button. A press elsewhere closes it; its owner passes Escape on to `takesKey`. */
+/** A panel above its button, or above what that belongs to. A press elsewhere closes it; its owner passes Escape on to `takesKey`. */
 export class Dropdown {
   /** Its owner draws it, and fills it. */
   readonly panel = Object.assign(document.createElement('div'), { popover: 'manual', role: 'dialog' });
@@ -16,7 +16,7 @@ export class Dropdown {
     return Boolean(this.#opened);
   }
 
-  toggle(button: HTMLElement): void {
+  toggle(button: HTMLElement, anchor = button): void {
     if (this.isOpen) return this.close();
     const { panel } = this;
     const { signal } = (this.#opened = new AbortController());
@@ -27,7 +27,7 @@ export class Dropdown {
     panel.ariaLabel = button.ariaLabel;
     panel.showPopover();
     const placing = { placements: ['top-end', 'bottom-end'], gap: 8, staysInside: true } as const;
-    signal.addEventListener('abort', keepBeside(button, panel, placing));
+    signal.addEventListener('abort', keepBeside(anchor, panel, placing));
     signal.addEventListener('abort', () => panel.matches(':focus-within') && button.focus());
     document.addEventListener('pointerdown', closeOutside, { signal, capture: true });
     this.#changed(true);

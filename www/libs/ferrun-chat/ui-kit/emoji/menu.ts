@@ -6,6 +6,8 @@ import type { EmojiPick } from './entry.ts';
 import { EmojiPicker } from './picker.ts';
 
 interface MenuOwner {
+  /** Takes the emoji, and stays in view with what lies around it. */
+  field: HTMLElement;
   hasPictures(): boolean;
   pick(emoji: EmojiPick): void;
   redraw(): void;
@@ -32,7 +34,8 @@ export class EmojiMenu {
         aria-haspopup="dialog"
         aria-expanded=${dropdown.isOpen}
         ?disabled=${isDisabled}
-        @click=${({ currentTarget }: Event) => dropdown.toggle(currentTarget as HTMLElement)}
+        @click=${({ currentTarget }: Event) =>
+          dropdown.toggle(currentTarget as HTMLElement, this.#owner.field.parentElement ?? undefined)}
       >
         ${icon('smiley')}</button
       >${dropdown.panel}`;
@@ -42,7 +45,10 @@ export class EmojiMenu {
     const picker = (this.#picker ??= this.#newPicker());
     picker.enableTwemoji = this.#owner.hasPictures();
     picker.searchString = '';
-    if (isOpen) void picker.focusSearch();
+    const hasKeys = matchMedia('(pointer: fine)').matches;
+    if (isOpen) void picker.open(hasKeys);
+    // A keyboard on the screen would cover the text, also with each emoji that is picked.
+    if (!hasKeys) this.#owner.field.inputMode = isOpen ? 'none' : '';
     this.#owner.redraw();
   }
 

@@ -76,9 +76,9 @@ export class EmojiPicker extends BaseElement {
     this.#setActiveSkinTone(asTone(readStored('localStorage', toneKey)));
   }
 
-  async focusSearch(): Promise<void> {
+  async open(focusesSearch = true): Promise<void> {
     await this.updateComplete;
-    this.querySelector('input')?.focus();
+    if (focusesSearch) this.querySelector('input')?.focus();
     await this.#showTable().catch(log.failure('emoji-picker: The table was not loaded'));
   }
 
@@ -122,7 +122,7 @@ export class EmojiPicker extends BaseElement {
     const label = t('wz_chat.emoji.searchEmojis');
     const clear = () => {
       this.searchString = '';
-      void this.focusSearch();
+      void this.open();
     };
     const toResults = (event: KeyboardEvent) => {
       if (event.key !== 'ArrowDown') return;

@@ -54,6 +54,7 @@ export class MentionHelper {
       signal,
     );
     this.emoji = new EmojiMenu({
+      field: element,
       hasPictures: () => owner.hasEmojiPictures(),
       pick: (pick) => this.#onEmojiClick(pick),
       redraw: () => owner.redraw(),
