@@ -131,19 +131,22 @@ test('who has waited long for a silent server can cancel', async () => {
   await wait(() => ann().isVisible(), 500);
 });
 
-test.each([
-  ['doesn’t answer the login', 'attach'],
-  ['says nothing after it', 'getFeaturesV2'],
-])('a device that logs in alone tells that the server %s, and can be made to try again', async (_, at) => {
+test('a device that logs in alone tells of a silent server, and can be made to try again', async () => {
   await deploy();
-  const end = company.servers.troubles.make({ at, silent: true });
+  const silence = (at: string) => company.servers.troubles.make({ at, silent: true });
+  // When the app looks for its server, when it logs in, and when it has.
+  let end = silence('getServerInfo');
   await page.reload();
-  await expect.poll(() => page.clock.runFor(500).then(() => button('Retry').isVisible())).toBe(true);
-  // It hasn't given up.
-  for (const text of ['Connecting...', 'There has been a problem communicating with server'])
-    await page.getByText(text).waitFor();
-  end();
-  await press(button('Retry'));
+  for (const next of ['attach', 'getFeaturesV2', '']) {
+    await expect.poll(() => page.clock.runFor(2000).then(() => button('Retry').isVisible())).toBe(true);
+    // It hasn't given up.
+    for (const text of ['Connecting...', 'There has been a problem communicating with server'])
+      await page.getByText(text).waitFor();
+    end();
+    if (next) end = silence(next);
+    await press(button('Retry'));
+    await button('Retry').waitFor({ state: 'hidden' });
+  }
   await ann().waitFor();
 });
 

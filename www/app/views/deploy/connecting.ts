@@ -1,4 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
+import { kivo } from '../../core/kivo.ts';
 import { sizeAreas } from '../../core/view/layout.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { PATIENCE } from '../../deploy/login/way-back.ts';
@@ -9,8 +10,10 @@ export function showConnecting(): () => void {
   const area = ViewUtils.mainDiv!;
   sizeAreas();
   const { pagerCont } = ViewUtils.initElement(area, templates.deployu);
-  const { optional } = new deployuSpinner(pagerCont);
-  const timer = setTimeout(() => (optional.get('spinnerTrouble')!.hidden = false), PATIENCE);
+  const { optional } = new deployuSpinner(pagerCont, () => kivo.app.restart());
+  const timer = setTimeout(() => {
+    for (const name of ['spinnerTrouble', 'spinnerRetry'] as const) optional.get(name)!.hidden = false;
+  }, PATIENCE);
   return () => {
     clearTimeout(timer);
     area.replaceChildren();

@@ -54,8 +54,9 @@ export abstract class LoginForm {
   /** Something is wrong, though it may yet come right. */
   tellTrouble(isWrong: boolean): void {
     const { CallLogServerError, Connecting } = Locale.S;
-    const text = isWrong ? CallLogServerError : Connecting;
-    this.progress.textContent = this.isWaiting ? text : '';
+    const text = !this.isWaiting ? '' : isWrong ? CallLogServerError : Connecting;
+    // Written again, the same words would be read out again.
+    if (text !== this.progress.textContent) this.progress.textContent = text;
   }
 
   protected addField(label: string, name: string, autocomplete: AutoFill, type?: string): deployuInputField {

@@ -8,7 +8,7 @@ import { deployuPage } from './page.ts';
 export class deployuSpinner extends deployuPage {
   private readonly text: HTMLElement;
 
-  constructor(parent: HTMLElement) {
+  constructor(parent: HTMLElement, retry = DEPLOYU.tryAgain) {
     super(parent);
     this.container.classList.add('gate-wait');
     addSpinner(this.container);
@@ -17,7 +17,7 @@ export class deployuSpinner extends deployuPage {
     const trouble = this.addHint(Locale.S.CallLogServerError);
     trouble.role = 'status';
     this.addOptional('spinnerTrouble', trouble);
-    this.addOptionalButton('spinnerRetry', Locale.S.Retry, DEPLOYU.tryAgain);
+    this.addOptionalButton('spinnerRetry', Locale.S.Retry, retry);
     this.addOptionalButton('spinnerCancel', Locale.S.Cancel, DEPLOYU.stopWaiting);
   }
 
