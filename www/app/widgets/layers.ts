@@ -18,6 +18,12 @@ export function showOnTop(element: HTMLElement, whenDialogGoes: 'stay' | (() => 
   element.showPopover();
 }
 
+/** What was on top of everything still is when a dialog has opened. */
+export function keepOnTop(): void {
+  for (const [element, whenDialogGoes] of floating)
+    if (whenDialogGoes === 'stay') showOnTop(element, whenDialogGoes);
+}
+
 /** What lay on top of a dialog doesn't vanish with it. */
 export function emptyClosed(dialog: HTMLDialogElement): void {
   const orphans = [...floating].filter(([inside]) => dialog.contains(inside));
@@ -92,6 +98,7 @@ export function openModal(className: string, onEscape: () => void): ModalLayer {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   document.body.append(element);
   element.showModal();
+  keepOnTop();
 
   let isOpen = true;
   let isHidden = false;
@@ -119,6 +126,7 @@ export function openModal(className: string, onEscape: () => void): ModalLayer {
       const { activeElement } = document;
       if (isShown) {
         element.showModal();
+        keepOnTop();
         return lastFocus?.focus({ preventScroll: true });
       }
       const hasFocus = activeElement instanceof HTMLElement && element.contains(activeElement);

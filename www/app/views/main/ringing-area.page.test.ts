@@ -6,6 +6,7 @@ import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { en } from '../../../lang/en.ts';
 import { openModal, removeFromTop, showOnTop } from '../../widgets/layers.ts';
+import { createPickupCallNotifiDialog } from '../../widgets/notices/banners.ts';
 import { closeTopLayer } from './pages/back.ts';
 import type { CallUiEntry } from '../../calls/ui/list/entry.ts';
 import { CALL_STATE } from '../../calls/model/constants.ts';
@@ -13,12 +14,19 @@ import { RingingArea } from './ringing-area.ts';
 import { RingingCard } from './ringing-card.ts';
 
 test('a call that rings over a dialog has menus that can be pressed, and the way back spares the dialog below', async () => {
-  const [onEscape, onMenu] = [vi.fn(), vi.fn()];
+  const [onEscape, onMenu, onOffer] = [vi.fn(), vi.fn(), vi.fn()];
   const place = ce('dialog', '', '', document.body);
   place.append(ce('button', '', 'Accept'));
+  const offer = createDiv(null, '');
+  ce('button', '', 'Retrieve', offer).addEventListener('click', onOffer);
+  showOnTop(offer, 'stay');
   const dialog = openModal('', onEscape);
+  await userEvent.click(offer.firstElementChild!, { timeout: 5000 });
   const ringing = new RingingArea(place);
   ringing.show(true);
+  await userEvent.click(offer.firstElementChild!, { timeout: 5000 });
+  expect(onOffer).toHaveBeenCalledTimes(2);
+  removeFromTop(offer);
 
   const menu = createDiv(null, '');
   ce('button', '', 'Other phone', menu).addEventListener('click', onMenu);
@@ -75,6 +83,11 @@ test('who rings is in sight above each dialog, menu and film that covers the cal
 
   const below = openModal('', () => {});
   await expect.poll(() => shown()?.parentElement).toBe(below.element);
+  // A colleague's call is offered below it where there is no room beside it.
+  const offer = createPickupCallNotifiDialog({ title: 'Dev Patel', goText: 'Retrieve' })!;
+  const isBelow = () => offer.outer.getBoundingClientRect().top >= shown()!.getBoundingClientRect().bottom;
+  await expect.poll(isBelow).toBe(true);
+  offer.dismiss();
   // One that isn't the app's own, and takes all that is in it along.
   const above = ce('dialog', '', '', document.body);
   above.showModal();

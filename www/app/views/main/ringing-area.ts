@@ -3,7 +3,7 @@ import { raise } from '../../core/input/focus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { isInputFocused } from '../../core/utils/page.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { emptyClosed } from '../../widgets/layers.ts';
+import { emptyClosed, keepOnTop } from '../../widgets/layers.ts';
 
 /**
  * Where a ringing call shows. It lies among the pages; while a dialog is open it rises above that, so that the call
@@ -31,9 +31,13 @@ export class RingingArea {
     element.role = isIncoming ? 'alertdialog' : null;
     const isCovered = isIncoming && document.querySelector('dialog:modal') !== null;
     if (element.open && isCovered) element.close();
-    if (isCovered) raise(element);
-    // The method would take the focus.
-    else element.open = true;
+    if (isCovered) {
+      raise(element);
+      keepOnTop();
+    } else {
+      // The method would take the focus.
+      element.open = true;
+    }
 
     if (!METRICS.STATIC_LAYOUT) {
       element.focus({ preventScroll: true });

@@ -61,6 +61,11 @@ export class RingingCard {
       if (event.key !== 'Tab') event.stopPropagation();
     });
     handleEvent(document, 'fullscreenchange', () => this.place());
+    // Banners keep clear of it.
+    const { style } = document.documentElement;
+    const tellSize = () =>
+      style.setProperty('--ringing-card-end', `${element.offsetTop + element.offsetHeight}px`);
+    new ResizeObserver(tellSize).observe(element);
   }
 
   private addButton(className: string, press: () => void): HTMLButtonElement {
