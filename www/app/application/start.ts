@@ -18,6 +18,7 @@ import { deviceIdentifier } from './device-id.ts';
 import { followNetwork } from './network.ts';
 import { afterSettings, afterStart, beforeSettings, identifyDevice, styleStatusBar } from './platforms.ts';
 import { followPushStart } from './push-start.ts';
+import { growWithText } from '../core/view/text-size.ts';
 import { isLandscape, onResize, reportedOrientation, sizeAreas } from '../core/view/layout.ts';
 import { linkForLog } from './requests/open-requests.ts';
 import { watchForUpdate } from './update-check.ts';
@@ -214,6 +215,7 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
 
   if (build.android) followPushStart(app);
   styleStatusBar();
+  growWithText();
   kivo.allowDirections(true, false);
   chooseDatastore();
   onResize();

@@ -1,0 +1,22 @@
+import { METRICS } from './metrics.ts';
+
+/** In px: the body's text, and the two lines of a row. */
+const TEXT = 14;
+const ROW_LINES = 40;
+const MENU_LINE = 20;
+/** From here on, a name and a date no longer stand side by side. */
+const LARGE = 1.25;
+
+/** A phone's shell enlarges text as its user has set the system's font, and nothing else: what holds text grows here. */
+export function growWithText(): void {
+  const scale = parseFloat(getComputedStyle(document.body).fontSize) / TEXT;
+  if (METRICS.STATIC_LAYOUT || !(scale > 1)) return;
+  const { style, classList } = document.documentElement;
+  const { general } = METRICS;
+  general.contactElementHeight += Math.round(ROW_LINES * (scale - 1));
+  general.popupListItemH += Math.round(MENU_LINE * (scale - 1));
+  style.setProperty('--text-scale', String(scale));
+  style.setProperty('--contact-element-height', `${general.contactElementHeight}px`);
+  style.setProperty('--popup-list-item-h', `${general.popupListItemH}px`);
+  classList.toggle('large-text', scale >= LARGE);
+}
