@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
+import { cutLabels } from './cut-labels.ts';
 import { listsOf, refusal } from './lists.ts';
-import { openAs, press } from './visit.ts';
+import { openAs, press, textsFor } from './visit.ts';
 
 const company = useCompany({ platform: 'android', shell: true });
 const browser = useBrowser(company.browserArgs);
@@ -57,4 +58,35 @@ test('groups, calls and messages are there without a server, also after a list h
   await ann.tab('Voicemail');
   await expect.poll(() => ann.rows().count()).toBe(6);
   expect(await ann.list.locator('.unread').count()).toBe(1);
+});
+
+test('with the system’s font at 200 %, names and labels are read whole, and no press slides the page', async () => {
+  const page = await openAs(company, browser, 'ann', {
+    viewport: { width: 360, height: 780 },
+    isMobile: true,
+    prepare: (fresh) =>
+      fresh.addInitScript(() => {
+        const enlarged = new CSSStyleSheet();
+        enlarged.replaceSync('body { -webkit-text-size-adjust: 200% !important }');
+        document.adoptedStyleSheets = [enlarged];
+      }),
+  });
+  const ann = listsOf(page);
+  const isWhole = async () => {
+    await expect.poll(() => cutLabels(page, Object.values(textsFor()))).toEqual([]);
+    const moved = '[...document.querySelectorAll("*")].filter((each) => each.scrollLeft).length';
+    expect(await page.evaluate(moved)).toBe(0);
+  };
+  await ann.go('Phone');
+  await ann.row('Kim Tanaka').first().waitFor();
+  const cutNames = () =>
+    ann
+      .rows()
+      .locator('.line-name')
+      .evaluateAll((names) => names.filter((name) => name.scrollWidth > name.clientWidth).length);
+  await expect.poll(cutNames).toBe(0);
+  await isWhole();
+  await ann.go('Contacts');
+  await ann.tab('External');
+  await isWhole();
 });

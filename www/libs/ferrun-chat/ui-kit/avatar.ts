@@ -52,7 +52,7 @@ class VxAvatar extends BaseElement {
       />`;
     return html`<span
       class="${getAvatarClassById(endOf(this.userId), true)} ${this.useCxPresence ? 'presence-cx' : ''}"
-      style=${styleMap({ fontSize: size ? rem(size) : undefined })}
+      style=${styleMap({ fontSize: size ? `calc(${rem(size)} / var(--text-scale, 1))` : undefined })}
       data-presence=${ucPresence ?? nothing}
       aria-hidden="true"
       @contextmenu=${(event: Event) => this.emit('onContextMenu', event)}
