@@ -12,6 +12,7 @@ import { cancelLogin } from '../../../deploy/login/login-attempt.ts';
 import { WZAUTHMODEL } from '../../../deploy/cloud-sign-in/index.ts';
 import { hostIn, type ManualLoginFailure } from '../../../deploy/login/manual-login.ts';
 import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';
+import { tellTrouble } from '../../../deploy/login/way-back.ts';
 import type { deployuInputField } from '../input-field.ts';
 import { LoginForm } from './form.ts';
 
@@ -160,7 +161,7 @@ export class SignInForm extends LoginForm {
     if (kivo.app.networkState === 0) return void autoDismissToast(NoConnection);
     const { typed } = this;
     this.setWaiting(true);
-    const answer = await checkUserAuthorization(typed, this.host);
+    const answer = await checkUserAuthorization(typed, this.host).finally(tellTrouble());
     if (isCloudUser(answer)) return this.goToCloud(answer);
     this.setWaiting(false);
     if (answer === undefined) return void showToast(ServerConnectFail, Error);
