@@ -69,10 +69,11 @@ test('an emergency call carries the place of the moment at which it leaves, howe
   const { actions, troubles, company: switchboard } = company.servers;
   const page = await openApp(browser);
   await inKey(page).toBe(office);
+  const earlier = report().calls.length;
   expect(await dial(page, '(9 1 1)')).toBe(office);
 
   const lastCall = (count: number) =>
-    expect.poll(() => (report().calls.length < count ? 'on its way' : report().calls.at(-1)));
+    expect.poll(() => (report().calls.length < earlier + count ? 'on its way' : report().calls.at(-1)));
   await page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, false)`);
   await expect.poll(() => switchboard.calls.size).toBe(1);
   actions.answer({ person: 'bob' });
@@ -132,7 +133,6 @@ test('an emergency call leaves without a microphone, and in the middle of a cons
   await expect.poll(() => page.evaluate('Object.keys(PSP.allCalls).length')).toBe(2);
   const before = report().calls.length;
   await page.evaluate(`void PHONE_UI.makePhoneCall('112', null, false)`);
-  await press(page.getByRole('dialog').getByText('Softphone (82001)'));
   await expect.poll(() => report().calls.slice(before)).toEqual([office]);
   await hangUp(page);
 });

@@ -5,7 +5,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { CALL_UI } from '../ui/index.ts';
-import type { Destination } from '../../server/user/numbers/destination-record.ts';
+import { isSameId, type Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import type { Chooser } from '../../widgets/dialogs/chooser.ts';
@@ -13,6 +13,7 @@ import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { choiceListDialog } from '../../widgets/dialogs/dialogs.ts';
 import type { CallUiEntry } from '../ui/list/entry.ts';
 import type { CallV2 } from '../model/call.ts';
+import { callUsing } from './call-using.ts';
 import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts';
 import type { Callee } from './dialer.ts';
 import { isEmergencyNumber } from './emergency.ts';
@@ -40,8 +41,11 @@ export function dialWithDialog(
   const busy = { multicallDests: [] as Dialable[], consultCalls: [] as CallUiEntry[] };
   const idle = CALL_UI.filterDestsIdle(candidates, busy);
   const consultable = busy.consultCalls.map(({ callV2 }) => callV2);
-  // For help there is always room.
-  const sharing = isEmergencyNumber(number) ? difference(candidates, idle) : busy.multicallDests;
+  // For help there is always room, and where no call can be consulted from, no question.
+  const isForHelp = isEmergencyNumber(number);
+  const sharing = isForHelp ? difference(candidates, idle) : busy.multicallDests;
+  const inHand = sharing.find(({ id, clSoftphoneActive }) => clSoftphoneActive && isSameId(id, callUsing()));
+  if (isForHelp && inHand && !consultable.length) return Promise.resolve(inHand);
   const isOnlyList = !consultable.length && !sharing.length;
 
   return new Promise((resolve, reject) => {
