@@ -8,7 +8,7 @@ const company = useCompany({ platform: 'android', shell: true, chat: 'cloud' });
 const browser = useBrowser(company.browserArgs);
 
 test('the one element follows the top of a phone’s pages, and reads nothing while it is covered', async () => {
-  const { actions } = company.servers;
+  const { actions, troubles } = company.servers;
   const write = (from: string, what: string) => actions.converse({ from, where: 'ann', deed: 'write', what });
   write('bob', 'From Bob');
   write('dev', 'From Dev');
@@ -16,8 +16,11 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   const { page } = ann;
   const unread = () => page.evaluate('Ferrun.getUnreadCount(false)');
   await press(ann.menuItem);
+  // The messages may be there before the service has told how far she had read.
+  const release = troubles.make({ at: 'chat GET /conversations/:', hold: true });
   await press(ann.row('From Bob'));
   await ann.message('From Bob').waitFor();
+  release();
   await expect.poll(unread).toBe(1);
   const news = ann.element.locator('.chat-entry', { hasText: 'New messages' });
   expect(await news.locator('chat-item').innerText()).toContain('From Bob');

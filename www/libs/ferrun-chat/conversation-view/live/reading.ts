@@ -82,9 +82,11 @@ export function readElsewhere(view: View, date: string | undefined): void {
   updateHasUnreadMessage(view);
 }
 
-/** The host shows the user all that there is. */
-export function clearUnreadMessages(view: View): void {
-  if (view.paging.mode !== 'search') markRead(view);
+/** The host shows the user all that there is. Marked any sooner, nobody would know where the news begins. */
+export async function clearUnreadMessages(view: View): Promise<void> {
+  const { id } = view;
+  if (!view.lastReadMessageDate && view.lastRead === 'unknown') await view.membersSettled;
+  if (id === view.id && view.paging.mode !== 'search') markRead(view);
 }
 
 /** The user has left the conversation. */
