@@ -83,8 +83,9 @@ function isFirstOfItsSend(): (message: Message) => boolean {
   const bySend = new Map<string, Message>();
   return (message) => {
     if (!isConfirmed(message)) return true;
-    const first = bySend.get(sendOf(message));
-    if (!first) return Boolean(bySend.set(sendOf(message), message));
+    const send = sendOf(message);
+    const first = bySend.get(send);
+    if (!first) return Boolean(bySend.set(send, message));
     if (first.messageId !== message.messageId) first.wzCompChat_copiedOn = message.createdOn;
     first.wzCompChat_state ??= message.wzCompChat_state;
     return false;
