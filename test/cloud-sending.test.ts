@@ -181,19 +181,25 @@ test('what is written offline outlasts the page, and goes out in order once the 
       return result(database.transaction(name).objectStore(name).count()).finally(() => database.close());
     }, table);
   await expect.poll(() => rows('users')).toBe(2);
+  // The second text still waits for its turn when the network goes.
+  const release = company.servers.troubles.make({ at: sends, times: 1, hold: true });
+  for (const text of ['Slow', 'Behind it']) await write(page, text);
   await assign(page, { hostOffline: true });
   await page.getByText('You’re offline').waitFor();
+  release();
+  await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Slow', 'Behind it (pending)']);
   for (const text of ['One', 'Two', 'Two']) await write(page, text);
-  await expect.poll(() => rows('messages')).toBe(4);
+  await expect.poll(() => rows('messages')).toBe(6);
 
   await page.goto(addressOf('ann', room, { offline: '', config: JSON.stringify(config) }));
   await expect
     .poll(() => shownLines(page))
-    .toEqual(['Hello', 'One (pending)', 'Two (pending)', 'Two (pending)']);
+    .toEqual(['Hello', 'Slow', ...['Behind it', 'One', 'Two', 'Two'].map((text) => `${text} (pending)`)]);
   await page.getByRole('log').getByText('Bob').first().waitFor();
   await assign(page, { hostOffline: false });
-  await expect.poll(() => shownLines(page)).toEqual(['Hello', 'One', 'Two', 'Two']);
-  expect(stored(room)).toEqual(['Hello', 'One', 'Two', 'Two']);
+  const all = ['Hello', 'Slow', 'Behind it', 'One', 'Two', 'Two'];
+  await expect.poll(() => shownLines(page)).toEqual(all);
+  expect(stored(room)).toEqual(all);
 });
 
 test('two people type, read and write through cuts, and end with what the service has', async () => {

@@ -244,6 +244,9 @@ export class Outbox {
       await Utils.timeout(answerTime, this.#lookFor(entry, entry.triedOn));
     // Meanwhile it was confirmed or deleted.
     if (!this.#entries.has(entry.localId)) return;
+    // The network has gone while it waited. It is stored as pending.
+    if (entry.isStored && entry.triedOn === undefined && this.#services.hub.isOffline())
+      return this.#setState(entry, 'pending');
     if (!message.tag) newTag(message);
     entry.isOut = true;
     entry.triedOn = Date.now();
