@@ -96,6 +96,13 @@ test('a call waits for the softphone, and no longer than 15 s; only the last one
   expect(dialled).toEqual(['2002', '2003']);
 });
 
+test('a phone’s own dialler calls for help at once', async () => {
+  await start('ios', { loggedIn: false });
+  isSoftphoneReady = false;
+  open('tel:911?mode=direct');
+  expect(dialled).toEqual(['911']);
+});
+
 test('what came too early runs when the first page is ready, and only then', async () => {
   await start('win10');
   Object.assign(app.kivo.app, { onLoadFileRequest: open });

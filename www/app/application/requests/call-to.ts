@@ -1,4 +1,5 @@
 import { STATUS } from '../../presence/status/index.ts';
+import { isNativeEmergencyCall } from '../../calls/dial/emergency.ts';
 import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 import { MODEL } from '../model/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -73,7 +74,8 @@ export function handleCallTo({ number, direct, uiMode }: CallTo): boolean {
   if (!isLoggedIn && isDesktop) return false;
   const isSoftphoneWanted = USER.isPspEnabled() && SETTINGS.get('general.use_softphone');
   const isElsewhere = PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere;
-  if (!isLoggedIn || (isSoftphoneWanted && !isElsewhere && !PSP.isPSPReady())) keepPending(number, uiMode);
+  const needsSoftphone = !isLoggedIn || (isSoftphoneWanted && !isElsewhere && !PSP.isPSPReady());
+  if (needsSoftphone && !isNativeEmergencyCall(number)) keepPending(number, uiMode);
   else dial({ number, uiMode });
   return true;
 }

@@ -181,6 +181,25 @@ test('who sends a call on to an emergency number is asked about, and then help l
   expect(asked).toEqual(['Bob: 911?', 'Bob: 911?']);
 });
 
+test('neither the phone’s own call nor a meeting keeps a call for help back', async () => {
+  const { web } = await import('./state.ts');
+  const { PHONE } = await import('../../calls/dial/phone.ts');
+  const { DAVAVASERVICE } = await import('../../meet/service/index.ts');
+  const { MEET_MODEL } = await import('../../meet/channel-meets/index.ts');
+  const { DialogUtils } = await import('../../widgets/dialogs/dialog-utils.ts');
+  Object.assign(DialogUtils, { showToast() {}, extendedDismissToast() {} });
+  Object.assign(MEET_MODEL, { meetType: () => MEET_MODEL.DAVAVA_MEET });
+  Object.assign(DAVAVASERVICE, { isVoipActive: () => true, blockVoip() {} });
+  const called: string[] = [];
+  app.report('Connected');
+  web.phone!.makeCall = ({ remote }) => (called.push(remote), new Promise(() => {}));
+  for (const inUse of [true, false]) {
+    Object.assign(PHONE, { phoneIsInUse: () => inUse });
+    for (const number of ['2004', '911']) app.PSP.makeCall(number);
+  }
+  expect(called).toEqual(['911', '911']);
+});
+
 test('a stop waits for a call that is still being dialled', async () => {
   const { stop } = await import('./front.ts');
   const { web } = await import('./state.ts');
