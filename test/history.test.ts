@@ -78,6 +78,8 @@ test('a missed call leaves a message: from the badges to the tone, sought and de
   await expect.poll(() => badge('Voicemail')).toBe('');
   await expect.poll(() => ann.list.locator('.unread').count()).toBe(0);
 
+  // Also where a desk phone's calls have no screens.
+  await page.evaluate('settings.fullCTIEnabled = false');
   actions.call({ from: 'dev', to: 'ann' });
   await expect.poll(() => page.evaluate('player.paused')).toBe(true);
   actions.hangUp({ person: 'dev' });

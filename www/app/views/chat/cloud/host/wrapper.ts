@@ -191,7 +191,10 @@ export class ChatComponentWrapper implements Host {
     const { chatInfo } = this;
     if (!chatInfo || chatInfo.hidden !== show) return;
     const hadFocus = chatInfo.contains(document.activeElement);
-    if (show) this.infoOpener = document.activeElement;
+    if (show) {
+      this.infoOpener = document.activeElement;
+      this.chatComponent?.endCaptures?.();
+    }
     this.element.hidden = show;
     chatInfo.hidden = !show;
     if (show) chatInfo.focus({ preventScroll: true });
