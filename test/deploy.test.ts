@@ -234,6 +234,19 @@ test('a link configures a new client at once; one that has an account asks first
   await question.waitFor();
   await tap('Cancel');
   await question.waitFor({ state: 'detached' });
+
+  // Only a PIN tells whose account it is: the page behind it says so.
+  await page.evaluate((url) => onLoadFileRequest(url), link(bobs!));
+  await page.getByText(/from uc\.test \(ann\) to redirect/).waitFor();
+  await tap('OK');
+  await pin().fill('2468');
+  await tap('Next');
+  await page.getByText('Sign in to uc.test as bob').waitFor();
+  const stayed = configuredFor();
+  await page.reload();
+  expect(await stayed).toBe('uc.test ann pw1');
+  await page.locator('.maindiv').first().waitFor();
+
   await page.evaluate((url) => onLoadFileRequest(url), link('5550000004'));
   await question.waitFor();
   const changed = configuredFor();

@@ -210,6 +210,16 @@ describe('on Windows', () => {
     await press(button(page, 'Yes'));
     await inApp(page);
     expect(await ownNumber(page)).toBe('92001');
+
+    // A dead link that somebody opens later begins nothing.
+    await page.reload();
+    await inApp(page);
+    for (const code of ['9000000001', '9000000002']) {
+      await page.evaluate(`onLoadFileRequest('dravix://redirectserver?authtoken=${code}&from=mail')`);
+      await page.getByText('User account not deployed').waitFor();
+      expect(await page.getByText('Do you want to import').count()).toBe(0);
+      await press(button(page, 'OK'));
+    }
   });
 
   test('a prepared computer shows the login filled in', async () => {

@@ -7,10 +7,12 @@ import { hostOf } from '../../deploy/config/xhr.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import type { DeployLink } from '../../deploy/links.ts';
 import { ownerOf } from '../../deploy/login/login.ts';
+import { decide } from '../../deploy/login/outcome.ts';
 import { DeploymentFailure, RedirectFailure, RedirectResults } from '../../deploy/results.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { InfoDialog } from '../../widgets/dialogs/dialogs.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -100,7 +102,7 @@ async function askBefore(app: App, link: DeployLink, present: string): Promise<v
     // Behind a PIN, the page that follows it says whose it is.
     const needsPin =
       failure instanceof RedirectFailure && failure.reason === RedirectResults.FAILED_REQUEST_PIN;
-    if (!needsPin) return DEPLOYU.whatNext(failure instanceof DeploymentFailure ? failure : undefined);
+    if (!needsPin) return tellFailure(failure);
   }
   if (signal.aborted) return;
   const { ConfigureThisClient, ConfigureThisClientConfirm } = Locale.S;
@@ -116,6 +118,14 @@ async function askBefore(app: App, link: DeployLink, present: string): Promise<v
   };
   question?.dismiss(true);
   ask();
+}
+
+/** The app stays as it is: the deployment's own pages would begin with something else now. */
+function tellFailure(failure: unknown): void {
+  const known = failure instanceof DeploymentFailure ? failure : undefined;
+  if (!known) reportException(failure);
+  const { text = 'DeployUnknownError' } = decide(known, false);
+  DialogUtils.showToast(Locale.S[text], Locale.S.DeployuError);
 }
 
 const nameOf = ({ server, user }: { server: string; user: string }) =>

@@ -20,7 +20,7 @@ import { configError } from '../error-dialog.ts';
 import { answerPassword } from '../import/password.ts';
 import { attemptLogin } from './login-attempt.ts';
 import type { Failure } from './outcome.ts';
-import { endSwitch, leavesServer, realHost, undoSwitch } from './switch.ts';
+import { endSwitch, leavesAccount, leavesServer, realHost, undoSwitch } from './switch.ts';
 import { RedirectResults, ResultCode } from '../results.ts';
 import { NoNetwork } from './verify-login.ts';
 import { offerWayBack } from './way-back.ts';
@@ -57,9 +57,9 @@ export function gotConfig(record: DeploymentConfig, credentials?: { password?: s
     return;
   }
   held = config;
-  const isForeign = leavesServer(textIn(account, 'server_ip'));
+  const [server, user] = [textIn(account, 'server_ip'), textIn(account, 'user_name')];
   if (isCloud) {
-    if (isForeign) showAccount(config, false);
+    if (leavesServer(server)) showAccount(config, false);
     else void signIn(account);
     return;
   }
@@ -69,7 +69,8 @@ export function gotConfig(record: DeploymentConfig, credentials?: { password?: s
   const provider = account.auth_provider?.value;
   settings.accountIsLDAP = provider ? provider === 'IDS' : !account.password?.value;
   const password = textIn(account, 'password') || credentials?.password;
-  if (password && (!isForeign || record === viewState.init.chosen)) {
+  // A link's question has named whose account it is, unless a PIN stood before that.
+  if (password && (record === viewState.init.chosen || !leavesAccount(server, user))) {
     doLogin(undefined, undefined, password);
   } else {
     showAccount(config, !password);

@@ -4,6 +4,7 @@ import { replaceSettings, settings, type SettingsTree } from '../../core/setting
 import { deepCopy } from '../../core/utils/records.ts';
 import { urlAt } from '../../server/http/server.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { loginName } from '../../server/settings/refused.ts';
 import { holdSaves } from '../../server/settings/stored/persistence.ts';
 import { forgetStoredToken } from '../cloud-sign-in/authentication.ts';
 import { forgetPending } from '../cloud-sign-in/pending.ts';
@@ -16,6 +17,7 @@ import type { DeploymentConfig } from '../config/config.ts';
 interface Former {
   tree: SettingsTree;
   server: string;
+  user: string;
   restoreSignIn(): void;
 }
 
@@ -39,7 +41,12 @@ export async function keepingAddress(fetched: Promise<DeploymentConfig>): Promis
 /** From here on, newer configurations come from the new address. */
 export function beginSwitch({ url }: DeploymentConfig): void {
   if (!hasAccount()) return;
-  former ??= { tree: deepCopy(settings), server: SETTINGS.zamServer(), restoreSignIn: keepSignInState() };
+  former ??= {
+    tree: deepCopy(settings),
+    server: SETTINGS.zamServer(),
+    user: SETTINGS.zamUser(),
+    restoreSignIn: keepSignInState(),
+  };
   holdSaves(true);
   Object.assign(settings, { configRequestUrl: url, configDownloadDate: Date.now() });
 }
@@ -67,6 +74,11 @@ export const isSwitching = (): boolean => former !== undefined;
 /** Whether the way leads away from the server that knows the user. */
 export function leavesServer(next: string): boolean {
   return former !== undefined && realHost(next) !== realHost(former.server);
+}
+
+/** Whether the way leads to somebody else's account, there or elsewhere. */
+export function leavesAccount(server: string, user: string): boolean {
+  return leavesServer(server) || (former !== undefined && loginName(user) !== loginName(former.user));
 }
 
 /** Where requests to it go, whatever else the text names. */
