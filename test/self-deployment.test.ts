@@ -50,6 +50,9 @@ describe('in a browser', () => {
       'pw1',
     ]);
 
+    // What somebody sends as a link changes nothing here, and isn't even read.
+    await page.evaluate(`onLoadFileRequest('dravix://redirectserver?authtoken=5550000002&from=mail')`);
+
     const settings = settingsOf(page);
     await settings.open();
     await settings.go('General', 'Self Deployment');
@@ -73,6 +76,7 @@ describe('in a browser', () => {
     await page.getByRole('button', { name: 'Tablet (92001)' }).waitFor();
     const all = company.servers.company;
     expect([...accountOf(all, all.names.get('ann')!).claims.keys()]).toEqual([507]);
+    expect(arrivals.of('GET /api/v1/nonce')).toEqual([]);
   });
 
   test('a password that was changed at the server comes with the configuration, and the session goes on', async () => {
