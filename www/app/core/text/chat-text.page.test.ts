@@ -42,6 +42,15 @@ test('a text of emoticons without end shows the first ones as pictures', () => {
   expect(drawn(':)'.repeat(501), false)).toBe(`${'{smile}'.repeat(500)}:)`);
 });
 
+test('a text without end keeps its words, in stretches that the browser can lay out', () => {
+  const parent = document.createElement('div');
+  const text = 'AVATo'.repeat(1000);
+  appendEmoticonText(text + '\u0301'.repeat(1000), parent);
+  expect(parent.textContent).toBe(text + '\u0301'.repeat(20));
+  const [plain] = parent.children as HTMLCollectionOf<HTMLElement>;
+  expect([plain!.style.fontKerning, plain!.childNodes.length]).toEqual(['none', 5]);
+});
+
 test.each([
   ['see  shop.com\n:-)', 'see  shop.com\n{smile}'],
   ['http://ex.org/Foo_(a)', 'http://ex.org/Foo_(a)'],

@@ -3,10 +3,11 @@ import { kivo } from '../kivo.ts';
 import { openUrl, validateEmail } from '../utils/addresses.ts';
 import { messageLines, previewPieces, type ChatPiece } from './chat-pieces.ts';
 import { ChatEmoticons } from './emoticons.ts';
+import { easeLayout } from './long-text.ts';
 
 const NO_BREAK_SPACE = '\u00a0';
-/** Thousands of pictures in one text would stop the page. */
-const MOST_PICTURES = 500;
+/** Thousands of pictures or links in one text would stop the page. */
+const MOST_ELEMENTS = 500;
 
 /**
  * Appends a chat text with its emoticons as pictures. With links, as a conversation shows it, also with its
@@ -15,11 +16,10 @@ const MOST_PICTURES = 500;
 export function appendEmoticonText(text: string, parent: Node, links = false): void {
   if (!text) return;
   const content = new DocumentFragment();
-  let pictures = 0;
-  const nodeOf = (piece: ChatPiece, emoticonClass: string): Node | string => {
-    if (piece.kind === 'link') return linkTo(piece.text);
-    const isPicture = piece.kind === 'emoticon' && ++pictures <= MOST_PICTURES;
-    return isPicture ? emoticon(piece.text, emoticonClass) : piece.text;
+  let elements = 0;
+  const nodeOf = ({ kind, text: words }: ChatPiece, emoticonClass: string): Node | string => {
+    if (kind === 'text' || ++elements > MOST_ELEMENTS) return words;
+    return kind === 'link' ? linkTo(words) : emoticon(words, emoticonClass);
   };
   if (links) {
     for (const [position, line] of messageLines(text).entries()) {
@@ -33,6 +33,7 @@ export function appendEmoticonText(text: string, parent: Node, links = false): v
     content.append(...previewPieces(text).map((piece) => nodeOf(piece, 'chat-emoticon-list')));
   }
   content.normalize();
+  easeLayout(content);
   parent.appendChild(content);
 }
 

@@ -1,6 +1,7 @@
 // The one road from a peer's text to the page. Plain text becomes text nodes, HTML a cleaned fragment; links,
 // chips and emoji are then made from its text nodes. No markup is ever put together as a string.
 import { find as findLinks } from 'linkifyjs';
+import { easeLayout, textsIn } from '../../../../app/core/text/long-text.ts';
 import { emojiPicture, emojiRejex } from '../../ui-kit/emoji/picture.ts';
 import { mentionChip } from '../../ui-kit/mentions/chip.ts';
 import { findMentions } from '../../ui-kit/mentions/find.ts';
@@ -24,13 +25,6 @@ interface Piece {
 /** The link finder is slow on long words. No browser opens a longer address, and no site's or mail's name alone is longer. */
 const longest = { address: 2083, name: 320 };
 
-/** The time for kerning and ligatures grows with the square of a word's length. */
-const longWord = /\S{300}/;
-/** No language puts so many on one letter. */
-const tooManyMarks = /(?<=\p{M}{20})\p{M}+/gu;
-/** Never within a sign that is made of several, nor where letters join. */
-const stretches = /[^]{1000}[^]*?[ -~](?![\p{M}\u200d])|[^]+/gu;
-
 export function richText({ text, isHtml }: Words, wanted: Enrichment): DocumentFragment {
   const fragment = isHtml ? cleanHtml(text) : new DocumentFragment();
   if (!isHtml) fragment.append(text);
@@ -38,28 +32,8 @@ export function richText({ text, isHtml }: Words, wanted: Enrichment): DocumentF
   if (wanted.links && !text.endsWith('.zip')) replaceIn(fragment, 'a', links);
   if (wanted.mentions) replaceIn(fragment, 'a', chips);
   if (wanted.emojiPictures) replaceIn(fragment, '.vx-mention-placeholder', emojis);
-  if (wanted.links && text.length > 1000) easeLayout(fragment);
+  if (wanted.links) easeLayout(fragment);
   return fragment;
-}
-
-/** The browser needs minutes to lay some long texts out as they are. */
-function easeLayout(fragment: DocumentFragment): void {
-  if (longWord.test(fragment.textContent)) {
-    const plain = document.createElement('span');
-    plain.className = 'long-words';
-    plain.append(fragment);
-    fragment.append(plain);
-  }
-  // For each line it goes through the whole stretch of text.
-  for (const node of textsIn(fragment))
-    node.replaceWith(...node.data.replace(tooManyMarks, '').match(stretches)!);
-}
-
-function textsIn(root: DocumentFragment): Text[] {
-  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-  const texts: Text[] = [];
-  while (walker.nextNode()) texts.push(walker.currentNode as Text);
-  return texts.filter(({ data }) => data);
 }
 
 function replaceIn(root: DocumentFragment, except: string, find: (text: string) => Iterable<Piece>): void {
