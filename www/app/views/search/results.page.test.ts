@@ -53,3 +53,14 @@ test('the keys reach a row that is not listed yet, and the highlight stays on it
     'Chat 120',
   ]);
 });
+
+test('a section that answers during a press moves no row until that is over', async () => {
+  const { list, results } = open();
+  results.show(found(1), []);
+  const row = list.lastElementChild!;
+  row.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  results.show([{ ...found(1)[0]!, header: 'Contacts' }, ...found(2)], []);
+  expect(list.lastElementChild).toBe(row);
+  row.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }));
+  await expect.poll(() => list.firstElementChild!.textContent).toBe('Contacts');
+});

@@ -1,5 +1,6 @@
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { drawBetweenPresses } from '../../core/input/press.ts';
 import { reportException } from '../../core/namespace.ts';
 import type { LineContainer } from '../../items/containers/line/line-container.ts';
 import type { PresenceEvent } from '../../items/records.ts';
@@ -28,6 +29,10 @@ export class Results {
   private readonly rows = new WeakMap<Element, SearchRow>();
   private readonly elements = new WeakMap<SearchRow, HTMLElement>();
   private readonly items = new WeakMap<Element, LineContainer | undefined>();
+  /** What was found and the buttons below it, as they are to be shown. */
+  private found: readonly Found[] = [];
+  private buttons: readonly HTMLElement[] = [];
+  private readonly draw: () => void;
   private lines: Line[] = [];
   private choices: Choice[] = [];
   private current: Choice | undefined;
@@ -43,6 +48,7 @@ export class Results {
       { root: list, rootMargin: '50%' },
     );
     signal.addEventListener('abort', () => this.inView.disconnect());
+    this.draw = drawBetweenPresses(list, () => this.drawFound(), signal);
     handleClick(list, ({ target }) => {
       const element = (target as Element).closest('.search-line, .list-header');
       if (element) onTap(this.rows.get(element));
@@ -65,9 +71,15 @@ export class Results {
     return this.current instanceof HTMLElement ? undefined : this.current;
   }
 
-  /** The highlight stays on what it was on, as long as that is listed. */
+  /** Some sections answer late, and must not move a row that is being pressed. */
   show(found: readonly Found[], buttons: readonly HTMLElement[]): void {
-    const { current, highlightedRow } = this;
+    [this.found, this.buttons] = [found, buttons];
+    this.draw();
+  }
+
+  /** The highlight stays on what it was on, as long as that is listed. */
+  private drawFound(): void {
+    const { found, buttons, current, highlightedRow } = this;
     this.inView.disconnect();
     this.lines = found.flatMap<Line>(({ header, rows }) => (header ? [header, ...rows] : rows));
     const { scrollTop, childElementCount } = this.list;
