@@ -167,6 +167,8 @@ test('whoever searches types on while a call rings, and the way back spares the 
   const results = page.locator('header.search-anything-active');
   await box.fill('eli');
   await results.waitFor();
+  // The list beside the page shows what is found, and the page stays.
+  await lists.row('First aiders').waitFor({ state: 'hidden' });
   company.servers.actions.call({ from: 'bob', to: 'ann' });
   await ann.ringing.waitFor();
   await results.waitFor({ state: 'detached' });

@@ -14,6 +14,7 @@ import type { Person } from '../../items/records.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { IconName } from '../../widgets/icon.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
+import { isPaneWrittenOn } from '../parts/row-list.ts';
 
 /** In ms. A company that arrives brings hundreds of changes. */
 const PAUSE = 500;
@@ -120,7 +121,7 @@ export class ListTab {
   private search(text = ''): void {
     this.text = text;
     if (METRICS.isSplitScreen()) this.wanted = undefined;
-    this.waitsForCard = true;
+    this.waitsForCard = !isPaneWrittenOn();
     this.list.resetScroll();
     this.update();
   }

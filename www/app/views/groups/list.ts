@@ -19,7 +19,7 @@ import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { PageActions } from '../parts/page-actions.ts';
-import { hasEmptyPane, RowList } from '../parts/row-list.ts';
+import { hasEmptyPane, isPaneWrittenOn, RowList } from '../parts/row-list.ts';
 import { listedGroups, type ListedGroup } from './listed.ts';
 
 /** In ms. A start brings a change for each group. */
@@ -88,7 +88,7 @@ class GroupsTab {
       case 'contactsQueryUpdate':
         this.query = message.query;
         this.deleteMode.cancel();
-        return this.draw(true);
+        return this.draw(!isPaneWrittenOn());
       case 'unload':
         this.isOpen = false;
         return;

@@ -46,6 +46,14 @@ export function hasEmptyPane(): boolean {
   return METRICS.isSplitScreen() && !kivo.app.pages.subPageCount?.();
 }
 
+/** Somebody has written on the page beside the list, a new group's for instance: no search puts another in its place. */
+export function isPaneWrittenOn(): boolean {
+  const fields = kivo.app.pages
+    .topView?.()
+    ?.page.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(':is(input, textarea):read-write');
+  return Array.from(fields ?? []).some(({ value, defaultValue }) => value !== defaultValue);
+}
+
 /**
  * A scrolling list of up to some hundred standard rows. Rows stay what they are while others come and go: with the
  * focus, their picture and their mark as the origin of a page.

@@ -31,7 +31,7 @@ import { PageActions } from '../../parts/page-actions.ts';
 import { ConversationList, listed, type ChatSource } from './conversation-list.ts';
 import { serverChats } from './server-chats.ts';
 import { SEARCHES } from '../../../store/searches.ts';
-import type { Emptiness } from '../../parts/row-list.ts';
+import { isPaneWrittenOn, type Emptiness } from '../../parts/row-list.ts';
 
 /** In ms: between two loads, and until a list that may still fill says that it is empty. */
 const PAUSE = 1000;
@@ -172,7 +172,7 @@ class ChatListPage {
     this.query = query;
     this.editing.cancel();
     this.editing.redraw();
-    if (!this.isShown || !METRICS.isSplitScreen()) return;
+    if (!this.isShown || !METRICS.isSplitScreen() || isPaneWrittenOn()) return;
     if (list.openPlace >= 0) return list.markOpen();
     if (!list.items.length || CALL_UI.isCallActive()) return send({ name: 'removePage' });
     list.openLikeliest();
