@@ -73,7 +73,11 @@ test('who turns away from a phone’s chat leaves no microphone on and no clip p
   await open(/^Chat/, 'From the server');
   await server.field.fill('Half a text for the server');
   await page.evaluate('shell.hands.push.sleep()');
-  await expect.poll(() => page.evaluate('STORAGE.getChatDrafts()')).toBeTruthy();
+  await expect
+    .poll(() => page.evaluate('STORAGE.getChatDrafts().then(JSON.stringify)'))
+    .toMatch(/Half a text for the server.+Half a text for the cloud/);
+  const stored = await page.evaluate('DATASTORE.getJSONValue(29).then(JSON.stringify)');
+  expect(stored).toMatch(/sealed(?!.*Half)/);
   await page.close();
 
   const next = await context.newPage();
