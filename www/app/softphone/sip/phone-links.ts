@@ -1,11 +1,19 @@
 /** The host of an address that was a `tel:` link. No real one ends so. */
 const HOST = 'tel.invalid';
 
-const ADDRESS_LINES = /^(?:from|f|to|t|refer-to|r|p-asserted-identity)\s*:.*$/gim;
+const ADDRESS_LINES = /^(?:from|f|to|t|contact|m|refer-to|r|p-asserted-identity)\s*:.*$/gim;
+
+const BARE_NAME = /^([\w-]+\s*:)\s*(?!sips?:)([^"<\s][^<]*)(?=<)/i;
+const NEEDS_QUOTES = /[^\w\s.!%*+`'~-]/;
+const USER = /(?<=\bsips?:)[^@:<>]*(?=@)/gi;
+const NOT_IN_USER = /[^\w.!~*'()&=+$,;?/%-]/gu;
 
 const asSip = (number: string): string => `sip:${number}@${HOST};user=phone`;
 
-/** The library takes `sip:` addresses only, and drops a message with any other: nobody would get an answer. */
+/**
+ * The library takes flawless `sip:` addresses only, and drops a message with any other: nobody would get an answer, and
+ * the phone wouldn't ring.
+ */
 export function readLinks(message: string): string {
   const [head] = message.split('\r\n\r\n', 1);
   const read = head!
@@ -13,7 +21,11 @@ export function readLinks(message: string): string {
     .replace(ADDRESS_LINES, (line) =>
       line
         .replace(/<tel:([^>]+)>/gi, (_, number: string) => `<${asSip(number)}>`)
-        .replace(/^([\w-]+\s*:\s*)tel:([^;,\s]+)/i, (_, name, number: string) => `${name}<${asSip(number)}>`),
+        .replace(/^([\w-]+\s*:\s*)tel:([^;,\s]+)/i, (_, name, number: string) => `${name}<${asSip(number)}>`)
+        .replace(BARE_NAME, (start, header: string, name: string) =>
+          NEEDS_QUOTES.test(name) ? `${header} ${JSON.stringify(name.trim())} ` : start,
+        )
+        .replace(USER, (user) => user.replace(NOT_IN_USER, encodeURIComponent) || 'anonymous'),
     );
   return read + message.slice(head!.length);
 }
