@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { cutLabels } from './cut-labels.ts';
@@ -7,6 +7,7 @@ import { openAs, press, textsFor } from './visit.ts';
 
 const company = useCompany({ platform: 'android', shell: true });
 const browser = useBrowser(company.browserArgs);
+afterEach(() => company.servers.troubles.end());
 
 test('a colleague goes into the phone’s address book, without the number that she keeps private', async () => {
   const page = await openAs(company, browser);
@@ -22,6 +23,37 @@ test('a colleague goes into the phone’s address book, without the number that 
   await expect.poll(() => page.evaluate(numbers)).toEqual(['2007', '+49305552007']);
   await press(ann.pane.getByRole('button', { name: 'More Button' }));
   await page.getByRole('menuitem', { name: 'Add to Personal', disabled: true }).waitFor();
+});
+
+test('with the system’s font at 200 %, names and labels are read whole, and no press slides the page', async () => {
+  const page = await openAs(company, browser, 'ann', {
+    viewport: { width: 360, height: 780 },
+    isMobile: true,
+    prepare: (fresh) =>
+      fresh.addInitScript(() => {
+        const enlarged = new CSSStyleSheet();
+        enlarged.replaceSync('body { -webkit-text-size-adjust: 200% !important }');
+        document.adoptedStyleSheets = [enlarged];
+      }),
+  });
+  const ann = listsOf(page);
+  const isWhole = async () => {
+    await expect.poll(() => cutLabels(page, Object.values(textsFor()))).toEqual([]);
+    const moved = '[...document.querySelectorAll("*")].filter((each) => each.scrollLeft).length';
+    expect(await page.evaluate(moved)).toBe(0);
+  };
+  await ann.go('Phone');
+  await ann.row('Kim Tanaka').first().waitFor();
+  const cutNames = () =>
+    ann
+      .rows()
+      .locator('.line-name')
+      .evaluateAll((names) => names.filter((name) => name.scrollWidth > name.clientWidth).length);
+  await expect.poll(cutNames).toBe(0);
+  await isWhole();
+  await ann.go('Contacts');
+  await ann.tab('External');
+  await isWhole();
 });
 
 test('groups, calls and messages are there without a server, also after a list has failed', async () => {
@@ -58,35 +90,4 @@ test('groups, calls and messages are there without a server, also after a list h
   await ann.tab('Voicemail');
   await expect.poll(() => ann.rows().count()).toBe(6);
   expect(await ann.list.locator('.unread').count()).toBe(1);
-});
-
-test('with the system’s font at 200 %, names and labels are read whole, and no press slides the page', async () => {
-  const page = await openAs(company, browser, 'ann', {
-    viewport: { width: 360, height: 780 },
-    isMobile: true,
-    prepare: (fresh) =>
-      fresh.addInitScript(() => {
-        const enlarged = new CSSStyleSheet();
-        enlarged.replaceSync('body { -webkit-text-size-adjust: 200% !important }');
-        document.adoptedStyleSheets = [enlarged];
-      }),
-  });
-  const ann = listsOf(page);
-  const isWhole = async () => {
-    await expect.poll(() => cutLabels(page, Object.values(textsFor()))).toEqual([]);
-    const moved = '[...document.querySelectorAll("*")].filter((each) => each.scrollLeft).length';
-    expect(await page.evaluate(moved)).toBe(0);
-  };
-  await ann.go('Phone');
-  await ann.row('Kim Tanaka').first().waitFor();
-  const cutNames = () =>
-    ann
-      .rows()
-      .locator('.line-name')
-      .evaluateAll((names) => names.filter((name) => name.scrollWidth > name.clientWidth).length);
-  await expect.poll(cutNames).toBe(0);
-  await isWhole();
-  await ann.go('Contacts');
-  await ann.tab('External');
-  await isWhole();
 });
