@@ -76,6 +76,8 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   await ann.message('Behind another page').waitFor();
   expect(await news.count()).toBe(0);
   await press(ann.button('Back'));
+  // What comes while the conversation still slides away has been seen.
+  await ann.element.waitFor({ state: 'hidden' });
   write('bob', 'Behind the list');
   await press(ann.row('Behind the list'));
   await expect
