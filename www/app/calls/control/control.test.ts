@@ -63,6 +63,16 @@ test('a reply that comes after later events changes nothing', async () => {
   reply.resolve();
   await retrieved;
   expect(stage.calls()).toEqual(['71 ACTIVE LOCAL_HOLD']);
+
+  stage.report('Retrieved 71_1 ACTIVE RetrieveInvoked');
+  const holdReply = new Deferred();
+  stage.replies.push(() => holdReply.promise);
+  const held = CALLS.holdCtiCall(session);
+  stage.report('Held 71_1 HELD HardHoldInvoked');
+  stage.report('Retrieved 71_1 ACTIVE RetrieveInvoked');
+  holdReply.resolve();
+  await held;
+  expect(stage.calls()).toEqual(['71 ACTIVE']);
 });
 
 test('a held call that can only be retrieved is retrieved, and then ended', async () => {
@@ -133,6 +143,13 @@ test('a failed call of this app is hung up after five seconds, and its digits re
   expect(stage.requests.slice(1)).toEqual(['Clear 71_1']);
   stage.report('Cleared 71_1 NONE');
   expect(CALLS.pendingCtiDtmf.size).toBe(0);
+  // Of this dial no call comes at all.
+  await CALLS.startCtiCall('2002,4711', '2001');
+  await CALLS.startCtiCall('2002', '2001');
+  stage.report('Originated 73_1 OUT', { DIALED_DIGITS: '2002' });
+  talk('73_1');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(stage.requests.slice(2)).toEqual(['dial 2001 2002', 'dial 2001 2002']);
 });
 
 function offered(id: string): string {

@@ -2,12 +2,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Deferred } from '../../core/deferred.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { ErrorResponseError } from '../../server/errors.ts';
+import { COMMS } from '../../server/http/index.ts';
+import { server } from '../../server/http/server.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { useDatastore } from '../../store/datastore.ts';
 import { fileTypeOf, secureAddress, shownAddress, transformVoicemailUrl } from './address.ts';
+import { loadVoicemail } from './download.ts';
 import { SyncError, syncErrorOf } from './errors.ts';
 import { VOICEMAIL } from './index.ts';
 import { mailbox } from './mailbox.ts';
@@ -167,6 +170,24 @@ test('only web addresses are used, over https, and logs see no secret of them', 
   const addresses = ['http://h/fax.pdf', 'javascript://%0Aalert(1)', 'nonsense'];
   expect(addresses.map(secureAddress)).toEqual(['https://h/fax.pdf', undefined, undefined]);
   expect(shownAddress('https://ann:pw@h/message.mp3?pin=1234#x')).toBe('https://h/message.mp3');
+});
+
+test('only the account’s own server gets its credential with the request for a recording', async () => {
+  Object.assign(server, { host: 'uc.test', auth: 'Basic abc' });
+  const sent: string[] = [];
+  const ask = async (url: string) => {
+    const xhr = {
+      status: 200,
+      response: new Blob(['a'], { type: 'audio/mpeg' }),
+      setRequestHeader: (name: string, value: string) => sent.push(`${url} ${name} ${value}`),
+      send: () => xhr.onload(),
+      onload() {},
+    };
+    Object.assign(COMMS, { newRequest: () => xhr, openXHR: async () => {} });
+    await loadVoicemail(url);
+  };
+  for (const host of ['uc.test', 'uc.test.elsewhere.test']) await ask(`https://${host}/message.mp3`);
+  expect(sent).toEqual(['https://uc.test/message.mp3 Authorization Basic abc']);
 });
 
 test.each([
