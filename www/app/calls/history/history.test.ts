@@ -7,8 +7,11 @@ import { SERVICES } from '../../server/services/index.ts';
 import type { CallServerKind } from '../../server/user/account-record.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
+import { ContactQuery } from '../../store/contacts/query.ts';
 import { setPeerPrefixes } from '../../store/numbers/peer-prefixes.ts';
 import { useDatastore } from '../../store/datastore.ts';
+import { finding } from '../../views/history/filter.ts';
+import { forgetCalls, sections } from '../../views/search/sections.ts';
 import { en } from '../../../lang/en.ts';
 import { CallLogItem, handOut, storedRecord, type CallListType, type CallRecord } from './entry.ts';
 import { markMissed, recent, unlisted } from './process.ts';
@@ -92,6 +95,23 @@ test('having dialled an unpublished number doesn’t tell whose it is', () => {
   expect(handOut(dialled)).toMatchObject({ unpublished: true, firstName: '5550', contact: undefined });
   expect(dialled.firstName).toBe('Grace');
   expect(new CallQuery('555').matches(call({ phoneNumber: '5550' }))).toBe(false);
+});
+
+test.each<[typed: string, contactId: string | undefined]>([
+  ['8201', peer.id],
+  ['grace', undefined],
+  ['555', undefined],
+])('"%s" finds a call of %s, unless its number is private', async (typed, contactId) => {
+  setUnpublished('5550', true);
+  const missed = ['5551', '5550'].map((phoneNumber) =>
+    handOut(call({ phoneNumber, contactId, firstName: 'Grace' })),
+  );
+  expect(missed.map(finding(typed))).toEqual([true, false]);
+  if (contactId) return;
+  CALL_LOGS.getAllCallLogs = () => missed;
+  forgetCalls();
+  const section = sections.find(({ header }) => header() === Locale.S.SACalls)!;
+  expect(await section.find(typed, new ContactQuery(typed))).toHaveLength(1);
 });
 
 test('a call without anything has a name, and is stored with its fields in their order', () => {

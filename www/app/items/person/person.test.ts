@@ -6,6 +6,8 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { startOfDay } from '../../core/utils/calendar.ts';
+import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
+import { CallV2 } from '../../calls/model/call.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
@@ -16,6 +18,7 @@ import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { known } from '../../presence/known.ts';
 import type { PresenceNotification } from '../../presence/record.ts';
 import { CallContent } from '../calls/call-content.ts';
+import { InCallContent } from '../calls/in-call-content.ts';
 import { ChatContent } from '../chat/chat-content.ts';
 import type { ContextAction, Person } from '../records.ts';
 import { showContact } from './contact-actions.ts';
@@ -206,6 +209,20 @@ test.each<[what: string, content: () => ContactContent | CallContent, isGrey: bo
 ])('the round Call button is grey where it would dial nothing: %s', (_what, content, isGrey) => {
   setUnpublished('2001', true);
   expect(content().getQuicklaunchMenuOptionCall().greyedOut).toBe(isGrey);
+});
+
+test('a private number stays out of its call’s row, and is not the one that is called back', () => {
+  setUnpublished('2001', true);
+  const callV2 = Object.assign(new CallV2(), { displayLabel: '2001', displayNumber: '2001' });
+  const row = new InCallContent({ callV2 });
+  expect(row.getFirstLinePrimaryContent() + row.getSecondLinePrimaryContent()).toBe('**** ');
+
+  const dialled: string[] = [];
+  PHONE_UI.makePhoneCall = (number: string) => dialled.push(number) as never;
+  const contact = { ...ann, _searchList: [...ann._searchList, ['3001', true, 'phone', 'Mobile']] } as Person;
+  for (const phoneNumber of ['2001', '2002'])
+    new CallContent({ type: 'MISSED', phoneNumber, contact: contact as never }).startCall();
+  expect(dialled).toEqual(['3001', '2002']);
 });
 
 test('a meeting can be begun with a conversation of many, and not with oneself', () => {

@@ -65,5 +65,5 @@ export async function startClient(platform: Parameters<Device['start']>[0] = 'an
     setServerUriAndAuth: () => {},
   });
   COMMS.setServer('uc.test', 'ann', 'pw1');
-  return { ...app, COMMS, SERVICES, USER, device, sent };
+  return { ...app, COMMS, SERVICES, USER, device, sent, slots };
 }

@@ -90,11 +90,13 @@ test('the same server and user keep what waits', async () => {
   expect(names()).toEqual(['sync1', 'sync2']);
 });
 
-test('what is under way goes on when the user gets another token', async () => {
+test('what is under way goes on when the user gets another token, of which the device’s own part is told', async () => {
+  const tell = vi.spyOn(client.slots.PLATFORM_PLUGIN!, 'setServerUriAndAuth');
   const saving = post('save');
   await turn();
   client.SETTINGS.setAuthProvider('Ferrun');
   client.COMMS.setPassword('ann', 'token2');
+  expect(tell).toHaveBeenCalledWith(client.COMMS.restUri(), `Basic ${btoa('ann:token2')}`);
   request('save').answer(200);
   await expect(saving).resolves.toBe(undefined);
 });

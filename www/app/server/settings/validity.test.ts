@@ -82,6 +82,7 @@ test("a new password that works frees the user's old ones, and nobody else's", (
   SETTINGS.invalidatePassword('old', HTTP, 'anna');
   SETTINGS.invalidatePassword('other', HTTP, 'berta');
   SETTINGS.validatePassword('new', HTTP, 'anna');
+  SETTINGS.validatePassword('other', HTTP, 'anna');
   expect(SETTINGS.isPasswordValid('old', HTTP, 'anna')).toBe(true);
   expect(SETTINGS.isPasswordValid('other', HTTP, 'berta')).toBe(false);
 });

@@ -21,3 +21,22 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve));
   expect(deleteMessage.mock.calls.map(([{ messageId }]) => messageId)).toEqual(gone);
 });
+
+test('whoever signs in next neither sees nor sends what another person has left unsent', async () => {
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  const { hub, session, outbox, cache } = new Services();
+  const createMessage = vi.fn(async ({ body }: { body: object }) => message('stored', 0, body));
+  hub.chat = { createMessage } as unknown as typeof hub.chat;
+  hub.isOffline = () => false;
+  cache.getUnsentMessages = async () =>
+    ['eve', 'bob'].map((createdBy) => ({
+      ...message(`local-${createdBy}`, 0, { createdBy, body: `Of ${createdBy}` }),
+      state: 'pending' as const,
+    }));
+  session.userId = 'bob';
+  session.ready$.next('ready');
+  await outbox.restore();
+  expect(outbox.of('c').map(({ body }) => body)).toEqual(['Of bob']);
+  await outbox.handlePendingSends();
+  expect(createMessage.mock.calls.map(([{ body }]) => body)).toMatchObject([{ body: 'Of bob' }]);
+});
