@@ -108,7 +108,7 @@ test.each<[typed: string, contactId: string | undefined]>([
   );
   expect(missed.map(finding(typed))).toEqual([true, false]);
   if (contactId) return;
-  CALL_LOGS.getAllCallLogs = () => missed;
+  Object.assign(CALL_LOGS, { getAllCallLogs: () => missed });
   forgetCalls();
   const section = sections.find(({ header }) => header() === Locale.S.SACalls)!;
   expect(await section.find(typed, new ContactQuery(typed))).toHaveLength(1);

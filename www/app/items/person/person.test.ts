@@ -217,8 +217,8 @@ test('a private number stays out of its call’s row, and is not the one that is
   const row = new InCallContent({ callV2 });
   expect(row.getFirstLinePrimaryContent() + row.getSecondLinePrimaryContent()).toBe('**** ');
 
-  const dialled: string[] = [];
-  PHONE_UI.makePhoneCall = (number: string) => dialled.push(number) as never;
+  const dialled: unknown[] = [];
+  PHONE_UI.makePhoneCall = (number) => void dialled.push(number);
   const contact = { ...ann, _searchList: [...ann._searchList, ['3001', true, 'phone', 'Mobile']] } as Person;
   for (const phoneNumber of ['2001', '2002'])
     new CallContent({ type: 'MISSED', phoneNumber, contact: contact as never }).startCall();
