@@ -1,0 +1,59 @@
+import type { RTCSession } from 'jssip/lib/RTCSession.js';
+import { expect, test, vi } from 'vitest';
+import { Hold } from './hold.ts';
+
+interface Offer {
+  eventHandlers: { succeeded(): void; failed(response: object): void };
+}
+
+/** A session as the library keeps it, with somebody at the other end who answers each offer with this status. */
+function sessionWith(statusOf: () => number) {
+  const offer = (isHeld: boolean) => (_: unknown, succeeded: () => void) => {
+    session._localHold = isHeld;
+    session._sendReinvite({ eventHandlers: { succeeded, failed() {} } });
+    return true;
+  };
+  const session = {
+    connection: { connectionState: 'connected' },
+    _localHold: false,
+    isOnHold: () => ({ local: session._localHold }),
+    hold: offer(true),
+    unhold: offer(false),
+    renegotiate: (_: unknown, done: () => void) => offer(session._localHold)(_, done),
+    _onhold() {},
+    _onunhold() {},
+    _sendReinvite({ eventHandlers }: Offer) {
+      const status_code = statusOf();
+      if (status_code === 200) eventHandlers.succeeded();
+      else eventHandlers.failed({ status_code });
+    },
+  };
+  return session;
+}
+
+test.each([
+  ['is back after a while', 20_000, true],
+  ['never agrees', Infinity, false],
+])('a hold waits for a side that can’t be reached, which %s', async (_, away, isHeld) => {
+  vi.useFakeTimers();
+  const start = performance.now();
+  const session = sessionWith(() => (performance.now() - start < away ? 500 : 200));
+  const onRefusal = vi.fn();
+  const hold = new Hold({
+    isOver: () => false,
+    session: () => session as unknown as RTCSession,
+    prepare: async () => {},
+    isAside: () => false,
+    onChange() {},
+    onRefusal,
+  });
+  hold.outliveSocket(session as unknown as RTCSession);
+  hold.isWanted = true;
+  void hold.agree();
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect([session._localHold, hold.isAgreed]).toEqual([true, false]);
+  await vi.advanceTimersByTimeAsync(200_000);
+  expect([session._localHold, hold.isWanted, hold.isAgreed]).toEqual([isHeld, isHeld, isHeld]);
+  expect(onRefusal).toHaveBeenCalledTimes(isHeld ? 0 : 1);
+  vi.useRealTimers();
+});
