@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { PSP } from '../www/app/softphone/index.ts';
+import type { Hands } from './hands.ts';
 
 /** For a browser that talks. */
 export const voiceArgs = [
@@ -98,7 +99,7 @@ export async function hears(page: Page, ...voices: (Speaker | 'music')[]): Promi
 }
 
 /** Does what the footer's switch does, and chooses the softphone to call with. */
-export async function switchSoftphoneOn(page: Page): Promise<void> {
+export async function switchSoftphoneOn(page: Pick<Hands, 'evaluate'>): Promise<void> {
   await expect.poll(() => page.evaluate('kivo.app.loginSuccess')).toBe(true);
   await page.evaluate(`
     settings.selectedSipIndex = 0;

@@ -1,6 +1,4 @@
-import { accessSync, constants } from 'node:fs';
-import { delimiter, join } from 'node:path';
-import { run } from './process.ts';
+import { findProgram, install, isProgram } from './programs.ts';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome'];
 const SHELL = 'chromium-headless-shell';
@@ -33,15 +31,14 @@ export const everyHostAt = (port: number): string[] => [
 /** The browser that DRAVIX_CHROMIUM names, else the first on the PATH. */
 export function findChromium(): string | undefined {
   if (process.env.DRAVIX_CHROMIUM) return process.env.DRAVIX_CHROMIUM;
-  const candidates = [
-    ...onPath(names),
+  const onMac = [
     '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
     '/Applications/Chromium.app/Contents/MacOS/Chromium',
   ];
-  return candidates.find(isProgram);
+  return findProgram(...names) ?? onMac.find(isProgram);
 }
 
-const findShell = () => onPath([SHELL]).find(isProgram);
+const findShell = () => findProgram(SHELL);
 
 /** For journeys: Chromium's engine without the windows around it saves a third of their time. */
 export function findLightChromium(): string | undefined {
@@ -59,27 +56,4 @@ export async function ensureChromium(): Promise<string> {
 /** Where it can't be had, the tests only take longer. */
 export async function tryForLightChromium(): Promise<void> {
   if (!process.env.DRAVIX_CHROMIUM && !findShell()) await install(SHELL);
-}
-
-/** Only where that needs no question: on Debian, as root. */
-async function install(name: string): Promise<void> {
-  if (process.getuid?.() !== 0 || !isProgram('/usr/bin/apt-get')) return;
-  console.log(`Installing ${name} …`);
-  const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
-  await run('apt-get', ['update', '-qq'], quiet);
-  await run('apt-get', ['install', '-y', '-qq', name], quiet);
-}
-
-function onPath(programs: string[]): string[] {
-  const folders = (process.env.PATH ?? '').split(delimiter);
-  return folders.flatMap((folder) => programs.map((name) => join(folder, name)));
-}
-
-function isProgram(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
 }

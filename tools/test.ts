@@ -2,6 +2,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { buildChatPage, buildPage, buildShell } from './build.ts';
 import { ensureChromium, tryForLightChromium } from './chromium.ts';
 import { ensureKamailio } from './kamailio.ts';
+import { ensureOtherBrowsers } from './other-browsers.ts';
 import { run } from './process.ts';
 
 interface Report {
@@ -25,7 +26,8 @@ const checks = await Promise.all([
 ]);
 await ensureChromium();
 await tryForLightChromium();
-const hasKamailio = Boolean(await ensureKamailio());
+const absent: string[] = await ensureOtherBrowsers();
+if (!(await ensureKamailio())) absent.push('Kamailio');
 
 const reportFile = 'dist/test-report.json';
 await rm(reportFile, { force: true });
@@ -48,9 +50,9 @@ let failed = (report?.numFailedTests ?? 0) + (broken?.length ?? 0) + checks.filt
 if (exitCode !== 0 && failed === 0) failed = 1;
 const passed = (report?.numPassedTests ?? 0) + checks.filter((ok) => ok).length;
 
-const skipped = hasKamailio
-  ? ''
-  : '; the run at Kamailio was skipped: it is not installed and could not be fetched';
+const skipped = absent.length
+  ? `; skipped what needs ${new Intl.ListFormat('en').format(absent)}: not installed, and could not be fetched`
+  : '';
 console.log(`\n${passed} passed, ${failed} failed${skipped}`);
 process.exit(failed ? 1 : 0);
 
