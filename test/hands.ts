@@ -24,7 +24,7 @@ export interface Hands {
 
 /** By their codes in WebDriver. */
 const keys = { Enter: '\uE007', Backspace: '\uE003', Escape: '\uE00C' };
-export type Key = keyof typeof keys;
+type Key = keyof typeof keys;
 
 const screen = { width: 1440, height: 900 };
 
