@@ -1,5 +1,6 @@
 import { addClass, ce, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
+import { hideUntilKnown, holdBack } from '../../core/dom/pixels.ts';
 import { Locale } from '../../core/locale.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
 import { Ferrun } from '../../cloud/index.ts';
@@ -31,8 +32,9 @@ export class imageBlock {
     this.initials.ariaLabel = Locale.S.ProfilePhoto;
     if (requiresStatusBlock) this.statusBlock = createDiv(this.container, 'user-stat user-stat-large');
     this.show(null);
-    // A photo that cannot be read is none.
+    // A photo that cannot be read is none, nor is one that is too large.
     handleEvent(this.img, 'error', () => this.show(this.initials));
+    holdBack(this.img, () => this.show(this.initials));
   }
 
   private show(shown: HTMLElement | null): void {
@@ -50,6 +52,7 @@ export class imageBlock {
     if (alt) this.img.alt = alt;
     if (url) this.img.src = url;
     else this.img.removeAttribute('src');
+    hideUntilKnown(this.img);
     this.show(url ? this.img : this.initials);
   }
 

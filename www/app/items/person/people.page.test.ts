@@ -1,4 +1,5 @@
 import '../../../styles/app.css';
+import '../../../libs/ferrun-chat/ui-kit/avatar.ts';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { Locale } from '../../core/locale.ts';
@@ -19,6 +20,30 @@ test('a picture that cannot be read gives way to the initials; addresses are no 
   block.setImage('', null, true);
   block.setImage('');
   expect(block.container.querySelector('.spinner')).toBeNull();
+});
+
+test('a portrait with too many pixels is never painted: the initials stand', async () => {
+  const drawing = (side: number) =>
+    `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}"/>`;
+  const block = new imageBlock(document.body);
+  block.setInitialsText('AB');
+  const avatar = Object.assign(document.createElement('vx-avatar'), { name: 'Anna Berg' });
+  document.body.append(avatar);
+  const show = (address: string) => {
+    block.setImage(address);
+    Object.assign(avatar, { imgSrc: address });
+  };
+  const isPainted = (picture: HTMLElement | null) => picture?.checkVisibility({ visibilityProperty: true });
+  const painted = () => [block.img, avatar.querySelector('img')].map(isPainted);
+
+  show(drawing(9));
+  await expect.poll(painted).toEqual([true, true]);
+  show(drawing(20_000));
+  expect(isPainted(block.img)).toBe(false);
+  await expect.poll(() => document.body.innerText.match(/AB/g)).toHaveLength(2);
+  expect(painted()).toEqual([false, undefined]);
+  show(drawing(9));
+  await expect.poll(painted).toEqual([true, true]);
 });
 
 test('the mark takes one class at a time', () => {

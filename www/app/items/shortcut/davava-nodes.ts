@@ -1,6 +1,7 @@
 import { sampleSize } from 'es-toolkit';
 import { ce, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
+import { holdBack } from '../../core/dom/pixels.ts';
 import { reportException } from '../../core/namespace.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { pictureAddress } from '../../meet/service/picture-address.ts';
@@ -42,5 +43,6 @@ export class DavavaNodes {
     if (!source) return;
     const picture = Object.assign(ce('img', 'user-photo-large', '', node), { alt: '', src: source });
     handleEvent(picture, 'error', () => picture.remove());
+    holdBack(picture, () => picture.remove());
   }
 }

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { hasTooManyPixels } from '../message-item/content/pixels.ts';
+import { hasTooManyPixels } from '../../../app/core/dom/pixels.ts';
 
 interface Picture {
   /** None yet: its place is held. */

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { holdBackground } from '../../../app/core/dom/pixels.ts';
 import { contentTypes } from '../records/content-types.ts';
 import type { Message } from '../records/message.ts';
 import { services } from '../services/index.ts';
-import { holdBackground } from './content/pixels.ts';
 import { listIn, pictureFile, signIn } from './list.fixture.ts';
 import { messageOf } from './messages.fixture.ts';
 

@@ -1,5 +1,6 @@
-import { html, nothing } from 'lit';
+import { html, nothing, type PropertyValues } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
+import { hideUntilKnown, showUnlessTooLarge } from '../../../app/core/dom/pixels.ts';
 import { BaseElement, define } from '../../elements/base.ts';
 import { rem } from './svg.ts';
 import { getAvatarClassById, getInitials } from './user-util.ts';
@@ -36,19 +37,26 @@ class VxAvatar extends BaseElement {
     window.addEventListener('online', this.#tryAgain, { once: true });
   }
 
+  protected override updated(changed: PropertyValues): void {
+    const picture = this.querySelector('img');
+    if (picture && (changed.has('imgSrc') || changed.has('broken'))) hideUntilKnown(picture);
+  }
+
   protected override gone(): void {
     window.removeEventListener('online', this.#tryAgain);
   }
 
   protected override render() {
     const { imgSrc, initialsPixelFontSize: size, ucPresence } = this;
+    const showInitials = () => this.#showInitials(imgSrc);
     const picture = () =>
       html`<img
         alt=""
         loading="lazy"
         referrerpolicy="no-referrer"
         src=${imgSrc!}
-        @error=${() => this.#showInitials(imgSrc)}
+        @load=${({ target }: Event) => showUnlessTooLarge(target as HTMLImageElement, showInitials)}
+        @error=${showInitials}
       />`;
     return html`<span
       class="${getAvatarClassById(endOf(this.userId), true)} ${this.useCxPresence ? 'presence-cx' : ''}"

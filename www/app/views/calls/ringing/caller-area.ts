@@ -1,5 +1,6 @@
 import type { CallV2 } from '../../../calls/model/call.ts';
 import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';
+import { hideUntilKnown, holdBack } from '../../../core/dom/pixels.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { setContactColor } from '../../../core/utils/names.ts';
 import { imageBlock } from '../../../items/person/image-block.ts';
@@ -21,6 +22,7 @@ export class CallerArea {
   /** Screen readers call the dialog by what stands here. */
   constructor(area: HTMLElement, backdrop: HTMLImageElement, dialog: HTMLElement) {
     this.backdrop = backdrop;
+    holdBack(backdrop, () => (backdrop.hidden = true));
     this.device = new DeviceLine(area);
     this.heading = ce('h2', 'inbound-heading', '', area);
     this.avatar = new imageBlock(createDiv(area, 'inbound-avatar'));
@@ -50,6 +52,8 @@ export class CallerArea {
   private showPhoto(photo: string | null): void {
     this.avatar.setImage(photo);
     this.backdrop.hidden = !photo || IS_DESKTOP_CLIENT;
-    if (photo) this.backdrop.src = photo;
+    if (!photo) return;
+    this.backdrop.src = photo;
+    hideUntilKnown(this.backdrop);
   }
 }

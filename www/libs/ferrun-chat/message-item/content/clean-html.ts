@@ -1,7 +1,7 @@
 import createPurifier, { type DOMPurify } from 'dompurify';
+import { holdBack } from '../../../../app/core/dom/pixels.ts';
 import { dialAddress } from '../../../../host/dial-address.ts';
 import { absolute, pictureAddress } from './links.ts';
-import { holdBack } from './pixels.ts';
 
 // The purifier's defaults stop scripts, but pass style sheets, forms, ids and whatever covers the page.
 const tags = [
