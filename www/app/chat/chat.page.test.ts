@@ -140,6 +140,12 @@ test.each<[string, (own: { messageId: string }) => Frame[], string]>([
   ['its echo', (own) => [['chatMessage', own]], 'b'],
   ['its echo, then the room’s end', (own) => [['chatMessage', own], end('1')], 'b'],
   ['a status', ({ messageId: id }) => [['chatMessageStatus', { id: Number(id), state: 'DELIVERED' }]], 'b'],
+  [
+    'a status, and a late failure',
+    ({ messageId: id }) =>
+      ['DELIVERED', 'FAILED'].map((state) => ['chatMessageStatus', { id: Number(id), state }]),
+    'b',
+  ],
   ['nothing', () => [], 'b (failed)'],
 ])('a text that is answered by %s', async (_name, answers, expected) => {
   await hear(room('1', 'bob'), text('1', 'bob', 'a'));

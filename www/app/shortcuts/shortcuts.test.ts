@@ -121,4 +121,9 @@ test('a change that is announced late is still this client’s own, and only its
   SHORTCUTS.shortcutUpdated('a_shortcut');
   SHORTCUTS.shortcutUpdated('a_shortcut');
   expect(own).toEqual([false, true, false]);
+
+  // The server's next answer may be older than what it has announced.
+  SHORTCUTS.shortcutDeleted('b_shortcut');
+  await SHORTCUTS.load();
+  expect(SHORTCUTS.getShortcutsList().map(({ key }) => key)).toEqual(['a_shortcut']);
 });

@@ -1,5 +1,6 @@
 import { playModels } from '../models.fixture.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { en } from '../../../lang/en.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 
 type App = Awaited<ReturnType<Device['start']>>;
@@ -148,6 +149,8 @@ test('the status goes on with the phone behind a remote extension that has gone'
 test('a push brings chat and nothing else', async () => {
   const { CHATMODEL } = await import('../../chat/index.ts');
   Object.assign(CHATMODEL, models({ CHATMODEL: { onWspNotification: undefined } }).CHATMODEL);
+  // Without its texts the restart would fail.
+  Object.assign((await import('../../core/locale.ts')).Locale, en);
   MODEL.handlePushMessage({ source: 'notif', command: 2059 });
   MODEL.handlePushMessage({ source: 'chat', service: 'chatMessage' });
   expect(done).toEqual(['onWspNotification [object Object]']);

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { en } from '../../../lang/en.ts';
 import { Deferred } from '../../core/deferred.ts';
+import { Locale } from '../../core/locale.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { ErrorResponseError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
@@ -9,12 +11,14 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { useDatastore } from '../../store/datastore.ts';
+import { MessageLoader } from '../../views/voicemail/message-loader.ts';
 import { fileTypeOf, secureAddress, shownAddress, transformVoicemailUrl } from './address.ts';
 import { loadVoicemail } from './download.ts';
 import { SyncError, syncErrorOf } from './errors.ts';
 import { VOICEMAIL } from './index.ts';
 import { mailbox } from './mailbox.ts';
 import { withNodePrefix, type VoicemailMessage } from './message.ts';
+import type { VoicemailPlayback } from './playback.ts';
 
 const refusal = (code: string, ...parameter: string[]) =>
   new ErrorResponseError({ apperror: { code, message: { parameters: { parameter } } } });
@@ -170,6 +174,22 @@ test('only web addresses are used, over https, and logs see no secret of them', 
   const addresses = ['http://h/fax.pdf', 'javascript://%0Aalert(1)', 'nonsense'];
   expect(addresses.map(secureAddress)).toEqual(['https://h/fax.pdf', undefined, undefined]);
   expect(shownAddress('https://ann:pw@h/message.mp3?pin=1234#x')).toBe('https://h/message.mp3');
+});
+
+test.each([
+  ['has loaded', true, 'loading loaded'],
+  ['never comes', false, 'loading error'],
+])('the page of a message that %s says so, and stays with it', async (_, comes, shown) => {
+  Object.assign(Locale, en);
+  Object.assign(VOICEMAIL, { getVoicemailUrl: async () => 'https://uc.test/message.mp3' });
+  const states: string[] = [];
+  const player = { load: async () => void (comes && loader.onLoaded()) } as unknown as VoicemailPlayback;
+  const loader = new MessageLoader({ recordingID: '1' } as VoicemailMessage, player, (state) =>
+    states.push(state),
+  );
+  await loader.load();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(states.join(' ')).toBe(shown);
 });
 
 test('only the account’s own server gets its credential with the request for a recording', async () => {

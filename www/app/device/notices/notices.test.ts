@@ -59,11 +59,14 @@ test.each([
 
 test.each([
   ['the user looks at the app', { backgrounded: false }, 0, 0],
+  ['the user is not to be disturbed', { isDND: () => true }, 0, 0],
   ['the kind’s notice is off', { off: 'notify.chat' }, 0, 1],
   ['its flashing is off', { off: 'notify.chat.flashtaskbar' }, 1, 0],
 ] as const)('a cloud message on Windows while %s', async (_name, state, notices, flashes) => {
   const { NOTIFICATIONS, SETTINGS, kivo } = await start('win10');
+  const { STATUS } = await import('../../presence/status/index.ts');
   if ('off' in state) SETTINGS.set(state.off, false);
+  else if ('isDND' in state) Object.assign(STATUS, state);
   else kivo.backgrounded = state.backgrounded;
   NOTIFICATIONS.notifyChat('c-1', 'Bob Hale', 'Hello', true);
   expect([all('setNotification').length, all('flashTaskbar').length]).toEqual([notices, flashes]);

@@ -210,6 +210,18 @@ test.each<[row: string, content: ContactRelatedContent, becomesBobs: (content: n
   await vi.waitFor(() => expect(mailed.mock.lastCall?.[0]).toBe('ann@uc.test'));
 });
 
+test('round buttons stay while the row shows the same person, and no longer', async () => {
+  const row = new LineContainer(new ContactContent(ann));
+  row.createUI(frame);
+  await userEvent.hover(frame);
+  const count = () => frame.querySelectorAll('.quicklaunch-btn').length;
+  await vi.waitFor(() => expect(count()).toBeGreaterThan(0));
+  row.showContact({ ...ann, title: 'CTO' });
+  expect(count()).toBeGreaterThan(0);
+  row.showContact(bob);
+  expect(count()).toBe(0);
+});
+
 test('a search’s result shows what has matched, and how often', () => {
   const row = draw(
     {

@@ -7,11 +7,16 @@ import type { View } from '../../../core/view/view.ts';
 import { Reader } from './reader.ts';
 
 test.each([
-  ['over the pages', { inert: true }],
-  ['in its place', { className: 'behind-call' }],
-])('what comes while a call’s screen lies %s is read when that has gone', (_, cover) => {
+  ['a call’s screen lies over the pages', { inert: true }, {}],
+  ['a call’s screen lies in its place', { className: 'behind-call' }, {}],
+  ['another page lies over it', {}, { isTop: false }],
+  ['the window is hidden', {}, { isHidden: true }],
+])('what comes while %s is read when that has gone', (_, cover, { isTop = true, isHidden = false }) => {
   const marked = vi.spyOn(CHATMODEL, 'markChatsAsRead').mockReset().mockResolvedValue(undefined);
-  Object.assign(kivo, { app: { isTopView: () => true } });
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(isHidden);
+  onTestFinished(() => hidden.mockRestore());
+  const app = { isTopView: () => isTop };
+  Object.assign(kivo, { app });
   const page = Object.assign(document.createElement('div'), cover);
   const container: HTMLElement = page.appendChild(document.createElement('div'));
   const ending = new AbortController();
@@ -21,6 +26,8 @@ test.each([
   new Reader({ container, signal: ending.signal } as View).add([message]);
   expect(marked).not.toHaveBeenCalled();
   Object.assign(page, { inert: false, className: '' });
+  app.isTopView = () => true;
+  hidden.mockReturnValue(false);
   send('nativeUiChange');
   expect(marked).toHaveBeenCalledExactlyOnceWith([message]);
 });
