@@ -16,6 +16,11 @@ vi.mock('../../widgets/notices/notices.ts', async (original) => ({
   autoDismissToast: (text: string) => told.push(text),
 }));
 
+vi.mock('../../widgets/notices/banners.ts', async (original) => ({
+  ...(await original<object>()),
+  createNotificationDialog: ({ text }: { text: string }) => told.push(text),
+}));
+
 let MEET_MODEL: typeof import('./index.ts').MEET_MODEL;
 let ZEBCREATE_MODEL: typeof import('../adhoc/index.ts').ZEBCREATE_MODEL;
 /** The meets whose status was asked for, and what each request meets on its way. */
@@ -158,6 +163,16 @@ test.each([
   Object.assign(DAVAVASERVICE, { startMeet: () => take('start').then(() => record('9')) });
   await press();
   expect(steps.join(' ')).toBe('start join invite');
+});
+
+test('an invitation is told of for four hours', async () => {
+  const { NOTIFICATIONS } = await import('../../device/notices/index.ts');
+  Object.assign(NOTIFICATIONS, { notifyAdhocMeetStarted() {} });
+  await ZEBCREATE_MODEL.getAdhocMeets(true);
+  const hours = 3_600_000;
+  for (const [inviterName, age] of Object.entries({ Elin: 4 * hours, Bob: 3.9 * hours }))
+    await ZEBCREATE_MODEL.onMeetInviteReceived({ meetId: 9, inviterName, timestamp: Date.now() - age });
+  expect(told).toEqual([expect.stringContaining('Bob')]);
 });
 
 test('joins under way: one is shared, another refused, and a meet that ends meanwhile leaves nothing', async () => {

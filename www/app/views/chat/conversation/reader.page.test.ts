@@ -6,7 +6,7 @@ import { kivo } from '../../../core/kivo.ts';
 import type { View } from '../../../core/view/view.ts';
 import { Reader } from './reader.ts';
 
-test.each([
+test.each<[what: string, cover: object, app: { isTop?: boolean; isHidden?: boolean }]>([
   ['a call’s screen lies over the pages', { inert: true }, {}],
   ['a call’s screen lies in its place', { className: 'behind-call' }, {}],
   ['another page lies over it', {}, { isTop: false }],

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { SETTINGS } from '../../../server/settings/index.ts';
+import { USER } from '../../../server/user/index.ts';
 import {
   editedSource,
   hasChanges,
@@ -8,6 +10,7 @@ import {
   whyItStays,
   type Exchange,
 } from './rules.ts';
+import { saveNumber } from './save.ts';
 
 const plain: Exchange = { oneNumber: false, converts: false, remoteExtensions: null, activeExtension: '' };
 const oneNumber: Exchange = {
@@ -69,4 +72,17 @@ test('phones that share a number are published together', () => {
   const all = [desk, soft, { ...soft, id: 4, number: '21' }, { ...home, number: '20' }];
   expect(siblingsToPublish(desk, true, all)).toEqual([soft]);
   expect(siblingsToPublish(desk, false, all)).toEqual([]);
+});
+
+test.each([
+  ['refused', false, 7],
+  ['taken', true, home.id],
+])('once an edit is %s, the number for calling through is the right one', async (_, isTaken, chosen) => {
+  Object.assign(USER, { getSrcDestination: () => home });
+  Object.assign(SETTINGS, { editDestinations: () => (isTaken ? Promise.resolve() : Promise.reject()) });
+  SETTINGS.set('selectedCallthrough.id', 7);
+  const entries = { label: 'At home', number: home.number, publish: false, remoteExtension: false };
+  const callThrough = { wasChosen: false, isChosen: true };
+  expect(await saveNumber({ record: home, all: [home], entries, callThrough })).toBe(isTaken);
+  expect(SETTINGS.get('selectedCallthrough.id')).toBe(chosen);
 });
