@@ -129,6 +129,15 @@ test('digits go out in order and stay out of the log; a consultation ends in a t
   await ann.gone();
   expect(talksTo('bob')).toEqual(['bob', 'dev']);
 
+  company.servers.actions.hangUp({ person: 'bob' });
+  await talkToBob();
+  await ann.more('Transfer');
+  await ann.pick('Elin Strand');
+  await ann.use(ann.picker.getByRole('button', { name: 'Blind Transfer' }));
+  // Ann is out of it before anybody has answered.
+  await ann.gone();
+  expect(talksTo('elin')).toEqual(['bob', 'elin']);
+
   const log = await page.evaluate<string[]>('lines');
   expect(log.join('\n')).toContain('handleCallUiEvent()');
   expect(log.filter((line) => /73918#|"7391/.test(line))).toEqual([]);

@@ -85,6 +85,12 @@ test('the bot’s buttons post, open and call their webhooks, and only the platf
   const [refused, repeated] = arrivals.of(webhook);
   expect([refused!.status, repeated!.status]).toEqual([401, 200]);
   expect(repeated!.headers!.authorization).not.toBe(refused!.headers!.authorization);
+  // Whoever answers with another address doesn't get the token there.
+  const Location = `${company.servers.company.cloud.askedAddressOf('workflow')}/2017-09-01/webhooks/holiday`;
+  company.servers.troubles.make({ at: webhook, answer: { status: 307, headers: { Location } }, times: 1 });
+  await press(page, 'Order the curry');
+  await page.getByText('The card’s request failed.').waitFor();
+  expect(arrivals.of(webhook).length).toBe(4);
   expect(room.members.has(grant('carla').userId)).toBe(false);
   expect(await draft.textContent()).toBe('A draft');
 
