@@ -194,6 +194,15 @@ test('whoever searches types on while a call rings, and the way back spares the 
   await ann.use(ann.button('End Call'));
   await ann.gone();
   expect(await name.inputValue()).toBe('Crew');
+
+  // Whoever was writing there has the page beside the call.
+  await name.focus();
+  await talkToBob();
+  await ann.button('Keypad').focus();
+  for (const key of ['Escape', 'Escape']) await page.keyboard.press(key);
+  await ann.use(ann.button('End Call'));
+  await ann.gone();
+  expect(await name.inputValue()).toBe('Crew');
 });
 
 test('a call takes the whole window, and the next one comes beside the list again', async () => {

@@ -57,11 +57,16 @@ export function closeAside(): boolean {
   return true;
 }
 
+/** Somebody may have written on the page beside a call. The key they press in the call isn't for that page. */
+const isInCallBeside = ({ target }: Event) =>
+  METRICS.isSplitScreenWithCall() && target instanceof Element && target.closest('.incall') !== null;
+
 /** The Escape key leads back as the arrow does. In a field, it means the field. */
 export function leaveByEscape(host: PageHost, area: EventTarget): void {
   const leave = (event: KeyboardEvent) => {
     const isForHost = event.key === 'Escape' && !event.defaultPrevented && !isAsking && !isInputFocused(true);
-    if (!isForHost || !kivo.app.userInputEnabled || host.pageStack.length === 0) return;
+    if (!isForHost || isInCallBeside(event) || !kivo.app.userInputEnabled || host.pageStack.length === 0)
+      return;
     event.preventDefault();
     host.goBack();
   };
