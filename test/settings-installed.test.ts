@@ -48,6 +48,11 @@ test('options reach the shell, the day’s code opens the extended ones, and all
   await expect.poll(() => settings.toggle('Auto-start client with Windows').isChecked()).toBe(true);
   expect(await page.evaluate('settings.setAwayAfter')).toBe(5);
   expect(await port()).toBe('5061');
+
+  await settings.unlock(day);
+  await page.clock.setFixedTime(day.getTime() + 24 * 3_600_000);
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'rebuildMenu' })`);
+  await settings.sections.getByRole('button', { name: 'Account Options' }).waitFor({ state: 'detached' });
 });
 
 test('attachments go with a report, under their own names', async () => {
