@@ -149,6 +149,18 @@ test('a group ends whichever of its files fails, and doubles no message; the fil
   await expect.poll(afterAWhile).toEqual(['Never announced']);
   await raised(page, 'onUploadError "d.txt"').waitFor();
   await page.getByText('Uploading…').waitFor({ state: 'detached' });
+
+  // One that fails while the user is elsewhere waits where it was written.
+  const [here, elsewhere] = [roomWith(false), roomWith(false)].map(({ record }) => record.conversationId);
+  await assign(page, { conversationId: here });
+  await page.locator('chat-item').getByText('Never announced').waitFor({ state: 'detached' });
+  troubles.make({ at: uploads, times: 1, delay: 1500, answer: { status: 500, body: '{}' } });
+  await send('Back soon', 'e.txt');
+  await page.getByText('Uploading…').waitFor();
+  await assign(page, { conversationId: elsewhere });
+  await raised(page, 'onUploadError "e.txt"').waitFor();
+  await assign(page, { conversationId: here });
+  await button(page, 'Close: e.txt').waitFor();
 });
 
 test('a picture far back opens large and zooms, and Escape closes it', async () => {
