@@ -45,6 +45,8 @@ export function callScreens(page: Page) {
 
 /** As a double click does, or a press just when the other side hangs up: the next call is there by the second one. */
 export async function pressTwice(button: Locator): Promise<void> {
+  // A press as the screen comes does nothing.
+  await button.click({ trial: true });
   await button.evaluate(async (element: HTMLElement) => {
     element.click();
     await new Promise((resolve) => setTimeout(resolve, 50));
