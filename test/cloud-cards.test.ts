@@ -161,6 +161,9 @@ test('one clip plays at a time, a video plays after a failed download, and files
   await press(page, 'Play video');
   await press(page, 'Turn sound off');
   await video.getByRole('button', { name: 'Turn sound on' }).waitFor();
+  await voicemail.getByRole('button', { name: 'Play' }).click();
+  await voicemail.getByRole('button', { name: 'Pause' }).waitFor();
+  await video.getByRole('button', { name: 'Play video' }).waitFor();
 
   const player = await page
     .locator('app-audio-card')
