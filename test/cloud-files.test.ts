@@ -9,6 +9,7 @@ import { useBrowser } from './browser.ts';
 import { assign, chatLibrary, raised, write } from './chat-library.ts';
 import { useCompany } from './company.ts';
 import { button } from './visit.ts';
+import { watchDevices } from './voice.ts';
 
 type ChatElement = HTMLElement & {
   showFileFullScreen(id: string | undefined, kind: string): void;
@@ -197,14 +198,7 @@ test('a voice note outlasts a failed upload and a switch, and arrives as a WAV; 
   const room = roomWith(false);
   const page = await opened(room, { showShareVideo: true, maxRecordingTime: 600_000, saveInput: true });
   await page.context().grantPermissions(['microphone', 'camera']);
-  const tracks = await page.evaluateHandle(() => {
-    const all: MediaStreamTrack[] = [];
-    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
-    navigator.mediaDevices.getUserMedia = (wanted) =>
-      ask(wanted).then((stream) => (all.push(...stream.getTracks()), stream));
-    return all;
-  });
-  const states = () => tracks.evaluate((all) => all.map(({ readyState }) => readyState));
+  const states = await watchDevices(page);
 
   await button(page, 'Record a voice note').click();
   await expect.poll(() => page.getByRole('timer').textContent()).not.toBe('00:00');

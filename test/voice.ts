@@ -114,6 +114,18 @@ export function openMicrophones(page: Page): Promise<number> {
   return page.evaluate(`microphones.filter((track) => track.readyState === 'live').length`);
 }
 
+/** Tells of each microphone and camera that the page has opened from now on whether it is still on. */
+export async function watchDevices(page: Page): Promise<() => Promise<string[]>> {
+  const tracks = await page.evaluateHandle(() => {
+    const all: MediaStreamTrack[] = [];
+    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = (wanted) =>
+      ask(wanted).then((stream) => (all.push(...stream.getTracks()), stream));
+    return all;
+  });
+  return () => tracks.evaluate((all) => all.map(({ readyState }) => readyState));
+}
+
 /** Lays an analyser behind a voice message that plays, and keeps its peak in `loudest`. An init script. */
 export function listenToPlayer(): void {
   const heard = Object.assign(window, { loudest: 0, player: undefined as HTMLMediaElement | undefined });

@@ -13,9 +13,12 @@ const ends = new Map<string, number>();
 
 /** Or a late event would leave a call that nobody can end. */
 export function rememberEnd({ sessionId, latestEvent }: CtiSession): void {
+  const time = Number(latestEvent.EVENT_TIME);
   calls.deadSessions.add(sessionId);
-  ends.set(sessionId, Number(latestEvent.EVENT_TIME));
+  ends.set(sessionId, time);
   setTimeout(() => {
+    // It has come back and ended again.
+    if (!Object.is(ends.get(sessionId), time)) return;
     calls.deadSessions.delete(sessionId);
     ends.delete(sessionId);
   }, MEMORY);
