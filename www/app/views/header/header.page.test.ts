@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { kivo } from '../../core/kivo.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import { moments, openFrame, prepareFrame, push, send } from '../main/frame.fixture.ts';
 import type { MainView } from '../main/main-view.ts';
 import type { Functions, Header } from './header.ts';
@@ -81,6 +82,24 @@ test('a page without a header of its own has that of the page below, with the wa
   await expect.poll(() => kivo.app.userInputEnabled).toBe(true);
   await moments();
   expect([title(), main.header.controls.back.hidden]).toEqual(['Contacts', true]);
+});
+
+test('a title is only text: what somebody has called "Home" or "Settings" looks like any other page', async () => {
+  await open(800);
+  const { STATIC_LAYOUT } = METRICS;
+  const looks = ['Home', 'Inbox', 'Settings', 'A group'].flatMap((name) =>
+    [true, false].map((isDesktop) => {
+      METRICS.STATIC_LAYOUT = isDesktop;
+      push('', atOnce);
+      const header = headerOf(main.pageStack.length - 1);
+      header.sendMessage({ name: 'setTitle', title: name });
+      const { userBlockWrapper, desktopTitleCloseIcon } = header.controls;
+      const title = header.titleElem.hidden ? '' : header.titleElem.textContent;
+      return [title === name, userBlockWrapper.hidden, desktopTitleCloseIcon.hidden];
+    }),
+  );
+  METRICS.STATIC_LAYOUT = STATIC_LAYOUT;
+  expect(looks).toEqual(looks.map(() => [true, true, true]));
 });
 
 test('closing the settings leads to the page from which they were opened', async () => {

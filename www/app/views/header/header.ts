@@ -11,6 +11,7 @@ import { LOG } from '../../core/log.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { activeOverlays } from '../../core/view/overlays.ts';
+import { SubViewName } from '../../core/view/view-factory.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { View } from '../../core/view/view.ts';
 import { isGuestUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
@@ -60,11 +61,10 @@ export interface Functions {
 /** The room that an icon takes, in pixels: as much stays free on the title's other side. */
 const ICON_ROOM = 2 * 31;
 
-/** Titles of pages that desktops close, in place of going back. */
-const closable = () => {
-  const { Settings, RingGroups, HuntGroups, HuntGroup } = Locale.S;
-  return [Settings, RingGroups, HuntGroups, HuntGroup];
-};
+/** Pages with the home look on phones. */
+const homes = ['notifications', 'shortcuts'];
+/** Pages that desktops close, in place of going back. */
+const closable = ['settings', 'ringgroup'];
 
 /** The bar above a page: its title, the way back, and what the page offers. */
 export class Header extends View {
@@ -74,6 +74,8 @@ export class Header extends View {
   /** A page above it has no header of its own. */
   servesStack = false;
 
+  /** The name of the page that the title stands for. A title may be anybody's words, and says nothing about it. */
+  private page: string;
   private readonly options: HeaderOptions;
   private moreFunctions: readonly ContextAction[] = [];
   private headerFunctions: readonly ContextAction[] = [];
@@ -83,6 +85,7 @@ export class Header extends View {
 
   constructor(init: HeaderInit, container: HTMLElement, parent: View, tag = parent.name) {
     super('header', init, container, parent, tag);
+    this.page = parent.name;
     this.options = init.options ?? {};
     this.controls = ViewUtils.initElement(container, templates.header);
     this.titleElem = this.controls.title;
@@ -149,11 +152,13 @@ export class Header extends View {
         this.container.style.background = message.colour;
         return;
       case 'showChatUpdateOnNetwork':
-        return showChatUpdateOnNetwork(this.title);
+        return showChatUpdateOnNetwork(this.page);
     }
   }
 
-  setTitle(title?: string): void {
+  /** A host's header also hears whose title it is. */
+  setTitle(title?: string, page = this.page): void {
+    this.page = page;
     this.updateHeader(title);
     // The page may only now be put on its stack.
     setTimeout(() => this.setBackButton(), 0);
@@ -161,17 +166,16 @@ export class Header extends View {
 
   private updateHeader(title = ''): void {
     const { userBlockWrapper, desktopTitleCloseIcon } = this.controls;
-    const { Home, Inbox, SelectContacts } = Locale.S;
     // A phone's home page greets its user in the app's colour.
     this.title = title;
-    const isHome = !METRICS.STATIC_LAYOUT && [Home, Inbox].includes(title);
+    const isHome = !METRICS.STATIC_LAYOUT && homes.includes(this.page);
     this.titleElem.textContent = isHome ? '' : title;
     this.titleElem.hidden = isHome;
-    setClass(this.titleElem, 'selectContact-header-title', title === SelectContacts);
+    setClass(this.titleElem, 'selectContact-header-title', this.page === SubViewName.SelectContacts);
     setClass(this.container, 'homePage', isHome);
     setClass(this.container.parentElement, 'homePageView', isHome);
     userBlockWrapper.hidden = !isHome;
-    desktopTitleCloseIcon.hidden = !METRICS.STATIC_LAYOUT || !closable().includes(title);
+    desktopTitleCloseIcon.hidden = !METRICS.STATIC_LAYOUT || !closable.includes(this.page);
     if (build.ios) styleStatusBar(isHome ? 'light' : 'dark');
   }
 

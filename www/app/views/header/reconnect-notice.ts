@@ -10,12 +10,11 @@ const PAUSE_ON_PHONES = 5 * 60_000;
 let shownAt = -Infinity;
 
 /** The cloud is back, and conversations may still miss something: said where they are looked at. */
-export function showChatUpdateOnNetwork(title: string): void {
-  const { Chat, Home, Inbox, WaitForChatRefreshAfterNetworkReconnect: text } = Locale.S;
-  if (![Chat, Home, Inbox].includes(title)) return;
+export function showChatUpdateOnNetwork(page: string): void {
+  if (!['chat', 'notifications', 'shortcuts'].includes(page)) return;
   // One that still shows says it all.
   const pause = build.android || build.ios ? PAUSE_ON_PHONES : NOTICE;
   if (msSince(shownAt) < pause) return;
   shownAt = Date.now();
-  autoDismissToast(text, NOTICE);
+  autoDismissToast(Locale.S.WaitForChatRefreshAfterNetworkReconnect, NOTICE);
 }

@@ -187,7 +187,7 @@ export class MainView extends PageHost {
     if (!this.makePage(name, init)) {
       drawEmptyPage(this.mainDiv, 'error', Locale.S.PageFailed, Locale.S.PageFailedText);
     }
-    this.header.setTitle(title);
+    this.header.setTitle(title, name);
     this.controls.header.ariaLabel = title;
     if (request.banner === CALL_UI.CALL_BANNER.CONSULT) this.callPages.showPickingBanner();
     MAINMENU.sendMessageToLeftMenu('setPageSelected', pageId);

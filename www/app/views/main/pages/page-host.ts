@@ -334,10 +334,10 @@ export abstract class PageHost extends View {
     if (page) {
       if (!header.servesStack) this.pageTitle = header.title;
       header.servesStack = true;
-      header.setTitle(page.getTitle());
+      header.setTitle(page.getTitle(), page.name);
     } else if (header.servesStack) {
       header.servesStack = false;
-      header.setTitle(this.pageTitle);
+      header.setTitle(this.pageTitle, this.currentPage);
     }
   }
 

@@ -61,7 +61,7 @@ export class ViewRoot extends PageHost {
     const view = this.makePage(name, initMsg);
     const { Settings, ConferenceAdHoc } = Locale.S;
     const known: Partial<Record<string, string>> = { settings: Settings, zebcreate: ConferenceAdHoc };
-    this.header.setTitle(view?.getTitle() || title || known[name] || '');
+    this.header.setTitle(view?.getTitle() || title || known[name] || '', name);
     tellPageShown();
   }
 
