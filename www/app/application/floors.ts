@@ -6,6 +6,7 @@ import { roof } from '../core/roof.ts';
 import { set } from '../server/settings/values.ts';
 import { accountFacts } from '../server/user/facts.ts';
 import { App } from './app.ts';
+import { factoryReset } from './factory-reset.ts';
 import { MODEL } from './model/index.ts';
 import { PSP } from '../softphone/index.ts';
 import { FerrunChatContent } from '../items/chat/cloud/ferrun-chat-content.ts';
@@ -32,6 +33,7 @@ export function connectFloors(): void {
     FerrunStreamContent,
     WZ_CHAT_VIEW,
     pushTypeDetail,
+    factoryReset,
     setSetting: set,
   } satisfies typeof roof);
 }

@@ -6,6 +6,7 @@ import { WSP } from '../server/socket/index.ts';
 import { chooseDatastore } from '../store/back-end.ts';
 import { build } from '../core/build.ts';
 import type { PlatformData } from '../core/bridge/shell.ts';
+import { Messenger } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
 import { loadLocale } from '../core/language.ts';
 import { LOG } from '../core/log.ts';
@@ -13,6 +14,7 @@ import { reportException, tryCall } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
 import { ViewUtils } from '../core/view/view-utils.ts';
 import { App } from './app.ts';
+import { backgroundListener } from './background-links.ts';
 import { createBlocker } from './blocker.ts';
 import { deviceIdentifier } from './device-id.ts';
 import { followNetwork } from './network.ts';
@@ -101,6 +103,7 @@ function allowDirections(): void {
 /** The start's first half: settings and server. Whatever fails there, the second half runs. */
 export async function onStart(app: App, call: StartCall): Promise<void> {
   logStart(call);
+  Messenger.addAppMessageListener(backgroundListener);
   WSP.onStart();
   askForPush(app);
   app.onStartMode = call.mode;

@@ -1,4 +1,5 @@
 import type { App } from '../application/app.ts';
+import type { factoryReset } from '../application/factory-reset.ts';
 import type { MODEL } from '../application/model/index.ts';
 import type { ChatContent } from '../items/chat/chat-content.ts';
 import type { TONES } from '../calls/sound/tones.ts';
@@ -20,6 +21,7 @@ export const roof = {} as {
   FerrunStreamContent: typeof FerrunStreamContent;
   WZ_CHAT_VIEW: typeof WZ_CHAT_VIEW;
   pushTypeDetail: typeof pushTypeDetail;
+  factoryReset: typeof factoryReset;
   /** Changes a setting and saves it. */
   setSetting: typeof set;
 };

@@ -6,7 +6,7 @@ import { pause } from '../../core/utils/waiting.ts';
 import { CALL_UI } from '../ui/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { isSipPhone, type Destination } from '../../server/user/numbers/destination-record.ts';
-import { updateDialablesBasedOnStatus } from '../../server/user/numbers/dialables.ts';
+import { updateDialablesBasedOnStatus } from '../dial/usable-phones.ts';
 import { isKolbrekPbx } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { phoneIsInUse } from '../dial/native-phone.ts';

@@ -4,7 +4,7 @@ import type { AllowedCalls } from '../ui/new-call.ts';
 import { CALL_UI } from '../ui/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isSameId } from '../../server/user/numbers/destination-record.ts';
-import { updateDialablesBasedOnStatus } from '../../server/user/numbers/dialables.ts';
+import { updateDialablesBasedOnStatus } from './usable-phones.ts';
 import { USER } from '../../server/user/index.ts';
 import { releaseBusyLock } from './busy-lock.ts';
 import { callUsing } from './call-using.ts';

@@ -1,7 +1,7 @@
 import { send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { getDisplayString } from '../../core/utils/names.ts';
-import { getGroupSuffixed } from '../../server/user/numbers/call-texts.ts';
+import { getGroupSuffixed } from '../call-texts.ts';
 import { USER } from '../../server/user/index.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { destinationsOf } from './call-destinations.ts';

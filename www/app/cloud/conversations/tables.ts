@@ -2,7 +2,7 @@ import { Messenger, on } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { roof } from '../../core/roof.ts';
 import { openSignInPage } from '../../deploy/cloud-sign-in/address.ts';
-import { getPersistState } from '../../deploy/cloud-sign-in/sign-in-state.ts';
+import { getPersistState } from '../../server/settings/sign-in-state.ts';
 import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';
 import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';

@@ -2,7 +2,7 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { toBase64 } from '../../core/text/bytes.ts';
-import { makePersistState } from './sign-in-state.ts';
+import { makePersistState } from '../../server/settings/sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { CLIENT_ID } from './constants.ts';
 import { keepPending } from './pending.ts';

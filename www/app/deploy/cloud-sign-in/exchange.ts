@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { parseUrlParameters } from '../../core/utils/addresses.ts';
 import { keepLocally } from '../../core/local-store.ts';
-import { getPersistState, removePersistState } from './sign-in-state.ts';
+import { getPersistState, removePersistState } from '../../server/settings/sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { whatNext } from '../what-next.ts';
 import { authentication, logCorrelationId, statusOf } from './authentication.ts';

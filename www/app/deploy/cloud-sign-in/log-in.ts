@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
-import { getPersistState } from './sign-in-state.ts';
+import { getPersistState } from '../../server/settings/sign-in-state.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { DEPLOYU } from '../deployu.ts';
 import type { CloudToken } from './token.ts';

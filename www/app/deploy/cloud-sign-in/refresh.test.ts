@@ -53,7 +53,7 @@ beforeEach(async () => {
   };
   app.SETTINGS.setAuthProvider('Ferrun');
   const { access_token, refresh_token, expires_in, token_type } = issue();
-  const { setToken } = await import('./sign-in-state.ts');
+  const { setToken } = await import('../../server/settings/sign-in-state.ts');
   setToken(access_token, refresh_token, expires_in, token_type);
 });
 afterEach(() => void vi.useRealTimers());
@@ -146,7 +146,7 @@ test('a timed renewal that is forbidden waits a whole interval, like any other',
 
 test('the same user needs no sign-in page, another one does', async () => {
   const { WZAUTHMODEL, SETTINGS } = app;
-  const { makePersistState } = await import('./sign-in-state.ts');
+  const { makePersistState } = await import('../../server/settings/sign-in-state.ts');
   makePersistState('__wzun_', 'carla@uc.test');
   const logIn = (email: string) =>
     outcomeOf(WZAUTHMODEL.reLoginWithToken(email, { loginFromDeployu: true }) as Promise<any>);

@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { getPersistState } from './sign-in-state.ts';
+import { getPersistState } from '../../server/settings/sign-in-state.ts';
 import { msSince, pause } from '../../core/utils/waiting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';

@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { getPersistState, makePersistState } from './sign-in-state.ts';
+import { getPersistState, makePersistState } from '../../server/settings/sign-in-state.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { openSignInPage } from './address.ts';

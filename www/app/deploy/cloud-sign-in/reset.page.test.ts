@@ -1,7 +1,11 @@
 import '../../../libs/ferrun-sdk.bundle/host.ts';
 import { beforeEach, expect, test } from 'vitest';
 import type { Ferrun } from '../../../libs/ferrun-sdk.bundle/host.ts';
-import { getPersistState, makePersistState, removePersistState } from './sign-in-state.ts';
+import {
+  getPersistState,
+  makePersistState,
+  removePersistState,
+} from '../../server/settings/sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import { WZAUTHMODEL } from './index.ts';

@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { removePersistState } from './sign-in-state.ts';
+import { removePersistState } from '../../server/settings/sign-in-state.ts';
 import { forgetStoredToken } from './authentication.ts';
 import { forgetManualLogin } from './log-in.ts';
 import { forgetPending } from './pending.ts';

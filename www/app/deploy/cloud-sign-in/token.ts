@@ -1,5 +1,5 @@
 import { nullFunc } from '../../core/namespace.ts';
-import { setToken } from './sign-in-state.ts';
+import { setToken } from '../../server/settings/sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { STORAGE } from '../../store/storage.ts';

@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { convertUPN } from '../../core/utils/credentials.ts';
 import { PROVIDER_WZ_AUTH } from '../cloud-sign-in/constants.ts';
-import { makePersistState } from '../cloud-sign-in/sign-in-state.ts';
+import { makePersistState } from '../../server/settings/sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import type { SettingPath } from '../../core/settings/paths.ts';
 import { settings, type SettingsTree } from '../../core/settings/tree.ts';

@@ -8,7 +8,7 @@ import { loginName } from '../../server/settings/refused.ts';
 import { holdSaves } from '../../server/settings/stored/persistence.ts';
 import { forgetStoredToken } from '../cloud-sign-in/authentication.ts';
 import { forgetPending } from '../cloud-sign-in/pending.ts';
-import { keepSignInState } from '../cloud-sign-in/sign-in-state.ts';
+import { keepSignInState } from '../../server/settings/sign-in-state.ts';
 import type { DeploymentConfig } from '../config/config.ts';
 
 // A deployment code leads a client that has an account to another one. On the way there the settings change step by

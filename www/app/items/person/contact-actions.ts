@@ -12,7 +12,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
-import { getNumberToCall } from '../../server/user/numbers/call-texts.ts';
+import { getNumberToCall } from '../../calls/call-texts.ts';
 import { addContactToDeviceContacts } from './add-to-device.ts';
 
 // The ways to a person, for whoever shows one.

@@ -1,6 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { getNumberToCall } from '../../server/user/numbers/call-texts.ts';
+import { getNumberToCall } from '../../calls/call-texts.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import {

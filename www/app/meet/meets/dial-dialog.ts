@@ -5,7 +5,7 @@ import { Locale } from '../../core/locale.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { getAvailableDialables } from '../../server/user/numbers/dialables.ts';
+import { getAvailableDialables } from '../../calls/dial/usable-phones.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';

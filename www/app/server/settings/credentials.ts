@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { getPersistState } from '../../deploy/cloud-sign-in/sign-in-state.ts';
+import { getPersistState } from './sign-in-state.ts';
 import { COMMS } from '../http/index.ts';
 import { SERVICES } from '../services/index.ts';
 import { WSP } from '../socket/index.ts';

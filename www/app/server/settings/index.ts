@@ -1,3 +1,4 @@
+import { roof } from '../../core/roof.ts';
 import * as account from './account.ts';
 import {
   fetchAdminSettings,
@@ -10,7 +11,6 @@ import { checkAndroidBatteryOptimization } from './battery.ts';
 import { updateCalStatusSettings } from './calendar.ts';
 import * as credentials from './credentials.ts';
 import * as destinations from './destinations.ts';
-import { factoryReset } from './factory-reset.ts';
 import { setServer } from './login.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
 import { mergeSettings } from './merge-config.ts';
@@ -58,7 +58,7 @@ export const SETTINGS = {
   applyConfig,
   keepCorpContactsTable,
   setServer,
-  factoryReset,
+  factoryReset: (logout?: boolean): Promise<void> => roof.factoryReset(logout),
   hasValidSPConfig,
   validateQuorrelTN330,
   onPSPPageDone,

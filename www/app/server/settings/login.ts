@@ -2,7 +2,7 @@ import { pick } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { forgetMacAddresses } from '../../softphone/web/mac-address.ts';
+import { forgetMacAddresses } from '../../core/utils/mac-address.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';

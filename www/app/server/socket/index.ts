@@ -1,8 +1,6 @@
-import { Messenger } from '../../core/bus.ts';
 import { onReturn } from '../../core/steady-clock.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { USER } from '../user/index.ts';
-import { backgroundListener } from './background.ts';
 import { codes, STATUS_MESSAGE } from './codes.ts';
 import { connection } from './connection.ts';
 import { forgetLogin, getLastLocation, login, modifyPassword, retryLogin } from './login.ts';
@@ -18,7 +16,6 @@ export const WSP = {
   STATUS_MESSAGE,
 
   onStart(): void {
-    Messenger.addAppMessageListener(backgroundListener);
     onReturn(() => WSP.reconnect(true));
   },
   login,

@@ -4,7 +4,7 @@ import { build } from '../../core/build.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { format, reportException } from '../../core/namespace.ts';
-import { getPersistState } from '../../deploy/cloud-sign-in/sign-in-state.ts';
+import { getPersistState } from '../../server/settings/sign-in-state.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { WindowStateManager } from '../../core/view/window-state.ts';

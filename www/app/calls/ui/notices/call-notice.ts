@@ -2,7 +2,7 @@ import { isEqual } from 'es-toolkit';
 import { build } from '../../../core/build.ts';
 import { Locale } from '../../../core/locale.ts';
 import { NOTIFICATIONS } from '../../../device/notices/index.ts';
-import { getGroupSuffixed } from '../../../server/user/numbers/call-texts.ts';
+import { getGroupSuffixed } from '../../call-texts.ts';
 import { obfuscatedNumber } from '../../../store/contacts/helper.ts';
 import type { CallUiEntry } from '../list/entry.ts';
 import { isRinging } from '../list/primary.ts';

@@ -6,7 +6,7 @@ import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import { getGroupSuffixed } from '../../../server/user/numbers/call-texts.ts';
+import { getGroupSuffixed } from '../../../calls/call-texts.ts';
 import { USER } from '../../../server/user/index.ts';
 import { updateContactsFromZip } from '../../../store/directory/file-sync.ts';
 import { PHONE_CACHE } from '../../../store/numbers/phone-index.ts';

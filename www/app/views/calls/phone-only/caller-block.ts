@@ -8,7 +8,7 @@ import { slots } from '../../../core/slots.ts';
 import { setContactColor } from '../../../core/utils/names.ts';
 import { hidesCallee, shownLabel } from '../../../items/calls/call-party.ts';
 import { imageBlock } from '../../../items/person/image-block.ts';
-import { groupTextOf } from '../../../server/user/numbers/call-texts.ts';
+import { groupTextOf } from '../../../calls/call-texts.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
 import { CallTimer } from '../../../widgets/call-timer.ts';
 import { iconElement } from '../../../widgets/icon.ts';

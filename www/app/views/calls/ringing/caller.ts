@@ -2,7 +2,7 @@ import type { CallV2 } from '../../../calls/model/call.ts';
 import { Locale } from '../../../core/locale.ts';
 import { isPhoneNumber } from '../../../core/utils/addresses.ts';
 import { hidesCallee, shownLabel, shownNumber, withDepartment } from '../../../items/calls/call-party.ts';
-import { groupTextOf } from '../../../server/user/numbers/call-texts.ts';
+import { groupTextOf } from '../../../calls/call-texts.ts';
 import { USER } from '../../../server/user/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';

@@ -1,10 +1,10 @@
-import { CALL_UI } from '../../../calls/ui/index.ts';
-import type { Destination } from './destination-record.ts';
-import { USER } from '../index.ts';
-import { getPrimPhone, obfuscatedNumber } from '../../../store/contacts/helper.ts';
-import { Locale } from '../../../core/locale.ts';
-import { LOG } from '../../../core/log.ts';
-import { getImagePath } from '../../../core/utils/addresses.ts';
+import { CALL_UI } from './ui/index.ts';
+import type { Destination } from '../server/user/numbers/destination-record.ts';
+import { USER } from '../server/user/index.ts';
+import { getPrimPhone, obfuscatedNumber } from '../store/contacts/helper.ts';
+import { Locale } from '../core/locale.ts';
+import { LOG } from '../core/log.ts';
+import { getImagePath } from '../core/utils/addresses.ts';
 
 /** How calls from a destination are shown: as made with this client, or with a phone. */
 export function getIconsForDestination(destination?: Destination | null) {

@@ -1,4 +1,4 @@
-import * as account from '../../server/settings/account.ts';
+import * as account from './account.ts';
 import { build } from '../../core/build.ts';
 import { asText } from '../../core/utils/records.ts';
 import { decodeBase64Unicode, encodeBase64 } from '../../core/utils/credentials.ts';

@@ -1,17 +1,17 @@
-import { isIpad } from '../../../core/platform.ts';
-import type { AllowedCalls } from '../../../calls/ui/new-call.ts';
-import { CALL_UI } from '../../../calls/ui/index.ts';
-import { PHONE } from '../../../calls/dial/phone.ts';
-import { SETTINGS } from '../../settings/index.ts';
-import { settings } from '../../../core/settings/tree.ts';
-import { isSameId, type Destination } from './destination-record.ts';
-import { USER } from '../index.ts';
-import { getCachedPresence } from '../../../presence/known.ts';
-import type { DeviceReport } from '../../../presence/record.ts';
-import { build } from '../../../core/build.ts';
-import { LOG } from '../../../core/log.ts';
-import { isKolbrekPbx, oneNumberServiceActive } from '../gates.ts';
-import { PSP } from '../../../softphone/index.ts';
+import { isIpad } from '../../core/platform.ts';
+import type { AllowedCalls } from '../ui/new-call.ts';
+import { CALL_UI } from '../ui/index.ts';
+import { PHONE } from './phone.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
+import { settings } from '../../core/settings/tree.ts';
+import { isSameId, type Destination } from '../../server/user/numbers/destination-record.ts';
+import { USER } from '../../server/user/index.ts';
+import { getCachedPresence } from '../../presence/known.ts';
+import type { DeviceReport } from '../../presence/record.ts';
+import { build } from '../../core/build.ts';
+import { LOG } from '../../core/log.ts';
+import { isKolbrekPbx, oneNumberServiceActive } from '../../server/user/gates.ts';
+import { PSP } from '../../softphone/index.ts';
 
 /** The id of the phone's own line among the destinations. */
 const OWN_LINE = 102;

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { startCompany, type Running } from '../../../../dev/servers/start.ts';
-import { settle, startClient, until } from './session.fixture.ts';
-import type { CallUiEvent } from '../../calls/ui/state.ts';
-import type { send } from '../../core/bus.ts';
+import { startCompany, type Running } from '../../../dev/servers/start.ts';
+import { settle, startClient, until } from '../server/socket/session.fixture.ts';
+import type { CallUiEvent } from '../calls/ui/state.ts';
+import type { send } from '../core/bus.ts';
 
 let servers: Running;
 let client: Awaited<ReturnType<typeof startClient>>;
@@ -12,15 +12,16 @@ let tell: typeof send;
 beforeEach(async () => {
   servers = await startCompany();
   client = await startClient(servers.port, 'android');
-  tell = (await import('../../core/bus.ts')).send;
+  tell = (await import('../core/bus.ts')).send;
   isTalking = false;
-  const { MODEL } = await import('../../application/model/index.ts');
+  const { MODEL } = await import('./model/index.ts');
   Object.assign(MODEL, { isStarted: () => true });
-  const { CALL_UI } = await import('../../calls/ui/index.ts');
+  const { CALL_UI } = await import('../calls/ui/index.ts');
   Object.assign(CALL_UI, { isCallActive: () => isTalking });
   Object.assign(client.kivo.app, { androidPushSupportedServer: true, androidPushSupportedDevice: true });
   Object.assign(client.USER, { getTqSevenCLINumbers: async () => {} });
-  client.WSP.onStart();
+  const { Messenger } = await import('../core/bus.ts');
+  Messenger.addAppMessageListener((await import('./background-links.ts')).backgroundListener);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   await client.login();
 });

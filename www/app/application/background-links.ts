@@ -1,19 +1,19 @@
-import { roof } from '../../core/roof.ts';
-import { build } from '../../core/build.ts';
-import { post, type Message, type MessageListener } from '../../core/bus.ts';
-import { holdoff } from '../../core/utils/holdoff.ts';
-import { kivo } from '../../core/kivo.ts';
-import { LOG } from '../../core/log.ts';
-import { isAndroidPushEnabled } from '../user/gates.ts';
-import { userProfileChangeRestartClient } from '../user/profile.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
-import { CALL_UI } from '../../calls/ui/index.ts';
-import { USER } from '../user/index.ts';
-import { codes } from './codes.ts';
-import { connection } from './connection.ts';
-import { getStatus } from './status.ts';
-import { PSP } from '../../softphone/index.ts';
-import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
+import { roof } from '../core/roof.ts';
+import { build } from '../core/build.ts';
+import { post, type Message, type MessageListener } from '../core/bus.ts';
+import { holdoff } from '../core/utils/holdoff.ts';
+import { kivo } from '../core/kivo.ts';
+import { LOG } from '../core/log.ts';
+import { isAndroidPushEnabled } from '../server/user/gates.ts';
+import { userProfileChangeRestartClient } from '../server/user/profile.ts';
+import { isMinServer } from '../core/utils/versions.ts';
+import { CALL_UI } from '../calls/ui/index.ts';
+import { USER } from '../server/user/index.ts';
+import { codes } from '../server/socket/codes.ts';
+import { connection } from '../server/socket/connection.ts';
+import { getStatus } from '../server/socket/status.ts';
+import { PSP } from '../softphone/index.ts';
+import { PSP_PLUGIN } from '../softphone/native/plugin.ts';
 
 /** How long the links outlive the app's stay in front, in ms: the server's, and the softphone's. */
 const LINK_STAYS = 60_000;

@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
-import { en } from '../../../../lang/en.ts';
-import { CALL_UI } from '../../../calls/ui/index.ts';
-import type { CallServerKind } from '../account-record.ts';
-import { USER } from '../index.ts';
-import { setUnpublished } from '../../../core/text/unpublished-numbers.ts';
-import { Locale } from '../../../core/locale.ts';
+import { en } from '../../lang/en.ts';
+import { CALL_UI } from './ui/index.ts';
+import type { CallServerKind } from '../server/user/account-record.ts';
+import { USER } from '../server/user/index.ts';
+import { setUnpublished } from '../core/text/unpublished-numbers.ts';
+import { Locale } from '../core/locale.ts';
 import { getGroupSuffixed, getNumberToCall } from './call-texts.ts';
 
 Object.assign(Locale, en);

@@ -1,16 +1,16 @@
 import { beforeEach, expect, test } from 'vitest';
-import { PHONE } from '../../../calls/dial/phone.ts';
-import { CALL_UI } from '../../../calls/ui/index.ts';
-import type { AllowedCalls } from '../../../calls/ui/new-call.ts';
-import { replaceSettings } from '../../../core/settings/tree.ts';
-import type { Destination } from './destination-record.ts';
-import { USER } from '../index.ts';
-import { known } from '../../../presence/known.ts';
-import { build } from '../../../core/build.ts';
-import { kivo } from '../../../core/kivo.ts';
-import { isCallthroughDestination } from './callthrough.ts';
-import { getAvailableDialables, updateDialablesBasedOnStatus } from './dialables.ts';
-import { PSP } from '../../../softphone/index.ts';
+import { PHONE } from './phone.ts';
+import { CALL_UI } from '../ui/index.ts';
+import type { AllowedCalls } from '../ui/new-call.ts';
+import { replaceSettings } from '../../core/settings/tree.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
+import { USER } from '../../server/user/index.ts';
+import { known } from '../../presence/known.ts';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
+import { isCallthroughDestination } from '../../server/user/numbers/callthrough.ts';
+import { getAvailableDialables, updateDialablesBasedOnStatus } from './usable-phones.ts';
+import { PSP } from '../../softphone/index.ts';
 
 const from = (id: number, more: Partial<Destination> = {}): Destination => ({
   id,

@@ -1,19 +1,19 @@
-import { qd$ } from '../../core/bridge/promises.ts';
-import { send } from '../../core/bus.ts';
-import { kivo } from '../../core/kivo.ts';
-import { LOG } from '../../core/log.ts';
-import { alt } from '../../core/tracing/usage-metrics.ts';
-import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
-import { PUSH_HANDLER } from '../../cloud/push/index.ts';
-import { Ferrun } from '../../cloud/index.ts';
-import { WSP } from '../socket/index.ts';
-import { endCloudSignIn, isWZAuthEnable, zamServer, zamUser } from './account.ts';
-import { reset, save } from './stored/persistence.ts';
-import { storePreviousSession } from './stored/previous-session.ts';
-import { settings } from '../../core/settings/tree.ts';
-import { keepLocally } from '../../core/local-store.ts';
-import { PSP } from '../../softphone/index.ts';
-import { RAYBAUM } from '../../e911/index.ts';
+import { qd$ } from '../core/bridge/promises.ts';
+import { send } from '../core/bus.ts';
+import { kivo } from '../core/kivo.ts';
+import { LOG } from '../core/log.ts';
+import { alt } from '../core/tracing/usage-metrics.ts';
+import { WZAUTHMODEL } from '../deploy/cloud-sign-in/index.ts';
+import { PUSH_HANDLER } from '../cloud/push/index.ts';
+import { Ferrun } from '../cloud/index.ts';
+import { WSP } from '../server/socket/index.ts';
+import { endCloudSignIn, isWZAuthEnable, zamServer, zamUser } from '../server/settings/account.ts';
+import { reset, save } from '../server/settings/stored/persistence.ts';
+import { storePreviousSession } from '../server/settings/stored/previous-session.ts';
+import { settings } from '../core/settings/tree.ts';
+import { keepLocally } from '../core/local-store.ts';
+import { PSP } from '../softphone/index.ts';
+import { RAYBAUM } from '../e911/index.ts';
 
 /** The server is told that the session ends; this long, in ms, its connection stays up for that. */
 const GOODBYE_TIME = 750;
