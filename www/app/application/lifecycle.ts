@@ -141,10 +141,10 @@ let question: dialogBase | undefined;
 /** The desktop's window is to be closed. The app asks first, and then goes on with it. */
 export function onClose(user: boolean, goOn: () => void): true {
   if (question) return true;
-  const { Dravix, ConfirmExitApp, Cancel, OK } = Locale.S;
+  const { Dravix, ConfirmExitApp, OK } = Locale.S;
   const forget = () => (question = undefined);
   question = new dialogBase(Dravix, 2, ConfirmExitApp, null, { onDismiss: forget });
-  question.addButton(Cancel);
+  question.addCancelButton();
   const close = () => {
     LOG.i('App', 'Closing');
     post('appPaused', { user });

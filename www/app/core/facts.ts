@@ -4,7 +4,6 @@ export const facts = {
   isTelephonyOnlyMode: (): boolean => false,
   /** The user doesn't want to be disturbed. */
   isDND: (): boolean => false,
-  currentStatusId: (): number | undefined => undefined,
   /** The user may say in which ring groups they are present. */
   controlsRingGroups: (): boolean => false,
   /** The user must be told what calls to emergency services can't do. */

@@ -64,7 +64,7 @@ async function install(url: string): Promise<void> {
   const { S } = Locale;
   const dialog = new ProgressDialog(S.NetworkHelperDl, 1);
   let isCancelled = false;
-  dialog.addButton(S.Cancel, null, () => {
+  dialog.addCancelButton(() => {
     isCancelled = true;
     (slots.PLATFORM_PLUGIN as { cancelClientUpdate?(): void } | null)?.cancelClientUpdate?.();
   });

@@ -7,9 +7,9 @@ import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 export function openOutside(address: string, title: string): dialogBase | undefined {
   const open = () => kivo.externalUrl(address);
   if (!build.browser || navigator.userActivation?.isActive !== false) return void open();
-  const { MeetingOpensInTab, Cancel, Open } = Locale.S;
+  const { MeetingOpensInTab, Open } = Locale.S;
   const dialog = new dialogBase(title, 2, MeetingOpensInTab);
-  dialog.addButton(Cancel);
+  dialog.addCancelButton();
   dialog.addDefaultButton(Open, open);
   return dialog;
 }

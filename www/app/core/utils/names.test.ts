@@ -1,7 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { en } from '../../../lang/en.ts';
 import { replaceSettings } from '../settings/tree.ts';
-import { Locale } from '../locale.ts';
 import {
   nameInOrder,
   nameText,
@@ -52,14 +50,8 @@ test('sorts by the name that the user sees first, nameless entries before all', 
   expect(order()).toEqual([4, 2, 3, 1]);
 });
 
-test('the entry for managing statuses keeps its place among the sorted ones', () => {
-  Object.assign(Locale, en);
-  const names = ['Working', Locale.S.ManageStatus, 'äußerst beschäftigt', 'Away'];
-  const entries = names.map((name) => ({ status: { name } }));
-  expect(sortStatusesAlphabetically(entries).map(({ status }) => status.name)).toEqual([
-    'äußerst beschäftigt',
-    Locale.S.ManageStatus,
-    'Away',
-    'Working',
-  ]);
+test('statuses sort as the language does', () => {
+  const entries = ['Working', 'äußerst beschäftigt', 'Away'].map((name) => ({ status: { name } }));
+  const sorted = sortStatusesAlphabetically(entries).map(({ status }) => status.name);
+  expect(sorted).toEqual(['äußerst beschäftigt', 'Away', 'Working']);
 });

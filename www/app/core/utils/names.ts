@@ -1,5 +1,4 @@
 import { get as getSetting } from '../settings/lookup.ts';
-import { Locale } from '../locale.ts';
 import { LOG } from '../log.ts';
 
 export interface Named {
@@ -45,17 +44,10 @@ interface StatusEntry {
   status?: { name?: string };
 }
 
-/** Sorts in place as the user's language does. The entry that leads to the status page keeps its place. */
+/** Sorts in place as the user's language does. */
 export function sortStatusesAlphabetically<T extends StatusEntry>(entries: T[]): T[] {
   const nameOf = (entry: T) => entry.status?.name ?? entry.name ?? '';
-  const isFixed = (entry: T) => nameOf(entry) === Locale.S.ManageStatus;
-  const sorted = entries
-    .filter((entry) => !isFixed(entry))
-    .sort((a, b) => nameOf(a).localeCompare(nameOf(b)));
-  for (const [position, entry] of entries.entries()) {
-    if (!isFixed(entry)) entries[position] = sorted.shift()!;
-  }
-  return entries;
+  return entries.sort((a, b) => nameOf(a).localeCompare(nameOf(b)));
 }
 
 /** Both texts, the one that there is, or the fallback. */

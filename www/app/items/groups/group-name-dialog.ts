@@ -25,7 +25,7 @@ export class GroupNameDialog {
     this.nameInput.value = group.name ?? '';
     this.nameInput.ariaLabel = prompt.textContent;
     this.detailsDialog.addDivider();
-    this.detailsDialog.addButton(Locale.S.Cancel);
+    this.detailsDialog.addCancelButton();
     this.saveBtn = this.detailsDialog.addButton(Locale.S.Save, null, () => this.onCommit(), true, true);
     this.saveBtn.enable(false);
     handleEvent(this.nameInput, 'input', () => this.groupNameChangeHandler());

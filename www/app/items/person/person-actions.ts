@@ -134,9 +134,9 @@ export function removeGroupMember({ person }: ContactRelatedContent, done: Defer
 }
 
 export function confirmDeletion(question: string, done: Deferred, message: Message): void {
-  const { DeleteConfirmation, Cancel, OK } = Locale.S;
+  const { DeleteConfirmation, OK } = Locale.S;
   const dialog = new dialogBase(DeleteConfirmation, 2, question, () => done.reject());
-  dialog.addButton(Cancel, null, () => done.reject());
+  dialog.addCancelButton(() => done.reject());
   const confirm = () => {
     Messenger.sendBroadcastMessage(message);
     done.resolve();

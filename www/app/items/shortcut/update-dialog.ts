@@ -45,7 +45,7 @@ export class UpdateShortcutDialog extends dialogBase {
   constructor(subject?: ShortcutEntry | Outsider | null, kind?: number, isDeferred = false) {
     const entry = subject && 'key' in subject ? subject : undefined;
     const isLink = (entry?.value.type ?? kind) === kinds.URL;
-    const { AddUrlShortcut, AddSpeedDialShortcut, ShortCutName, Name, Cancel, Done } = Locale.S;
+    const { AddUrlShortcut, AddSpeedDialShortcut, ShortCutName, Name, Done } = Locale.S;
     super(isLink ? AddUrlShortcut : AddSpeedDialShortcut, 2, '', () => this.result.reject());
     this.entry = entry;
     this.outsider = subject && !('key' in subject) ? subject : undefined;
@@ -58,7 +58,7 @@ export class UpdateShortcutDialog extends dialogBase {
     if (this.outsider) this.addNumbers(this.outsider);
     else if (isLink) this.addAddress();
     else this.addNumber();
-    this.addButton(Cancel, null, () => this.result.reject());
+    this.addCancelButton(() => this.result.reject());
     this.done = this.addButton(Done, null, () => this.commit(), true, true);
     this.done.enable(Boolean(this.outsider && this.target));
     handleEvent(this.controls.form, 'input', () => this.done.enable(this.isComplete && !this.isSaving));

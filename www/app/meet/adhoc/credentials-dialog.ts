@@ -24,7 +24,7 @@ export function askForCredentials(): void {
   };
   const name = addField(S.Username, 'text', user.account.collabUsername);
   const password = addField(S.Password, 'password');
-  dialog.addButton(S.Cancel);
+  dialog.addCancelButton();
   const save = dialog.addButton(S.Save, null, () => send(name.value, password.value), false, true);
   save.enable(false);
   (name.value ? password : name).focus();

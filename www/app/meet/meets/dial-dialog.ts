@@ -71,7 +71,7 @@ export async function askHowToDial({
       if (canBeCalled(phones, entries)) choices.push({ label: S.GetCallBack, act: () => choose('callBack') });
       addChoices(dialog, choices);
     }
-    dialog.addButton(S.Cancel);
+    dialog.addCancelButton();
   });
 }
 

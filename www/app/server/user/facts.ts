@@ -13,7 +13,6 @@ export const accountFacts: Omit<
   userLogin: getUserLogin,
   isTelephonyOnlyMode,
   isDND: () => STATUS.isDND(),
-  currentStatusId: () => STATUS.getCurrentStatus()?.id,
   controlsRingGroups: () => Boolean(user.account.allowGroupPresenceControl) && !isBasicUser(),
   needsEmergencyWarning: () => Boolean(user.account.e911WarningFlags),
   isRayBaumActivated,

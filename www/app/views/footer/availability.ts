@@ -7,6 +7,7 @@ import { send } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { sortStatusesAlphabetically } from '../../core/utils/names.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
@@ -26,19 +27,16 @@ export class AvailabilityChooser {
   constructor(onChosen?: (status: DynamicStatus) => void) {
     const { Availability, ManageStatus } = Locale.S;
     this.onChosen = onChosen;
-    const statuses = STATUS.getStatuses().filter(({ id }) => id !== MANAGE) ?? [];
+    const statuses = sortStatusesAlphabetically(STATUS.getStatuses().filter(({ id }) => id !== MANAGE));
     const options = [...statuses, { id: MANAGE, name: ManageStatus }];
-    // The dialog sorts the list itself.
+    const current = STATUS.getCurrentStatus()?.id;
     new OptionsDialog<DynamicStatus>(
       Availability,
       options,
       (index) => void this.choose(options[index]),
       drawRow,
-      {
-        closeOnClick: true,
-        dialogName: Availability,
-        ringGroup: !onChosen,
-      },
+      { closeOnClick: true, ringGroup: !onChosen },
+      options.findIndex(({ id }) => id === current),
     );
   }
 

@@ -19,13 +19,13 @@ export function leavePage(): void {
 }
 
 function showConfirmation(page: string | null): void {
-  const { RingGroups, HuntGroup, HuntGroups, Cancel, Exit } = Locale.S;
+  const { RingGroups, HuntGroup, HuntGroups, Exit } = Locale.S;
   const { RingGroupClosePopupTitle: title, RingGroupClosePopupDesc: text } = Locale.S;
   const ofServer = user.account.pbxType === 'KOLBREK_Q8820' ? HuntGroup : HuntGroups;
   const group = page === 'ringgroup' ? RingGroups : ofServer;
   // German nouns keep their capital within a sentence.
   const inSentence = kivo.appLang === 'de' ? group : group.toLocaleLowerCase();
   const dialog = new dialogBase(format(title, group), 2, format(text, inSentence));
-  dialog.addButton(Cancel);
+  dialog.addCancelButton();
   dialog.addButton(Exit, null, goToPreviousPage, false, true);
 }

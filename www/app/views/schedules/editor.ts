@@ -120,7 +120,7 @@ class ScheduleEditor {
 
   private askToDiscard(question: string): void {
     const dialog = new dialogBase(Locale.S.DiscardChanges, 2, question);
-    dialog.addButton(Locale.S.Cancel);
+    dialog.addCancelButton();
     dialog.addButton(Locale.S.Discard, null, () => this.close(), false, true);
   }
 

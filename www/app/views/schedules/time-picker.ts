@@ -9,7 +9,7 @@ import { fromItems, toItems, wheelsFor, type TimeOfDay, type WheelItems } from '
 export class TimePicker extends dialogBase {
   constructor(hour: number, min: number, onSave: (time: TimeOfDay) => void) {
     super(Locale.S.PickTime, 2);
-    const { Hour, Minute, AM, PM, Cancel, Save } = Locale.S;
+    const { Hour, Minute, AM, PM, Save } = Locale.S;
     const is12Hour = getSetting('general.time_format') === '12h';
     const strip = this.addBlock(false, 'timing-control-strip');
     createDiv(strip, 'timing-control-screen middle-screen');
@@ -21,7 +21,7 @@ export class TimePicker extends dialogBase {
       return wheel;
     });
     const save = () => onSave(fromItems(wheels.map((wheel) => wheel.getSelectedItem()) as WheelItems));
-    this.addButton(Cancel);
+    this.addCancelButton();
     this.addDefaultButton(Save, save);
     this.focusOnDesktops(wheels[0]!.frame);
   }

@@ -3,9 +3,9 @@ import { PSP } from '../../softphone/index.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 
 export function confirmLogout(goOn: () => void): void {
-  const { Logout, LogoutConfirmation, Cancel, Yes } = Locale.S;
+  const { Logout, LogoutConfirmation, Yes } = Locale.S;
   const dialog = new dialogBase(Logout, 2, LogoutConfirmation);
-  dialog.addButton(Cancel);
+  dialog.addCancelButton();
   dialog.addButton(Yes, null, goOn, false, true);
 }
 

@@ -39,7 +39,7 @@ export function askForPin(): void {
     settings.noVoicePin = hasNoPin.checked;
     void SETTINGS.save();
   };
-  const cancel = dialog.addButton(S.Cancel);
+  const cancel = dialog.addCancelButton();
   const ok = dialog.addButton(S.Verify, null, verify, true, true, true);
   ok.enable(hasNoPin.checked);
   handleEvent(hasNoPin, 'change', () => ok.enable(hasNoPin.checked || pin.value !== ''));

@@ -46,7 +46,7 @@ function ask(type: string, placeholder: string, value: string): Promise<string> 
     const dialog = new dialogBase(Locale.S.VoicemailSettings, 2, '', reject);
     const input = dialog.addInput(type, 'vrl-text-input popup-entry');
     Object.assign(input, { placeholder, ariaLabel: placeholder, value });
-    dialog.addButton(Locale.S.Cancel, null, reject);
+    dialog.addCancelButton(reject);
     dialog.addDefaultButton(Locale.S.Save, () => resolve(input.value.trim()));
     input.focus();
   });

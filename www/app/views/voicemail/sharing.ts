@@ -108,13 +108,13 @@ async function sendOnWindows(url: string, type: FileType): Promise<void> {
 }
 
 async function downloadAndSend(url: string, name: string): Promise<void> {
-  const { DownloadingMessage, Cancel, EmailError, DownloadingMessageFailed } = Locale.S;
+  const { DownloadingMessage, EmailError, DownloadingMessageFailed } = Locale.S;
   const dialog = new ProgressDialog(DownloadingMessage, 1);
   const start = (address: string) =>
     download(address, 'voice', name, { usePublicStorage: true }, (fraction) => dialog.setProgress(fraction));
   let running = start(url);
   let isCancelled = false;
-  dialog.addButton(Cancel, null, () => {
+  dialog.addCancelButton(() => {
     LOG.i('voicemail', 'The user has cancelled the download');
     isCancelled = true;
     kivo.cancelDownload(running.id);

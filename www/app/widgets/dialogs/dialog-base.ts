@@ -30,8 +30,6 @@ export interface DialogOptions {
   /** The dialog answers the desktop's hot-key service, where there is one. */
   enableHotkeys?: boolean;
   spinner?: boolean;
-  /** The kind of dialog, by its title: those of availability and calling look alike. */
-  dialogName?: string;
 }
 
 /**
@@ -69,10 +67,6 @@ export class dialogBase extends DialogLists {
     this.layer = openModal('popup-outer touch-scrolling unselectabletext', () => this.onEscape());
     this.background = this.layer.element;
     this.controls = initElement(this.background, templates.dialog);
-    if (!METRICS.STATIC_LAYOUT && title === Locale.S.ChoosePictureMob) {
-      addClass(this.controls.outer, 'dlg-select-image');
-      this.controls.title.hidden = true;
-    }
     if (build.ios) {
       scrolling.blockFrom(this.background);
       scrolling.allowChild(this.controls.outer);
@@ -90,7 +84,7 @@ export class dialogBase extends DialogLists {
   }
 
   private showTexts(name: string, words: string): void {
-    const { outer, title, popupText, spinnerCont, form } = this.controls;
+    const { title, popupText, spinnerCont } = this.controls;
     title.textContent = name;
     popupText.textContent = words;
     popupText.hidden = !words;
@@ -100,12 +94,6 @@ export class dialogBase extends DialogLists {
     if (this.options.spinner) {
       spinnerCont.hidden = false;
       addSpinner(spinnerCont, true);
-    }
-    const { Availability, CallUsing, DefaultCallingMode } = Locale.S;
-    if ([Availability, CallUsing, DefaultCallingMode].includes(this.options.dialogName ?? '')) {
-      addClass(outer, 'dialog-availability');
-      addClass(title, 'title-availability');
-      addClass(form, 'dialog-form-availability');
     }
   }
 
@@ -125,13 +113,17 @@ export class dialogBase extends DialogLists {
     };
     const added = this.btnTable!.addButton(label, image, press, undefined, highlight);
     this.buttons.push(added);
-    if (label === Locale.S.Cancel) this.cancelButton = added;
     if (hotKey) {
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       const keyCode = hotKey === true ? RETURN_KEY : hotKey;
       bindKey(this.background, keyCode, () => added.onClick(), this.keys.signal);
     }
     return added;
+  }
+
+  /** The one that the Escape key presses too. */
+  addCancelButton(callback?: (() => unknown) | null): button {
+    return (this.cancelButton = this.addButton(Locale.S.Cancel, null, callback));
   }
 
   /** The highlighted one, which the Enter key presses too. */

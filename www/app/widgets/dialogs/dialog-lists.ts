@@ -1,10 +1,7 @@
-import { facts } from '../../core/facts.ts';
 import { build } from '../../core/build.ts';
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
-import { Locale } from '../../core/locale.ts';
 import { scrolling } from '../../core/dom/scrolling.ts';
 import { slots } from '../../core/slots.ts';
-import { sortStatusesAlphabetically } from '../../core/utils/names.ts';
 import type { button } from '../button.ts';
 import { Chooser } from './chooser.ts';
 import { DialogForm } from './dialog-form.ts';
@@ -13,8 +10,6 @@ import { nameBy } from '../layers.ts';
 export interface ListOptions {
   /** The list answers the desktop's hot-key service, where there is one. */
   enableHotkeys?: boolean;
-  /** The kind of dialog, by its title: statuses are sorted, and the current one is marked. */
-  dialogName?: string;
 }
 
 /** Lists in a dialog, and the way of the arrow keys through them and the buttons below. */
@@ -51,15 +46,9 @@ export abstract class DialogLists extends DialogForm {
     items: Item[],
     renderItem: (row: HTMLElement, item: Item) => void,
     index = -1,
-    options: ListOptions = {},
   ): Chooser<Item> {
     const block = createDiv(this.controls.form, 'popup-option-block show-scrollbar avail-scrollbar');
     const chooser = this.addList(block, 'dlg-option dlg-width-constrained', items);
-    if (options.dialogName === Locale.S.Availability) {
-      sortStatusesAlphabetically(items as { name?: string }[]);
-      const current = facts.currentStatusId();
-      index = items.findIndex((item) => current !== undefined && (item as { id?: unknown }).id === current);
-    }
     chooser.itemRenderFunc = renderItem;
     chooser.fill();
     chooser.multiselect((position) => position === index);

@@ -1,4 +1,3 @@
-import { facts } from '../../core/facts.ts';
 import '../../../styles/app.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -9,10 +8,12 @@ import { activeOverlays, closeOverlay } from '../../core/view/overlays.ts';
 import { en } from '../../../lang/en.ts';
 import { rowButton } from '../row-button.ts';
 import { dialogBase } from './dialog-base.ts';
-import { choiceListDialog, InfoDialog, OptionsDialog } from './dialogs.ts';
+import { choiceListDialog, InfoDialog } from './dialogs.ts';
 import { GroupNameDialog } from '../../items/groups/group-name-dialog.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
+import { AvailabilityChooser } from '../../views/footer/availability.ts';
 
 let field: HTMLInputElement;
 const heard = vi.fn();
@@ -145,23 +146,20 @@ test('an empty list leaves the Cancel button; a second list answers for itself',
   expect([heard.mock.calls.flat(), shown()]).toEqual([['more 0'], 0]);
 });
 
-test('statuses come sorted, with the current one marked', () => {
-  facts.currentStatusId = () => 2;
-  const items = [
-    { id: 1, name: 'Working' },
-    { id: 2, name: 'At home' },
-    { id: 3, name: Locale.S.ManageStatus },
-  ];
-  const draw = (row: HTMLElement, { name }: { name: string }) => row.append(name);
-  const { chooser } = new OptionsDialog(Locale.S.Availability, items, heard, draw, {
-    dialogName: Locale.S.Availability,
-  });
-  expect(chooser.elements.map(({ textContent }) => textContent)).toEqual([
+test('statuses come sorted, with the current one marked, before the way to their page', () => {
+  const { ManageStatus } = Locale.S;
+  const statuses = ['Working', 'At home', ManageStatus].map((name, index) => ({ id: index + 1, name }));
+  vi.spyOn(STATUS, 'getStatuses').mockReturnValue(statuses);
+  vi.spyOn(STATUS, 'getCurrentStatus').mockReturnValue(statuses[1]!);
+  new AvailabilityChooser();
+  const rows = [...document.querySelectorAll('[role=option]')];
+  expect(rows.map(({ textContent }) => textContent)).toEqual([
     'At home',
+    ManageStatus,
     'Working',
-    Locale.S.ManageStatus,
+    `${ManageStatus} >>`,
   ]);
-  expect([chooser.isSelected(0), chooser.index, heard.mock.calls]).toEqual([true, 0, []]);
+  expect(rows.map(({ ariaSelected }) => ariaSelected === 'true')).toEqual([true, false, false, false]);
 });
 
 test('dialogs lie one over the other; Escape takes the newest', async () => {

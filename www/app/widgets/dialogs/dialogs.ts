@@ -22,7 +22,7 @@ export class InfoDialog extends dialogBase {
       this.dismiss();
       callback?.(yes);
     };
-    if (cancel) this.addButton(Locale.S.Cancel, null, answer(false));
+    if (cancel) this.addCancelButton(answer(false));
     if (ok) this.focusOnDesktops(this.addButton(Locale.S.OK, null, answer(true), false, true).wrapper);
   }
 }
@@ -78,9 +78,9 @@ export class OptionsDialog<Item = unknown> extends dialogBase {
     index?: number,
   ) {
     super(title, 0, '', null, options);
-    this.chooser = this.addOption(items, renderItem, index, options);
+    this.chooser = this.addOption(items, renderItem, index);
     this.chooser.selectHandler = this.closingWith(onSelect);
-    if (options.ringGroup && title === Locale.S.Availability) this.addRingGroups();
+    if (options.ringGroup) this.addRingGroups();
     this.focusOnDesktops(startRow(this.chooser.el));
   }
 
@@ -104,6 +104,8 @@ export class ImageSelectDialog extends dialogBase {
     options: DialogOptions = {},
   ) {
     super(title, 0, '', null, options);
+    // The rows say it all.
+    this.controls.title.hidden = true;
     this.chooser = this.addImageSelect(items);
     this.chooser.selectHandler = this.closingWith(onSelect);
     this.focusOnDesktops(startRow(this.chooser.el));

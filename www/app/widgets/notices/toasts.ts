@@ -111,7 +111,7 @@ export function closeToast(): void {
 export function confirmationToast(message: string, title: string, answer: Deferred): void {
   const dialog = new dialogBase(title, 2, message);
   dialog.addDefaultButton(Locale.S.OK, () => answer.resolve());
-  dialog.addButton(Locale.S.Cancel, null, () => answer.reject());
+  dialog.addCancelButton(() => answer.reject());
 }
 
 export function twoButtonToast(
@@ -124,6 +124,6 @@ export function twoButtonToast(
 ): dialogBase {
   const dialog = new dialogBase(title, 2, message);
   dialog.addButton(firstLabel, null, onFirst, false, true);
-  dialog.addButton(secondLabel, null, onSecond);
+  dialog.cancelButton = dialog.addButton(secondLabel, null, onSecond);
   return dialog;
 }

@@ -24,10 +24,10 @@ export function leaveAction(): Removal {
 /** However else it closes, the answer is no. With a setting, the user can choose not to be asked again. */
 function ask(title: string, question: string, setting?: SettingPath): Promise<boolean> {
   return new Promise((resolve) => {
-    const { Cancel, OK, DoNotShowAgain } = Locale.S;
+    const { OK, DoNotShowAgain } = Locale.S;
     const dialog = new dialogBase(title, 2, question, null, { onDismiss: () => resolve(false) });
     if (setting) dialog.addDoNotShowAgain(DoNotShowAgain, setting);
-    dialog.addButton(Cancel);
+    dialog.addCancelButton();
     dialog.addDefaultButton(OK, () => resolve(true));
   });
 }

@@ -41,10 +41,10 @@ async function install(address?: string): Promise<void> {
   const installer = slots.PLATFORM_PLUGIN as Partial<Installer> | null;
   if (!address || !installer?.updateClient) return;
   LOG.i('app', 'The client update is downloaded');
-  const { ClientUpdateDl, Cancel, ClientUpdateDlErr, ClientUpdate } = Locale.S;
+  const { ClientUpdateDl, ClientUpdateDlErr, ClientUpdate } = Locale.S;
   let isCancelled = false;
   const dialog = new ProgressDialog(ClientUpdateDl, 1);
-  dialog.addButton(Cancel, null, () => {
+  dialog.addCancelButton(() => {
     isCancelled = true;
     installer.cancelClientUpdate?.();
   });

@@ -59,7 +59,7 @@ async function sendWithProgress(report: Report): Promise<boolean> {
   const sending = new AbortController();
   const dialog = new ProgressDialog(S.SendDiagProgressTitle, 1);
   const cancelled = new Promise<false>((resolve) => {
-    dialog.addButton(S.Cancel, null, () => {
+    dialog.addCancelButton(() => {
       resolve(false);
       sending.abort();
     });

@@ -21,7 +21,7 @@ export function showAddDialog(): void {
   const remote = offersRemoteExtension(exchange) ? addCheckbox(form, S.RemoteExtension) : undefined;
   const publish = addCheckbox(form, S.Publish);
   const did = exchange.pbxType === 'VORLUND_7710' ? addCheckbox(form, S.DID) : undefined;
-  dialog.addButton(S.Cancel);
+  dialog.addCancelButton();
   const add = dialog.addButton(S.Add, null, save, true, true);
   label.onReturn = number.onReturn = () => add.onClick();
   handleEvent(number.input, 'input', check);

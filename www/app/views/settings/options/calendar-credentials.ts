@@ -21,7 +21,7 @@ export function exchangeCredentialsDialog(record: CalCredentials, onSaved: () =>
   const password =
     isGoogle || record.isImpersonated ? undefined : add('password', S.ExchPassword, record.exchangePassword);
 
-  dialog.addButton(S.Cancel, null, () => LOG.d('status', 'onCancel'));
+  dialog.addCancelButton(() => LOG.d('status', 'onCancel'));
   const ok = dialog.addButton(S.OK, null, save, true, true);
   for (const field of [address, user, password]) {
     if (field) handleEnter(field, () => ok.onClick());

@@ -36,7 +36,7 @@ export function addCloudOptions(main: SettingsPage): void {
 
 function restartDialog(): dialogBase {
   const dialog = new dialogBase(Locale.S.Dravix, 2, Locale.S.ForThisSettingToTakeEffectPleaseRestart);
-  dialog.addButton(Locale.S.Cancel);
+  dialog.addCancelButton();
   return dialog;
 }
 
