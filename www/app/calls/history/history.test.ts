@@ -107,11 +107,13 @@ test.each<[typed: string, contactId: string | undefined]>([
     handOut(call({ phoneNumber, contactId, firstName: 'Grace' })),
   );
   expect(missed.map(finding(typed))).toEqual([true, false]);
-  if (contactId) return;
-  Object.assign(CALL_LOGS, { getAllCallLogs: () => missed });
-  forgetCalls();
   const section = sections.find(({ header }) => header() === Locale.S.SACalls)!;
-  expect(await section.find(typed, new ContactQuery(typed))).toHaveLength(1);
+  const found = missed.map((each) => {
+    Object.assign(CALL_LOGS, { getAllCallLogs: () => [each] });
+    forgetCalls();
+    return section.find(typed, new ContactQuery(typed));
+  });
+  expect((await Promise.all(found)).map(({ length }) => length)).toEqual([1, 0]);
 });
 
 test('a call without anything has a name, and is stored with its fields in their order', () => {

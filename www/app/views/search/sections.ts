@@ -126,9 +126,11 @@ function findCalls(text: string, query: ContactQuery): SearchRow[] {
   const byContact = memoize((contact: ContactLite) => query.matches(contact, true));
   const matches = (call: CallLogItem) => {
     const contact = call.getContact();
-    return contact ? byContact(contact) : !call.unpublished && byCall.matches(call);
+    return contact ? byContact(contact) : byCall.matches(call);
   };
-  const found = countCalls((history ??= CALL_LOGS.getAllCallLogs()), matches, MOST);
+  // What finds or counts the call of a private number would tell whose that is.
+  history ??= CALL_LOGS.getAllCallLogs().filter(({ unpublished }) => !unpublished);
+  const found = countCalls(history, matches, MOST);
   sortAlphabetically(found);
   return found.map(({ call, aggregate }) => rows.callRow(call, aggregate, query));
 }

@@ -1,0 +1,50 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { message, start } from '../../records/message.fixture.ts';
+import { Services } from '../../services/index.ts';
+import '../../services/texts.fixture.ts';
+import { insertStyles } from '../../startup/styles.ts';
+import { ChatView } from '../chat-view.ts';
+
+/** Ann, who has read all up to `start`, has the cursor in her conversation with Bob. */
+function openChat() {
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+  insertStyles();
+  const services = new Services();
+  services.session.userId = 'ann';
+  const updateLastRead = vi.spyOn(services.conversations, 'updateLastRead').mockResolvedValue(undefined);
+  const host = document.body.appendChild(document.createElement('ferrun-chat'));
+  host.style.height = '600px';
+  const view = new ChatView(host, () => {}, services);
+  onTestFinished(() => {
+    view.destroyed();
+    host.remove();
+  });
+  view.started();
+  const lastReadMessageDate = new Date(start).toISOString();
+  Object.assign(view, { id: 'c', loading: false, lastRead: 'known', lastReadMessageDate, chatFocused: true });
+  const text = async (id: string, time: number) => {
+    services.hub.messagesChanged$.next(message(id, time));
+    await vi.waitFor(() => expect(host.querySelector(`[id="${id}"]`)).toBeTruthy());
+  };
+  return { services, host, view, text, updateLastRead };
+}
+
+test('what comes while the window is hidden stays unread, whoever has the cursor', async () => {
+  const { text, updateLastRead } = openChat();
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  onTestFinished(() => hidden.mockRestore());
+  await text('a', 1);
+  expect(updateLastRead).not.toHaveBeenCalled();
+  hidden.mockReturnValue(false);
+  await text('b', 2);
+  expect(updateLastRead).toHaveBeenCalledWith('c', message('b', 2).createdOn);
+});
+
+test('nobody is typing any more what has come', async () => {
+  const { services, host, text } = openChat();
+  services.hub.typingChanged$.next({ conversationId: 'c', userId: 'bob' });
+  const line = host.querySelector('.chat-typing')!;
+  await vi.waitFor(() => expect(line.textContent).toContain('typing'));
+  await text('a', 1);
+  expect(line.textContent).not.toContain('typing');
+});
