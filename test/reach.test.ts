@@ -62,9 +62,13 @@ describe('in the browser', () => {
     await page.locator('.sched-item').getByText('Off').waitFor();
     await press(toggle(page, 'Weekdays at'));
     await page.locator('.sched-item').getByText('Off').waitFor({ state: 'hidden' });
+    // Changed, it stays on.
+    await press(page.locator('.sched-item').getByText('Busy'));
+    await press(page.getByRole('checkbox', { name: 'Friday' }));
+    await press(ann.button('Done'));
     await expect
       .poll(() => account('ann').alarms)
-      .toMatchObject([{ hour: 8, min: 0, daysToTrigger: 62, statusId: 3, activeFlag: true }]);
+      .toMatchObject([{ hour: 8, min: 0, daysToTrigger: 30, statusId: 3, activeFlag: true }]);
 
     await page.close();
     actions.moveClock({ to: '2030-01-07T06:50:00Z' });

@@ -229,9 +229,9 @@ export class RingingScreen implements RingingActions {
     this.holdBackDecline();
   }
 
-  private turnAway(): void {
-    if (!this.shown) return;
-    const { entry, caller } = this.shown;
+  private turnAway(shown = this.shown): void {
+    if (!shown) return;
+    const { entry, caller } = shown;
     const { callV2: call, fCancel, fDecline } = entry;
     const session = call.getSessionForDest(defaultPhoneOf(entry));
     CALL_UI.clearRingingNotification(caller.number);
@@ -243,15 +243,16 @@ export class RingingScreen implements RingingActions {
   }
 
   chatBack(): void {
-    const { call } = this;
-    const colleague = this.shown?.caller.presenceContact;
+    const { shown } = this;
+    const colleague = shown?.caller.presenceContact;
     if (!colleague) return;
     kivo.app.foregrounded = false;
     const declinesFirst = this.buttons?.kind === 'swipe';
     if (declinesFirst) this.turnAway();
     openChatWith(colleague).then((hasOpened) => {
-      if (hasOpened && !declinesFirst && call === this.call && call?.state === CALL_STATE.RINGING)
-        this.turnAway();
+      // Another call may be on the screen by now.
+      if (hasOpened && !declinesFirst && shown.entry.callV2.state === CALL_STATE.RINGING)
+        this.turnAway(shown);
     }, reportException);
   }
 

@@ -42,7 +42,7 @@ test('what comes while the window is hidden stays unread, whoever has the cursor
 
 test('nobody is typing any more what has come', async () => {
   const { services, host, text } = openChat();
-  services.hub.typingChanged$.next({ conversationId: 'c', userId: 'bob' });
+  services.hub.typingChanged$.next({ conversationId: 'c', userId: 'bob', action: 'typing' });
   const line = host.querySelector('.chat-typing')!;
   await vi.waitFor(() => expect(line.textContent).toContain('typing'));
   await text('a', 1);
