@@ -48,8 +48,7 @@ export class button {
   }
 
   set(label: string, image?: Icon | null): void {
-    // Safari's engine forgets a press whose text is another one at its end.
-    if (this.content.textContent !== label) this.content.textContent = label;
+    this.content.textContent = label;
     this.setImage(image);
   }
 

@@ -1,3 +1,5 @@
+import { endPress, keepClick } from './redrawn.ts';
+
 /** Ways that a gesture goes. */
 export const direction = { none: 1, left: 2, right: 4, up: 8, down: 16 } as const;
 
@@ -55,6 +57,7 @@ export const taps = {
 
 /** May be called again and again: a listener that is there already is not added twice. */
 export function hearPresses(): void {
+  window.addEventListener('mousedown', keepClick, { capture: true });
   window.addEventListener('click', tapByClick, { capture: true });
 }
 
@@ -76,6 +79,7 @@ function isStray(click: MouseEvent): boolean {
 let last: MouseEvent | undefined;
 
 function tapByClick(click: MouseEvent): void {
+  endPress();
   if (!(click.target instanceof Element)) return;
   if (isStray(click)) {
     click.preventDefault();

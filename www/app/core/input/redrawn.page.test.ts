@@ -1,0 +1,36 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { ce, createDiv } from '../dom/elements.ts';
+import { hearPresses } from './gestures.ts';
+
+hearPresses();
+
+type Parts = { row: HTMLElement; button: HTMLButtonElement; label: HTMLElement };
+
+test.each<[string, (parts: Parts) => void, string[]]>([
+  ['stays as it is', () => {}, ['SPAN']],
+  ['gets another text', ({ label }) => (label.textContent = 'Resume'), ['SPAN']],
+  ['gets another label', ({ label }) => label.replaceWith(ce('span', '', 'Resume')), ['BUTTON']],
+  ['is put in anew', ({ row, button }) => row.replaceChildren(button), ['SPAN']],
+  ['gives way to another', ({ row }) => row.replaceChildren(ce('button', '', 'Hang up')), []],
+  [
+    'is switched off',
+    ({ button }) => {
+      button.replaceChildren('Hold');
+      button.disabled = true;
+    },
+    [],
+  ],
+])('below the mouse, a button %s', async (_, change, clicked) => {
+  const row = createDiv(document.body);
+  onTestFinished(() => row.remove());
+  const button = ce('button', '', '', row);
+  const label = ce('span', '', 'Hold', button);
+  const heard: string[] = [];
+  row.addEventListener('click', ({ target }) => heard.push((target as Element).tagName));
+  row.addEventListener('mousedown', () => change({ row, button, label }));
+  await userEvent.click(label);
+  // Timers run in their order.
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(heard).toEqual(clicked);
+});
