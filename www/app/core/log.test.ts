@@ -7,7 +7,6 @@ import { replaceSettings } from './settings/tree.ts';
 import { USER } from '../server/user/index.ts';
 import { setUnpublished } from './text/unpublished-numbers.ts';
 import { build } from './build.ts';
-import { Locale } from './locale.ts';
 import { LOG } from './log.ts';
 import { platformWith } from './platform.fixture.ts';
 import { slots } from './slots.ts';
@@ -73,7 +72,6 @@ test.each([
 });
 
 test('records are logged without secrets and unpublished numbers', () => {
-  Object.assign(Locale, { S: { ObfuscatedNumber: '****' } });
   setUnpublished('4711', true);
   const contact = { pin: '4711', phones: [{ number: '4711' }, { number: '12' }] };
   const pin = LOG.getPwLogHash('4711');

@@ -4,7 +4,6 @@ import { md5Of } from './text/md5.ts';
 import { unpublishedNumbers } from './text/unpublished-numbers.ts';
 import { build } from './build.ts';
 import { kivo } from './kivo.ts';
-import { Locale } from './locale.ts';
 import { hideSecrets, obfuscate, redact } from './redact.ts';
 import { slots } from './slots.ts';
 import { trace } from './tracing/trace.ts';
@@ -65,7 +64,7 @@ export const LOG = {
   obfuscate(key: unknown, value: unknown): unknown {
     if (typeof key !== 'string') return JSON.stringify(value, LOG.obfuscate);
     const unpublished = unpublishedNumbers();
-    return unpublished.length ? obfuscate(key, value, unpublished, Locale.S.ObfuscatedNumber) : value;
+    return unpublished.length ? obfuscate(key, value, unpublished) : value;
   },
 
   stringifyRedacted: (value: unknown, indent?: number | string): string =>

@@ -32,7 +32,7 @@ test.each<[name: string, value: unknown, shown: unknown]>([
   ['_searchString', 'ann ex +491234 sales', '****'],
   ['count', 5, 5],
 ])('%s: %j shows as %j beside unpublished numbers', (name, value, shown) => {
-  expect(obfuscate(name, value, ['', '+491234'], '****')).toBe(shown);
+  expect(obfuscate(name, value, ['', '+491234'])).toBe(shown);
 });
 
 test.each([

@@ -1,3 +1,5 @@
+import { PRIVATE_NUMBER } from './text/unpublished-numbers.ts';
+
 /** Makes the text that stands in a log in a secret's place. */
 type Hash = (secret: string) => string;
 
@@ -62,18 +64,13 @@ export function redact(name: string, value: unknown, hash: Hash): unknown {
 }
 
 /** What a log shows for a member that holds, or as a contact's search text contains, an unpublished number. */
-export function obfuscate(
-  name: string,
-  value: unknown,
-  unpublished: readonly string[],
-  hidden: string,
-): unknown {
+export function obfuscate(name: string, value: unknown, unpublished: readonly string[]): unknown {
   if (typeof value !== 'string' || !value) return value;
   const shows =
     name === '_searchString'
       ? (number: string) => value.includes(number)
       : (number: string) => value === number;
-  return unpublished.some((number) => number && shows(number)) ? hidden : value;
+  return unpublished.some((number) => number && shows(number)) ? PRIVATE_NUMBER : value;
 }
 
 /** Hides the secrets inside a text: those in JSON, in the parameters and paths of addresses, and in sign-in headers. */

@@ -1,3 +1,4 @@
+import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { LOG } from '../../core/log.ts';
 import { mergeWithSoftphone } from '../merge/partner.ts';
 import { removeCallAction } from '../model/actions.ts';
@@ -5,14 +6,7 @@ import { findCtiCall, movePspCall } from '../model/call-list.ts';
 import { aggregate } from '../model/call-states.ts';
 import { isColleague } from '../model/call-updates.ts';
 import type { CallV2, ConfParticipant } from '../model/call.ts';
-import {
-  CALL_ACTION,
-  CALL_FEATURES,
-  CALL_STATE,
-  HOLD_STATE,
-  PRIVATE_NUMBER,
-  TAG,
-} from '../model/constants.ts';
+import { CALL_ACTION, CALL_FEATURES, CALL_STATE, HOLD_STATE, TAG } from '../model/constants.ts';
 import type { HoldState } from '../model/constants.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { forgetConsultation, linkedCall, primaryCall, unlink } from '../model/links.ts';
@@ -139,6 +133,7 @@ function showParticipant(call: CallV2, { displayNumber, displayLabel, contact }:
   if (['', PRIVATE_NUMBER, 'anonymous'].includes(call.displayNumber)) {
     call.displayNumber = displayNumber || call.displayNumber;
     call.displayLabel = displayLabel || call.displayLabel;
+    call.isUnknownCaller &&= !displayLabel;
   }
   if (call.contact || !contact) return;
   call.contact = contact;

@@ -1,8 +1,8 @@
+import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { getDisplayString } from '../../core/utils/names.ts';
 import { USER } from '../../server/user/index.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import type { ConfParticipant } from '../model/call.ts';
-import { PRIVATE_NUMBER } from '../model/constants.ts';
 import type { CtiCallEvent } from '../model/cti-event.ts';
 
 /** The others in a conference, from entries like "PARTY[2002|Bob Hale|]". The third field marks a private number. */

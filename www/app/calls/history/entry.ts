@@ -1,5 +1,6 @@
 import { pick } from 'es-toolkit';
 import { Locale } from '../../core/locale.ts';
+import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { asText } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { user } from '../../server/user/state.ts';
@@ -114,7 +115,7 @@ export function handOut(call: CallLogItem): CallLogItem {
   const shown = CONTACTS.obfuscatedNumber(call.phoneNumber);
   copy.unpublished = CONTACTS.isObfuscatedNumber(shown);
   if (!copy.unpublished || call.type !== 'OUTGOING') return copy;
-  if (user.account.pbxType === 'VORLUND_7710' && shown === '****') return copy;
+  if (user.account.pbxType === 'VORLUND_7710' && shown === PRIVATE_NUMBER) return copy;
   const nobody = { contactId: undefined, contact: undefined, callerDisplayName: undefined };
   return Object.assign(copy, nobody, { firstName: call.phoneNumber, lastName: '' });
 }

@@ -1,5 +1,5 @@
+import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { escapeRegExp } from 'es-toolkit';
-import { PRIVATE_NUMBER } from '../model/constants.ts';
 
 // How alike two spellings of a number are.
 

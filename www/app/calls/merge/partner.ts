@@ -1,6 +1,7 @@
+import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { LOG } from '../../core/log.ts';
 import type { CallV2 } from '../model/call.ts';
-import { PRIVATE_NUMBER, TAG } from '../model/constants.ts';
+import { TAG } from '../model/constants.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { dialStringForLog } from '../model/log-form.ts';
 import type { CallLookup } from '../model/lookup.ts';

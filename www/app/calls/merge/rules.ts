@@ -1,9 +1,9 @@
-import { Locale } from '../../core/locale.ts';
+import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { isKolbrekPbx } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { DIALER } from '../dial/dialer.ts';
 import { findCtiCall, findPspCall } from '../model/call-list.ts';
-import { CALL_DIRECTION, PRIVATE_NUMBER } from '../model/constants.ts';
+import { CALL_DIRECTION } from '../model/constants.ts';
 import { calls } from '../model/state.ts';
 import { isLastWordMatch, isPatternMatch, rankEndOfNumber, rankNumberMatch, type Rank } from './numbers.ts';
 import { isCloseInTime, isOnLine, isSameDirection, type Pair } from './pair.ts';
@@ -127,9 +127,8 @@ function wasDialled({ pspNumber, cti }: Pair): boolean {
   return pspNumber === cti.dialedNumber;
 }
 
-/** The label is the call model's own, in the user's language. */
 function isUnknownCaller({ ctiNumber, cti }: Pair): boolean {
-  return !ctiNumber && cti.displayLabel === Locale.S.UnknownCaller;
+  return !ctiNumber && cti.isUnknownCaller;
 }
 
 function isRedListed({ psp, ctiNumber }: Pair): boolean {

@@ -111,6 +111,7 @@ function takeCaller(call: CallV2, caller: CtiCallerInfo, change: CtiChange): voi
     call.updateContacts(true);
     updatePublished(call);
   }
+  call.isUnknownCaller = caller.isUnknown;
   const texts = [
     ['displayLabel', caller.callerName],
     ['groupNumber', caller.groupNumber],

@@ -62,6 +62,8 @@ export class CallV2 {
   // The other side, as the server names it and as the softphone does.
   displayLabel = '';
   displayNumber = '';
+  /** The server names nobody: `displayLabel` only says so. */
+  isUnknownCaller = false;
   pspDisplayLabel = '';
   pspDisplayNumber = '';
   dialedNumber = '';

@@ -9,6 +9,8 @@ import type { CtiCallEvent } from './cti-event.ts';
 export interface CtiCallerInfo {
   callerNum: string;
   callerName: string;
+  /** Nobody is named: `callerName` only says so. */
+  isUnknown: boolean;
   groupNumber?: string;
   groupName?: string;
   /** Who was called first. */
@@ -24,12 +26,13 @@ const directions: Record<string, CallDirection> = {
 
 export function getCtiCallerInfo(event: CtiCallEvent, call: { direction: CallDirection }): CtiCallerInfo {
   const role = remoteRole(event, call.direction || directions[event.EVENT__NAME!]);
-  const nobody =
-    event.EVENT__NAME === 'CallOriginatedEvent' ? Locale.S.CallInitiated : Locale.S.UnknownCaller;
+  const isUnknown = !role && event.EVENT__NAME !== 'CallOriginatedEvent';
+  const nobody = isUnknown ? Locale.S.UnknownCaller : Locale.S.CallInitiated;
   const callerNum = role ? event[`DI2_${role}_DEVICE_DN`]! : '';
   return {
     callerNum,
     callerName: role ? event[`DI2_${role}_DEVICE_NAME`] || callerNum : nobody,
+    isUnknown,
     ...groupOf(event),
     callerNumOrig: event.DI2_ORIG_DEST_DEVICE_DN,
     callerNameOrig: event.DI2_ORIG_DEST_DEVICE_NAME,

@@ -124,8 +124,5 @@ export const CALL_EVENT = {
 } as const;
 export type CallEventType = (typeof CALL_EVENT)[keyof typeof CALL_EVENT];
 
-/** What the server sends in the place of a private number. */
-export const PRIVATE_NUMBER = '****';
-
 /** Of the call model's lines in the log. */
 export const TAG = 'CallModel';

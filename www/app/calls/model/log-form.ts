@@ -1,16 +1,7 @@
-import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { isUnpublished, PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import type { CallV2 } from './call.ts';
-import {
-  CALL_ACTION,
-  CALL_DIRECTION,
-  CALL_FEATURES,
-  CALL_STATE,
-  HOLD_STATE,
-  PRIVATE_NUMBER,
-  TAG,
-} from './constants.ts';
+import { CALL_ACTION, CALL_DIRECTION, CALL_FEATURES, CALL_STATE, HOLD_STATE, TAG } from './constants.ts';
 import { maskOf, type CtiCallEvent } from './cti-event.ts';
 import type { CtiSession } from './cti-session.ts';
 import type { PspCall } from './psp-call.ts';
@@ -24,7 +15,7 @@ export function digitsForLog(digits: string | null | undefined): string {
 /** The number, unless it is unpublished, and the length of what follows it. */
 export function dialStringForLog(dialString: string | null | undefined): string {
   const [, number = '', rest] = /^([^,;]*)(.*)$/s.exec(dialString ?? '')!;
-  return (isUnpublished(number) ? Locale.S.ObfuscatedNumber : number) + digitsForLog(rest);
+  return (isUnpublished(number) ? PRIVATE_NUMBER : number) + digitsForLog(rest);
 }
 
 /** The event as JSON text, without the numbers that their owners keep private. */

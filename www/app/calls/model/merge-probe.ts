@@ -15,6 +15,7 @@ export function testMergeCalls(
   const servers = Object.assign(new CallV2(), {
     displayLabel: ctiLabel,
     displayNumber: ctiNumber,
+    isUnknownCaller: !ctiLabel && !ctiNumber,
     direction: isOutgoing ? CALL_DIRECTION.OUTGOING : CALL_DIRECTION.INCOMING,
     debugDestination: USER.activeSipPhoneDest,
   });

@@ -1,5 +1,7 @@
-/** The server sends asterisks in place of some numbers. */
-const numbers = new Set(['****']);
+/** What stands in place of a private number: in the server's events, on screens and in the log, in every language. */
+export const PRIVATE_NUMBER = '****';
+
+const numbers = new Set([PRIVATE_NUMBER]);
 let asList: readonly string[] | null = null;
 
 /** A number as lists and indexes compare it: without the blanks and signs that people write between digits. */

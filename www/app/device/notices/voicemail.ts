@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
+import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { slots } from '../../core/slots.ts';
 import { getDisplayString } from '../../core/utils/names.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
@@ -25,7 +26,7 @@ function senderOf({ callerID, callerDisplayName }: Message): string {
   const shown = callerID ? obfuscatedNumber(callerID) : Locale.S.UnknownCaller;
   const contact = PHONE_CACHE.getContact(callerID);
   if (contact) return getDisplayString(contact.firstName, contact.lastName, shown);
-  return (callerID === '****' && callerDisplayName) || shown;
+  return (callerID === PRIVATE_NUMBER && callerDisplayName) || shown;
 }
 
 /** Without a list: the server only says that something waits. */

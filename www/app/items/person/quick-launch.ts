@@ -18,7 +18,7 @@ import {
   hasPublishedNumber,
 } from '../../store/contacts/helper.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
-import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { isUnpublished, PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import type { IconName } from '../../widgets/icon.ts';
 import type { Person, QuickLaunchOption, SelectInfo } from '../records.ts';
 import type { ContactRelatedContent } from './contact-related-content.ts';
@@ -45,7 +45,7 @@ export function canChat(person: Person | null): boolean {
 /** A number that its owner keeps private can't be called from a list, unless the user has called it before. */
 export function hasNumber({ person, number, call }: ContactRelatedContent): boolean {
   if (person) return hasPublishedNumber(person as ContactLite);
-  if (!number || number === Locale.S.ObfuscatedNumber) return false;
+  if (!number || number === PRIVATE_NUMBER) return false;
   return call?.type === 'OUTGOING' || !isUnpublished(number);
 }
 

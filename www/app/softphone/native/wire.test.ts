@@ -7,7 +7,6 @@ import type { PspCallback } from './message.ts';
 async function open() {
   const host = new Device();
   const device = await host.start('osx');
-  Object.assign((await import('../../core/locale.ts')).Locale, { S: { ObfuscatedNumber: '*' } });
   vi.useFakeTimers();
   const { constants: PSP } = await import('../constants.ts');
   const { PSP_HANDLER: stack } = await import('./handler.ts');

@@ -1,4 +1,3 @@
-import { Locale } from '../../core/locale.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
 import { urlAt } from '../../server/http/server.ts';
 import { zamServer } from '../../server/settings/account.ts';
@@ -13,6 +12,7 @@ import { removeFormattingFromPhoneNumbers } from '../../core/text/phone-text.ts'
 import { addExternalEntries, addSearchEntries, type ExternalMapping } from './search-entries.ts';
 import {
   isUnpublished,
+  PRIVATE_NUMBER,
   setUnpublished,
   unpublishedNumbers,
   withoutFormatting,
@@ -57,6 +57,7 @@ export const ContactHelper = {
   removeFormattingFromPhoneNumbers,
   setUnpublished,
   isUnpublished,
+  PRIVATE_NUMBER,
   unpublishedNumbers,
   obfuscatedNumber,
   isObfuscatedNumber,
@@ -173,12 +174,12 @@ export function obfuscatedNumber(number: string, contact?: Partial<ContactLite> 
   const isHidden = own
     ? own.some((hidden) => withoutFormatting(hidden) === withoutFormatting(number))
     : isUnpublished(number);
-  return isHidden ? Locale.S.ObfuscatedNumber : number;
+  return isHidden ? PRIVATE_NUMBER : number;
 }
 
 /** Whether a text stands for a hidden number. */
 export function isObfuscatedNumber(text: string): boolean {
-  return !/\d/.test(text) && text.includes(Locale.S.ObfuscatedNumber);
+  return !/\d/.test(text) && text.includes(PRIVATE_NUMBER);
 }
 
 /** In place. */

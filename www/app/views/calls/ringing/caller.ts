@@ -1,7 +1,7 @@
 import type { CallV2 } from '../../../calls/model/call.ts';
 import { Locale } from '../../../core/locale.ts';
 import { isPhoneNumber } from '../../../core/utils/addresses.ts';
-import { hidesCallee, shownLabel, shownNumber, withDepartment } from '../../../items/calls/call-party.ts';
+import { hidesCallee, shownName, shownNumber, withDepartment } from '../../../items/calls/call-party.ts';
 import { groupTextOf } from '../../../calls/call-texts.ts';
 import { USER } from '../../../server/user/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
@@ -29,19 +29,20 @@ export function callerOf(call: CallV2): Caller {
   const { contact = null, presenceContact = null } = hidesCallee(call) ? {} : call;
   const pickupCode = USER.account.groupCallPickupFAC;
   const isPickup = Boolean(pickupCode) && call.getDisplayNumber().includes(pickupCode!);
-  const label = isPickup ? Locale.S.CallInitiated : shownLabel(call);
+  const name = isPickup ? Locale.S.CallInitiated : shownName(call);
+  const label = name || Locale.S.UnknownCaller;
   const number = isPickup ? '' : shownNumber(call);
   return {
     name: label === number ? '' : withDepartment(label, presenceContact),
     number,
     group: groupTextOf(call.groupNumber, call.groupName),
-    initials: initialsOf(label, contact),
+    initials: initialsOf(name, contact),
     contact,
     presenceContact,
   };
 }
 
-function initialsOf(label: string, contact: ContactLite | null): string {
-  if (isPhoneNumber(label) || label === Locale.S.UnknownCaller) return '';
-  return contact ? CONTACTS.getContactInitials(contact) : (LETTER.exec(label)?.[0].toUpperCase() ?? '');
+function initialsOf(name: string, contact: ContactLite | null): string {
+  if (!name || isPhoneNumber(name)) return '';
+  return contact ? CONTACTS.getContactInitials(contact) : (LETTER.exec(name)?.[0].toUpperCase() ?? '');
 }
