@@ -1,11 +1,11 @@
 import { build } from '../../core/build.ts';
-import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import type { DeviceReport } from '../../presence/record.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
+import { NO_ZAM } from '../dial/constants.ts';
 import { PHONE } from '../dial/phone.ts';
 import { CALL_DIRECTION, CALL_STATE } from '../model/constants.ts';
 import { TAG } from './constants.ts';
@@ -28,7 +28,7 @@ export function filterDestsPresence(destinations: Destinations, dialableOnly = f
   const usable = dialableOnly ? filterDestsDialableFrom(destinations) : destinations;
   const devices = USER.presence?.notification?.devices?.deviceStatus ?? [];
   if (!USER.isTelephonyPresenceEnabled() || devices.length === 0) {
-    return usable.filter(({ label }) => label !== Locale.S.NoZam).slice(0, 1);
+    return usable.filter(({ id }) => id !== NO_ZAM).slice(0, 1);
   }
   const phonesOf = (device: DeviceReport) =>
     usable.filter(

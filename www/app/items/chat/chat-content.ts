@@ -85,10 +85,8 @@ export class ChatContent extends ConversationContent {
 
   // What it knows.
 
-  get name(): string {
-    return (
-      chatTitle(getContactsFromParticipants(withoutUser(this.participants), true)) || Locale.S.UnknownContact
-    );
+  override nameWith(unknown: string): string {
+    return chatTitle(getContactsFromParticipants(withoutUser(this.participants), true)) || unknown;
   }
   /** In ms; 0 when nothing has happened. */
   get lastChatActivity(): number {

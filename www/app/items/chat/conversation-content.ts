@@ -1,4 +1,5 @@
 import type { Deferred } from '../../core/deferred.ts';
+import { Locale } from '../../core/locale.ts';
 import { dateString, timeString } from '../../core/text/times.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
@@ -30,7 +31,8 @@ export abstract class ConversationContent extends ContactRelatedContent {
   override isGroupChat = false;
   unread = false;
 
-  abstract get name(): string;
+  /** Who or what it is. The word stands for people whom nobody knows. */
+  abstract nameWith(unknown: string): string;
   /** In ms; 0 when nothing has happened. */
   abstract get lastChatActivity(): number;
   /** How the way off the user's list is called. */
@@ -40,6 +42,9 @@ export abstract class ConversationContent extends ContactRelatedContent {
 
   // What it knows.
 
+  get name(): string {
+    return this.nameWith(Locale.S.UnknownContact);
+  }
   getLastActivityDate(): Date | undefined {
     return this.lastChatActivity ? new Date(this.lastChatActivity) : undefined;
   }

@@ -214,7 +214,7 @@ export class AppMenu {
   handleViewOnNetStat(state: number): void {
     LOG.d('Main', `handleViewOnNetStat: ${state}`);
     this.drawerList = this.drawerList.map((entry) =>
-      entry.text === Locale.S.Meetings ? { ...entry, disabled: kivo.app.setViewDisabled() } : entry,
+      entry.msg?.isMeeting ? { ...entry, disabled: kivo.app.setViewDisabled() } : entry,
     );
     this.setOptions();
     this.insertChatMenuItem(true).catch(reportException);

@@ -7,7 +7,6 @@ import { broadcast, ownId, updateBadge } from '../../../cloud/state.ts';
 import { getUserById, nameOfUser } from '../../../cloud/users.ts';
 import { send } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
-import { Locale } from '../../../core/locale.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { ContextAction } from '../../records.ts';
 import { CloudContent } from './cloud-content.ts';
@@ -27,15 +26,14 @@ export class FerrunChatContent extends CloudContent {
     this.begin();
   }
 
-  get name(): string {
-    const { UnknownContact } = Locale.S;
+  override nameWith(unknown: string): string {
     const others = this.userIds.filter((id) => id !== ownId());
-    if (this.userIds.length === 0) return this.record.name || UnknownContact;
+    if (this.userIds.length === 0) return this.record.name || unknown;
     const named = (id: string) => {
       const person = CONTACTS.getContactByFerrunGuid(id) ?? getUserById(id);
-      return person?.firstName || person?.lastName ? person : nameOfUser(id) || UnknownContact;
+      return person?.firstName || person?.lastName ? person : nameOfUser(id) || unknown;
     };
-    return chatTitle(others.map(named)).trim() || UnknownContact;
+    return chatTitle(others.map(named)).trim() || unknown;
   }
 
   override isHidden(): boolean {

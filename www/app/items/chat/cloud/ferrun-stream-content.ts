@@ -32,7 +32,7 @@ export class FerrunStreamContent extends CloudContent {
     this.begin();
   }
 
-  get name(): string {
+  override nameWith(): string {
     return this.record.name;
   }
   override getIsStream(): boolean {

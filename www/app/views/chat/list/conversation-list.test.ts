@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { en } from '../../../../lang/en.ts';
-import { Locale } from '../../../core/locale.ts';
 import type { ConversationContent } from '../../../items/chat/conversation-content.ts';
 import { makePerson } from '../../../items/person/people.fixture.ts';
 import { findsPeople } from './conversation-list.ts';
@@ -11,10 +10,12 @@ test.each([
   ['a colleague by their number', '2002', 'Bob Hale', true],
   ['somebody outside the directory by their name', 'mia cus', 'Mia Customer', true],
   ['nobody else outside the directory', 'carla', 'Mia Customer', false],
-  ['whom nobody knows', 'carla', 'Unknown Contact', true],
-  ['several whom nobody knows', 'carla', 'Unknown Contact & Unknown Contact', true],
-])('a search finds %s', (_who, text, name, isFound) => {
-  Object.assign(Locale, en);
-  const selflessContacts = name === 'Bob Hale' ? [bob] : [];
-  expect(findsPeople(text)({ name, selflessContacts } as unknown as ConversationContent)).toBe(isFound);
+  ['whom nobody knows', 'carla', '?', true],
+  ['several whom nobody knows', 'carla', '? & ?', true],
+  ['nobody who is only called so', 'carla', 'Unknown Contact', false],
+])('a search finds %s', (_who, text, title, isFound) => {
+  const nameWith = (unknown: string) => title.replaceAll('?', unknown);
+  const selflessContacts = title === 'Bob Hale' ? [bob] : [];
+  const chat = { name: nameWith(en.S.UnknownContact), nameWith, selflessContacts };
+  expect(findsPeople(text)(chat as unknown as ConversationContent)).toBe(isFound);
 });

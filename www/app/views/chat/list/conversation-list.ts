@@ -55,10 +55,10 @@ export interface ChatSource {
 /** One that has no name is always found. */
 export function findsPeople(text: string): (chat: ConversationContent) => boolean {
   const query = new ContactQuery(text);
-  return (chat) => isNameless(chat.name) || findsChat(query, text, chat);
+  return (chat) => isNameless(chat) || findsChat(query, text, chat);
 }
 
-const isNameless = (name: string) => !/[\p{L}\p{N}]/u.test(name.replaceAll(Locale.S.UnknownContact, ''));
+const isNameless = (chat: ConversationContent) => !/[\p{L}\p{N}]/u.test(chat.nameWith(''));
 
 /** The newest first. */
 export function listed(

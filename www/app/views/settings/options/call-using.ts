@@ -14,11 +14,10 @@ const BY_STATUS = 0;
 const isPhone = (): boolean => build.android || build.ios;
 
 export function callUsingChoices(dialables: readonly Dialable[]): Choice<number | string>[] {
-  const { ManagedByStatus, NoZam } = Locale.S;
   const phones = dialables
-    .filter((each) => isOffered(each) && !(isIpad() && each.label === NoZam))
+    .filter((each) => isOffered(each) && !(isIpad() && each.id === PHONE.NO_ZAM))
     .map(({ id, label, number }) => ({ id, name: label || number || '' }));
-  return isPhone() ? phones : [{ name: ManagedByStatus, id: BY_STATUS }, ...phones];
+  return isPhone() ? phones : [{ name: Locale.S.ManagedByStatus, id: BY_STATUS }, ...phones];
 }
 
 export function currentCallUsing(): number | string {

@@ -11,7 +11,7 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { isAndroidPushEnabled, isGroupPickupCall } from '../../../server/user/gates.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';
-import { asChoices, type SettingsPage } from '../builder/page.ts';
+import type { SettingsPage } from '../builder/page.ts';
 import { storePlain, textOf } from '../builder/values.ts';
 import { addAutoStart } from './auto-start.ts';
 import { addChatOptions } from './chat.ts';
@@ -79,9 +79,13 @@ function addDisplayOptions(page: SettingsPage, context: Context): void {
 
 function addSortingOptions(page: SettingsPage): void {
   const { SortBy, FirstLast, LastFirst } = Locale.S;
-  const current = SETTINGS.get('reverseNameOrdering') ? LastFirst : FirstLast;
-  page.addSelectOption(SortBy, current, asChoices([FirstLast, LastFirst]), (order) =>
-    SETTINGS.set('reverseNameOrdering', order === LastFirst),
+  const choices = [
+    { name: FirstLast, id: false },
+    { name: LastFirst, id: true },
+  ];
+  const key = 'reverseNameOrdering';
+  page.addSelectOption(SortBy, Boolean(SETTINGS.get(key)), choices, (isLastFirst) =>
+    SETTINGS.set(key, isLastFirst),
   );
 }
 

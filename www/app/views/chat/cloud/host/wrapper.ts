@@ -151,7 +151,7 @@ export class ChatComponentWrapper implements Host {
     const { conversation } = this;
     if (!conversation) return;
     const { name } = conversation;
-    const disableTextArea = !conversation.getIsStream() && name === Locale.S.UnknownContact;
+    const disableTextArea = !conversation.getIsStream() && !conversation.nameWith('');
     this.configure({ headerTitle: name || Locale.S.Chat, disableTextArea });
     Object.assign(this.info, {
       about: getAbout(conversation),
