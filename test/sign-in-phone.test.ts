@@ -64,9 +64,12 @@ test('a code for a cloud user leads to the platform’s page, and back into the 
   const account = page.getByText('Sign in to mallory.test as carla@uc.test');
   await account.waitFor();
   await page.evaluate(openPopup);
-  const signInPage = page.waitForEvent('popup');
+  const opened = page.waitForEvent('popup');
   await press(page.getByRole('button', { name: 'Next →' }));
-  await (await signInPage).close();
+  // A window that is still going to its page can't be closed.
+  const signInPage = await opened;
+  await signInPage.getByLabel('Password').waitFor();
+  await signInPage.close();
 
   // She turns back, and is still signed in.
   await account.waitFor({ state: 'hidden' });
