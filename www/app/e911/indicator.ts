@@ -90,10 +90,9 @@ export function openLocationUpdate(container: HTMLElement): void {
 
 /** Opens the settings at the emergency location. */
 export function showLocationPage(): void {
-  const { EmergencyLocation, EmergencySettingNetworkError, NetworkError } = Locale.S;
+  const { EmergencySettingNetworkError, NetworkError } = Locale.S;
   if (kivo.app.networkState <= 0) return void showToast(EmergencySettingNetworkError, NetworkError);
-  const initMsg = { openSetting: EmergencyLocation };
-  post('showPage', { pageName: 'settings', initMsg });
+  post('showPage', { pageName: 'settings', initMsg: { openSetting: 'RayBaum' } });
 }
 
 function presentSetup(): Setup {

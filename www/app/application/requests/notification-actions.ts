@@ -1,7 +1,6 @@
 import { Ferrun } from '../../cloud/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { post } from '../../core/bus.ts';
-import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { App } from '../app.ts';
 import { queueShowRequest, requestShow, type Place } from './show-requests.ts';
@@ -47,8 +46,7 @@ export function onLocalNotifAction(action: NotificationAction): void {
   else if (type === 'FerrunStream') requestShow({ type: 'quillo', convId, isStream });
   else if (Object.hasOwn(places, type)) requestShow({ type: places[type]! });
   else if (type === 'networkaddresschange') {
-    const initMsg = { openSetting: Locale.S.EmergencyLocation };
-    queueShowRequest({ name: 'showPage', pageName: 'settings', initMsg });
+    queueShowRequest({ name: 'showPage', pageName: 'settings', initMsg: { openSetting: 'RayBaum' } });
   } else if (payload) showPushed(payload);
   // Only the push that has started the app waits for the cloud.
   App.startModeIsPush = false;

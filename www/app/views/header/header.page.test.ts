@@ -102,6 +102,12 @@ test('a title is only text: what somebody has called "Home" or "Settings" looks 
   expect(looks).toEqual(looks.map(() => [true, true, true]));
 });
 
+test('the settings open at the screen that is asked for', async () => {
+  await open(800);
+  send({ name: 'showPage', pageName: 'settings', initMsg: { openSetting: 'aboutSettings' } });
+  await expect.poll(() => main.pageStack.map(({ subView }) => subView.name)).toEqual(['aboutSettings']);
+});
+
 test('closing the settings leads to the page from which they were opened', async () => {
   await open(800, 'contacts');
   send({ name: 'showPage', pageName: 'settings' });

@@ -2,7 +2,6 @@ import { PHONE } from '../../calls/dial/phone.ts';
 import { build } from '../../core/build.ts';
 import { send, type Message, type MessageName } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
-import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { View } from '../../core/view/view.ts';
@@ -29,8 +28,8 @@ interface Jump {
 }
 
 export interface SettingsInit extends Jump {
-  /** "About" or "Emergency Location". */
-  openSetting?: string;
+  /** The screen of the row to open at once. */
+  openSetting?: 'aboutSettings' | 'RayBaum';
   /** For the page that `title` leads to. */
   exitCallback?: () => void;
 }
@@ -95,8 +94,7 @@ export class ViewSetting extends View implements SettingsSource {
     enforceSettings();
     this.refresh();
     if (!isFirst) return;
-    const { openSetting: asked, exitCallback, ...jump } = this.initMsg as SettingsInit;
-    const openSetting = [Locale.S.EmergencyLocation, Locale.S.About].find((label) => label === asked);
+    const { openSetting, exitCallback, ...jump } = this.initMsg as SettingsInit;
     this.loadSubView('settingsgeneral', { source: this, path: [], openSetting }, this.container);
     const path = titlesOf(jump);
     if (path.length === 0 || !this.mainPage.find(path)) return;

@@ -97,7 +97,7 @@ export class UserPopup {
     this.addRow('settings', Settings, () => showPage('settings')).classList.add('user-popup-links');
     this.addRow('info', About, () => {
       LOG.d(TAG, 'about option clicked.');
-      send('showPage', { pageName: 'settings', initMsg: { openSetting: About } });
+      send('showPage', { pageName: 'settings', initMsg: { openSetting: 'aboutSettings' } });
     });
     if (build.browser) this.addRow('sign-out', Logout, askToLogOut);
   }

@@ -28,7 +28,7 @@ interface SettingsPageRecord {
   path: readonly string[];
   /** In place of the page's own. */
   exitCallback?: () => void;
-  /** The label of the row to open at once. */
+  /** The screen of the row to open at once. */
   openSetting?: string;
 }
 
@@ -68,9 +68,9 @@ export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): v
   const page = createDiv(container, `settings-page touch-scrolling ${title ? '' : 'settings-sections'}`);
   const list = new SettingsList(page, { act, follow, signal: view.signal });
 
-  const open = (label = '') => {
+  const open = (screen?: string) => {
     const links = rows().filter(isOpenLink);
-    const link = links.find((each) => each.label.toLowerCase() === label.toLowerCase()) ?? links[0];
+    const link = links.find((each) => each.kind === 'view' && each.leadsTo.view === screen) ?? links[0];
     if (link) follow(link, list.elementOf(link), true);
   };
   const fillEmptyPane = () => !title && hasEmptyPane(view) && open();
