@@ -176,6 +176,7 @@ test('a wrong PIN doesn’t pass for a sync’s sake, and the right one opens th
   troubles.make({ at: AUDIO, times: 1, answer: { headers: { 'Content-Type': 'text/html' }, body: '<p>' } });
   await press(hugo.rows().nth(4));
   await hugo.pane.getByRole('alert').getByText('Voicemail Error:').waitFor();
+  await hugo.pane.getByRole('button', { name: 'Delete', disabled: false }).waitFor();
   await press(hugo.pane.getByRole('button', { name: 'Refresh' }));
   await hugo.pane.getByRole('button', { name: 'Play', disabled: false }).waitFor();
 
@@ -222,12 +223,12 @@ test('other kinds of mailbox are called, or shown in a frame', async () => {
     await elin.tab('Voicemail');
   };
   await reopen();
-  await elin.list.frameLocator('iframe').getByText('Northlight mailbox').waitFor();
-  expect(await elin.list.locator('iframe').getAttribute('allow')).toBe('microphone https://uc.test');
+  await elin.pane.frameLocator('iframe').getByText('Northlight mailbox').waitFor();
+  expect(await elin.pane.locator('iframe').getAttribute('allow')).toBe('microphone https://uc.test');
   await page.evaluate('settings.voiceMailServer = "javascript://%0Aalert(1)"');
   await reopen();
-  await elin.list.getByText('Connection failure').waitFor();
-  expect(await elin.list.locator('iframe').count()).toBe(0);
+  await elin.pane.getByText('Connection failure').waitFor();
+  expect(await elin.pane.locator('iframe').count()).toBe(0);
 
   actions.setCompany({ voiceMailType: 'Embedded' });
   await expect.poll(() => page.evaluate('USER.account.voiceMailType')).toBe('Embedded');

@@ -54,6 +54,7 @@ import { viewcreateGroup } from '../views/groups/new-group.ts';
 import { viewgroupedit } from '../views/groups/group.ts';
 import { viewphonecallhistory } from '../views/history/page.ts';
 import { viewphonevoicemail } from '../views/voicemail/page.ts';
+import { viewwebMailbox } from '../views/voicemail/web.ts';
 import { viewvoicemailfaxcontainer } from '../views/voicemail/message.ts';
 import { viewFerrunChat } from '../views/chat/cloud/conversation.ts';
 import { viewcreateFerrunStream } from '../views/chat/cloud/create-stream.ts';
@@ -137,6 +138,7 @@ export const screens = {
   viewRayBaum,
   viewvoicemailfaxcontainer,
   viewphonevoicemail,
+  viewwebMailbox,
   viewphonecallhistory,
   viewlogin,
   viewstatuses,

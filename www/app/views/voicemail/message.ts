@@ -65,8 +65,10 @@ class MessagePage {
   private readonly caller: LineContainer<VoicemailContent>;
   private readonly player: VoicemailPlayback | undefined;
   private readonly loader: MessageLoader;
-  /** They wait for the message. */
-  private readonly waitingButtons: button[] = [];
+  /** It waits until the message has come, or can't be had. */
+  private remove: button | undefined;
+  /** It waits for the message. */
+  private downloadFax: button | undefined;
   private callBack: button | undefined;
 
   constructor(view: JSView, entry: VoicemailEntry, isForwarded: boolean) {
@@ -121,9 +123,8 @@ class MessagePage {
     const hasSecond = !this.player || !user.account.teamworkMode;
     const table = new buttonTable(Number(!isForwarded) + Number(hasSecond), this.frame.buttons);
     if (!isForwarded) {
-      const remove = table.addButton(Delete, 'delete', () => void content.deleteItem());
-      addClass(remove.wrapper, 'button-danger');
-      this.waitingButtons.push(remove);
+      this.remove = table.addButton(Delete, 'delete', () => void content.deleteItem());
+      addClass(this.remove.wrapper, 'button-danger');
     }
     if (!hasSecond) return;
     const second: button = this.player
@@ -131,7 +132,7 @@ class MessagePage {
       : table.addButton(Download, 'download', () => void this.download(second));
     addClass(second.wrapper, 'button-go');
     if (this.player) this.callBack = second;
-    else this.waitingButtons.push(second);
+    else this.downloadFax = second;
   }
 
   private showCaller(): void {
@@ -152,7 +153,8 @@ class MessagePage {
     this.frame.error.hidden = state !== 'error';
     spinner.hidden = state !== 'loading';
     bar.hidden = state === 'error' || !this.player;
-    for (const each of this.waitingButtons) each.enable(state === 'loaded');
+    this.remove?.enable(state !== 'loading');
+    this.downloadFax?.enable(state === 'loaded');
   }
 
   private listForwarded(): void {

@@ -26,7 +26,7 @@ export function viewphonevoicemail(view: JSView, init: MailboxInit = {}): void {
   kivo.logCheckpoint(alt.checkpoint.ViewVoicemailList);
   const frame = ViewUtils.initElement(view.container, templates.phonevoicemail);
   if (VOICEMAIL.isLegacyVoicemail()) showDialIn(view, frame.listDiv);
-  else if (VOICEMAIL.isMWIVoicemail()) showWebMailbox(view, frame.listDiv);
+  else if (VOICEMAIL.isMWIVoicemail()) showWebMailbox(view, frame.listDiv, init.isTab);
   else new VoicemailList(view, frame, init);
   if (!init.isTab) addKeypadButton(frame.outer);
 
