@@ -67,6 +67,7 @@ test('by the keyboard alone: the tour, a search with a silent source, and its hi
   await box.fill('tel:2002');
   await page.keyboard.press('Enter');
   await expect.poll(() => page.evaluate('SEARCHES.get().then(([first]) => first.number)')).toBe('2002');
+  expect(await box.inputValue()).toBe('');
 });
 
 test('a second request for people cancels the first, and gets its own answer', async () => {

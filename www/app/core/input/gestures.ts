@@ -62,7 +62,7 @@ export function hearPresses(): void {
 }
 
 /** What a press may bring before the page, or take away from it. */
-const LAYERS = 'dialog, [popover], .contextmenu-blocker, .subpage, .incallDiv';
+const LAYERS = 'dialog, [popover], .contextmenu-blocker, .ql-overlay, .subpage, .incallDiv';
 let lastLayer: Element | null = null;
 
 /**

@@ -171,6 +171,8 @@ test('the second click of a double click presses nothing that the first one has 
   expect(doubleClick(before, before)).toEqual(['before', 'before']);
   expect(doubleClick(before, behind)).toEqual(['before']);
   expect(doubleClick(behind, before)).toEqual(['behind']);
+  before.className = 'ql-overlay';
+  expect(doubleClick(before, behind)).toEqual(['before']);
   behind.addEventListener('click', () => recogniser.enable(false));
   expect(doubleClick(behind, behind)).toEqual(['behind']);
 });

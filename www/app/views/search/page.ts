@@ -166,7 +166,7 @@ class SearchPage {
     if (this.results.highlighted || !this.isActive) return;
     if (!METRICS.STATIC_LAYOUT) return this.box.input.blur();
     if (!isPhoneNumber(text)) return;
-    this.close();
+    this.close({ clear: true });
     dial(text.trim());
   }
 
@@ -186,6 +186,7 @@ class SearchPage {
     forgetCalls();
   }
 
+  /** A number that was dialled is done with, while a text goes on filtering the page behind. */
   private close({ clear = false, reset = false } = {}): void {
     this.setActive(false);
     if (!clear) return;
@@ -248,7 +249,7 @@ class SearchPage {
 
   private choose(row?: SearchRow): void {
     const { text } = this;
-    this.setActive(false);
+    this.close({ clear: Boolean(row?.number) });
     if (row?.select) {
       kivo.logCheckpoint(alt.checkpoint.SearchAnythingUsed);
       // What was typed to be dialled may hold a PIN.
@@ -271,7 +272,7 @@ class SearchPage {
     const onRow = (act: (row: SearchRow) => void) => () => {
       const row = results.highlightedRow;
       if (!row) return;
-      this.close();
+      this.close({ clear: Boolean(row.number) });
       act(row);
     };
     return {
