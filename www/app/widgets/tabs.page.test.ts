@@ -41,6 +41,8 @@ test('a badge shows while there is something to count', () => {
   const { badge } = header.tabs[0]!;
   header.updateBadgeCount(0, 3);
   expect([badge.textContent, badge.hidden]).toEqual(['3', false]);
+  header.updateBadgeCount(0, 2004);
+  expect(badge.textContent).toBe('99');
   header.updateBadgeCount(0, 0);
   expect(badge.hidden).toBe(true);
 });

@@ -1,6 +1,7 @@
 import type { InitOf, ScreenName } from '../application/screens.ts';
 import { addClass, ce, createDiv, removeClass } from '../core/dom/elements.ts';
 import type { GestureEvent } from '../core/input/gestures.ts';
+import { badgeText } from '../core/text/badge-text.ts';
 import { METRICS } from '../core/view/metrics.ts';
 import type { JSView, View } from '../core/view/view.ts';
 import { Chooser } from './dialogs/chooser.ts';
@@ -32,9 +33,10 @@ class Tab<Data = unknown> {
     this.updateBadgeCount(0);
   }
 
-  updateBadgeCount(count: number | string): void {
-    this.badge.textContent = String(count || '');
-    this.badge.hidden = !Number(count);
+  updateBadgeCount(count: number): void {
+    const text = badgeText(count);
+    this.badge.textContent = text ?? '';
+    this.badge.hidden = !text;
   }
 }
 
@@ -93,7 +95,7 @@ export class TabbedHeader<Data = unknown> {
     }
   }
 
-  updateBadgeCount(index: number, count: number | string): void {
+  updateBadgeCount(index: number, count: number): void {
     this.tabs[index]?.updateBadgeCount(count);
   }
 }

@@ -46,9 +46,3 @@ export function lookOf({ msg }: DrawerEntry): Look | undefined {
 export function leadsTo({ msg, callback }: DrawerEntry, page: string | undefined): boolean {
   return !callback && msg !== undefined && (msg.pageId ?? msg.pageName) === page;
 }
-
-/** A badge's text, or none. Of -1 only the dot shows: there is something, nobody knows how much. */
-export function badgeText(count: number | undefined): string | undefined {
-  if (count === -1) return '';
-  return count && count > 0 ? String(Math.min(Math.trunc(count), 99)) : undefined;
-}

@@ -8,7 +8,8 @@ import { Locale } from '../../core/locale.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { icon } from '../../widgets/icon.ts';
 import { installListKeys } from '../../widgets/list-keys.ts';
-import { badgeText, leadsTo, lookOf, type DrawerEntry, type PageMessage } from './entries.ts';
+import { badgeText } from '../../core/text/badge-text.ts';
+import { leadsTo, lookOf, type DrawerEntry, type PageMessage } from './entries.ts';
 
 /** What the menu is told, by name. */
 export interface MenuMessages {
