@@ -75,9 +75,8 @@ test('two people work in channels, from creating one to deleting it', async () =
 
   await press(ann.page.getByRole('button', { name: 'Compose Message Button' }));
   await ann.pane.getByLabel('Stream Name').fill('Launch party');
-  await press(ann.pane.getByRole('button', { name: 'Add Image' }));
   const choosing = ann.page.waitForEvent('filechooser');
-  await press(ann.dialog.getByRole('option').first());
+  await press(ann.pane.getByRole('button', { name: 'Add Image' }));
   await (await choosing).setFiles({ name: 'cover.jpg', mimeType: 'image/jpeg', buffer: portrait(3) });
   await ann.pane.locator('.channel-cover img').waitFor();
   await press(ann.pane.getByRole('button', { name: 'Add Contacts' }));

@@ -138,9 +138,8 @@ describe('in the browser', () => {
     const buffer = Buffer.concat([turned, Buffer.from(wide, 'base64').subarray(2)]);
 
     await button(ann, 'Ann Reed').click({ button: 'right' });
-    await press(ann.getByRole('menuitem', { name: 'Browse' }));
     const chooser = ann.waitForEvent('filechooser');
-    await press(ann.getByRole('option', { name: 'Photo Album' }));
+    await press(ann.getByRole('menuitem', { name: 'Browse' }));
     await (await chooser).setFiles({ name: 'me.jpg', mimeType: 'image/jpeg', buffer });
     const picture = ann.locator('.own-user img').first();
     const looks = () =>

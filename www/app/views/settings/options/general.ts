@@ -70,7 +70,8 @@ function addUseQuorrel(page: SettingsPage, { isOffline, isExtended }: Context): 
 function addDisplayOptions(page: SettingsPage, context: Context): void {
   const { S } = Locale;
   addSortingOptions(page.addSubPage(S.NameSorting));
-  if (IS_DESKTOP_CLIENT) page.addViewOption(S.HotkeyManage, { view: 'hotkeyOptions' });
+  // A browser has none.
+  if (build.osx || build.win10) page.addViewOption(S.HotkeyManage, { view: 'hotkeyOptions' });
   addNotificationOptions(page.addSubPage(build.browser ? S.WebNotifications : S.Notifications));
   if (!DAVAVA.isEnabled()) addTimeFormat(page);
   if (isGroupPickupCall()) page.addViewOption(S.PickupCall, { view: 'pickupCallSettings' });

@@ -61,7 +61,7 @@ test.each([
   ['android', [], `${user}, Ring Groups, General, Phone Settings, Manage Status, Locations, Schedules, About`],
   ['ios KOLBREK_Q8820', [], `${user}, Hunt Group, General, Phone Settings, Manage Status, Locations, Schedules, About`],
   ['android basic', [], `${user}, General, Locations, About`],
-  ['browser extended KOLBREK_TQ_SEVEN', ['General'], `My Numbers, Self Deployment, Change Password, Name Sorting, Manage Hotkeys, Browser Notifications, Time Format, Call Pickup, ${support}, Factory Reset`],
+  ['browser extended KOLBREK_TQ_SEVEN', ['General'], `My Numbers, Self Deployment, Change Password, Name Sorting, Browser Notifications, Time Format, Call Pickup, ${support}, Factory Reset`],
   ['win10', ['General'], `Use Quorrel, Chat Options, My Numbers, Personal Contacts, Self Deployment, Change Password, Name Sorting, Manage Hotkeys, Notifications, Time Format, Auto-start client with Windows, ${support}, Factory Reset`],
   ['ios basic extended', ['General'], `Show Dialpad at Startup, My Numbers, Change Password, Name Sorting, Notifications, Time Format, ${support}, Log Level, Report Crashed on Startup, Factory Reset`],
   ['win10 callsOnly', ['General', 'Chat Options'], undefined],
