@@ -118,8 +118,9 @@ test('beside an open conversation, only the list that is shown selects; search, 
   await farid.bubble('Line 120').waitFor();
   await expect.poll(() => page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(1);
 
-  // Who reads further up stays there, and what comes below is unread until they see it.
+  // Who reads further up stays there, also after a press on the open row, and what comes below is unread until they see it.
   const place = await farid.log.evaluate((log) => log.scrollTop);
+  await press(farid.row('Line 120'));
   actions.write({ from: 'elin', to: 'farid', text: 'Another line', count: 2 });
   await farid.bubble('Another line 2').waitFor();
   expect(

@@ -142,7 +142,7 @@ test('a conversation that loads late leaves the focus to the field in which the 
 
 test('pasted lines end where they ended, and a key pressed before Enter is up begins the next message', async () => {
   const room = newStream();
-  const page = await ready(await open('ann', room));
+  const page = await ready(await open('ann', room, { showHostErrors: false }));
   const [field, { keyboard }] = [fieldOf(page), page];
   await field.click();
   await paste(page, 'line\n'.repeat(20));
@@ -163,6 +163,7 @@ test('pasted lines end where they ended, and a key pressed before Enter is up be
   await keyboard.press('ArrowLeft');
   await assign(page, { hostOffline: true });
   await page.locator('.text-area[contenteditable=false]').waitFor();
+  await page.getByText('You’re offline.').waitFor();
   await assign(page, { hostOffline: false });
   await page.locator('.text-area:focus').waitFor();
   await keyboard.type('s');

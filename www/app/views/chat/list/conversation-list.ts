@@ -85,7 +85,9 @@ export class ConversationList extends RowList<ConversationContent> {
       keyOf: (chat) => chat,
       makeRow: (chat) => new ChatRow(chat),
       updateRow: (row) => row.setInformation(),
-      onSelect(_chat, row, byUser) {
+      onSelect: (chat, row, byUser) => {
+        // Opened anew, it would lose its place.
+        if (byUser && this.indexOf(chat) === this.openPlace) return;
         kivo.logCheckpoint(alt.checkpoint.ChatStartContinue);
         // Who is still typing a search goes on doing so.
         row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), keepSearchAllOpen: !byUser });

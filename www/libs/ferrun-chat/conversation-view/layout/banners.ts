@@ -25,7 +25,9 @@ export function banners(view: View) {
   const { isDisconnected, subscriptionError$ } = view.services.hub;
   const problem = t('wz_chat.problemCommunicatingWithChat');
   const showsDisconnected = config?.showHostErrors || config?.showDisconnectedHostError;
-  const showsOffline = config?.showHostErrors || config?.showOfflineHostError;
+  // An empty field says it by itself.
+  const holdsText = !view.composer.isEditable && view.composer.field.text !== '';
+  const showsOffline = config?.showHostErrors || config?.showOfflineHostError || holdsText;
   const close = view.hideCloseError ? nothing : closeButton('wz_chat.close', () => view.showError(''));
   const all = [
     !view.id &&
