@@ -10,19 +10,19 @@ const TALL_IOS = 65;
 /** A bar that slides in over the foot of its frame, and then takes its place there. */
 export class EditFooter {
   readonly element: HTMLElement;
-  private readonly height = heightOfFoot();
   /** What was asked for last, while it may still be on its way. */
   private isWanted = false;
 
   constructor(container: Node) {
     this.element = createDiv(createDiv(container, 'vfluid-hf'), 'edit-controls');
-    this.element.style.height = px(this.height);
+    this.element.style.minHeight = px(heightOfFoot());
   }
 
   show(keepOffset = false): void {
     this.isWanted = true;
     if (this.element.matches('.moving, .activated')) return;
-    this.slide(-this.height, () => {
+    addClass(this.element, 'moving');
+    this.slide(-this.element.offsetHeight, () => {
       addClass(this.element, 'activated');
       if (!keepOffset) setTranslateY(this.element, null);
       if (!this.isWanted) this.hide();
@@ -32,8 +32,10 @@ export class EditFooter {
   hide(): void {
     this.isWanted = false;
     if (!this.element.matches('.activated')) return;
+    const height = this.element.offsetHeight;
     removeClass(this.element, 'activated');
-    setTranslateY(this.element, -this.height);
+    addClass(this.element, 'moving');
+    setTranslateY(this.element, -height);
     this.slide(0, () => {
       setTranslateY(this.element, null);
       if (this.isWanted) this.show();
@@ -43,7 +45,6 @@ export class EditFooter {
   /** Nothing is pressed while it moves. */
   private slide(offset: number, done: () => void): void {
     kivo.app.enableUserInput(false);
-    addClass(this.element, 'moving');
     const onEnd = () => {
       removeClass(this.element, 'moving');
       kivo.app.enableUserInput(true);
@@ -53,7 +54,7 @@ export class EditFooter {
   }
 }
 
-/** As high as the bar that it covers. */
+/** At least as high as the bar that it covers. */
 function heightOfFoot(): number {
   return build.ios && kivo.v.h > 800 ? TALL_IOS : (METRICS.modeDefault.footerH ?? 0);
 }

@@ -1,6 +1,7 @@
 import { build } from '../../core/build.ts';
 import { on } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { PSP } from '../../softphone/index.ts';
 import type { IconName } from '../../widgets/icon.ts';
@@ -58,12 +59,16 @@ function deviceItems(): PopupItem[] {
   ];
 }
 
+/** In pixels. The texts of its rows nearly fill them, so the last one would stand on the panel's edge. */
+const LAST_GAP = 4;
+
 /** Shows the devices that are known, and follows when the host tells of others. */
 export function showDevices(x: Anchor, y: Anchor, options: PopupOptions): void {
   const open = new AbortController();
   let shown = deviceItems();
   const menu = PopupList(x, y, shown, {
     ...options,
+    h: METRICS.general.popupListItemH * shown.length + LAST_GAP,
     onClose() {
       open.abort();
       options.onClose?.();
