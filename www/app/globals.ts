@@ -1,3 +1,4 @@
+import * as groupReach from './chat/group-reach.ts';
 import { PUSH_HANDLER } from './cloud/push/index.ts';
 import { PHOTO } from './store/photo.ts';
 import { STATUS } from './presence/status/index.ts';
@@ -85,7 +86,7 @@ import { VmQuery } from './calls/voicemail/query.ts';
 import { CallLogItem } from './calls/history/entry.ts';
 import { PSP } from './softphone/index.ts';
 import { WEB_RTC } from './softphone/web/credentials.ts';
-import { SEARCHES } from './store/searches.ts';
+import { SEARCHES } from './items/searches.ts';
 import { WALKTHROUGHS } from './views/walkthroughs/registry.ts';
 import { UserInteraction } from './views/footer/user-interaction.ts';
 import { AvailabilityChooser } from './views/footer/availability.ts';
@@ -149,7 +150,7 @@ export const globals = {
   DATASTORE_IDB,
   STORAGE,
   CONTACTS,
-  GROUPS,
+  GROUPS: Object.assign(GROUPS, groupReach),
   VOICEMAIL,
   setupDialInVoicemail,
   setupKarvelVoicemail,

@@ -1,3 +1,4 @@
+import { CALLS } from './calls/index.ts';
 import { UserContainer } from './views/user/user-container.ts';
 import { defineContainer } from './items/registry.ts';
 import { connectFloors } from './application/floors.ts';
@@ -55,6 +56,8 @@ export function setUp(): void {
   on('loggedIn', () => void restoreMeet());
   on('appResumed', resumeMeetPoll);
   on('appResumed', resumeAdhocPoll);
+  // The server reports the desk phones' calls afresh.
+  on(WSP.STATUS_MESSAGE, () => CALLS.clearCtiCalls());
   on(WSP.STATUS_MESSAGE, followLink);
   on('appResumed', followLink);
   on('markWhiteListRequestAsRead', ({ contactLogin, element }) =>

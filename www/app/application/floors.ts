@@ -1,10 +1,24 @@
+import { isRayBaumActivated } from '../server/user/gates.ts';
+import { USER } from '../server/user/index.ts';
+import { WEB_RTC } from '../softphone/web/credentials.ts';
+import { SHORTCUTS } from '../shortcuts/index.ts';
+import { STATUS } from '../presence/status/index.ts';
+import { PRESENCE } from '../presence/index.ts';
+import { pictureCredentialFor } from '../meet/service/picture-address.ts';
+import { DAVAVA } from '../meet/channels/index.ts';
+import { RAYBAUM } from '../e911/index.ts';
+import { applyConfig } from '../deploy/config/apply.ts';
+import { WZAUTHMODEL } from '../deploy/cloud-sign-in/index.ts';
+import { PUSH_HANDLER } from '../cloud/push/index.ts';
+import { Ferrun } from '../cloud/index.ts';
+import { PHONE } from '../calls/dial/phone.ts';
+import { CALLTHROUGH_HANDLER } from '../calls/dial/callthrough.ts';
 import { ChatContent } from '../items/chat/chat-content.ts';
 import { TONES } from '../calls/sound/tones.ts';
 import { CALL_UI } from '../calls/ui/index.ts';
 import { facts } from '../core/facts.ts';
 import { roof } from '../core/roof.ts';
 import { set } from '../server/settings/values.ts';
-import { accountFacts } from '../server/user/facts.ts';
 import { App } from './app.ts';
 import { factoryReset } from './factory-reset.ts';
 import { MODEL } from './model/index.ts';
@@ -18,12 +32,19 @@ import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 
 /** Fills the slots through which lower floors reach higher ones. */
 export function connectFloors(): void {
-  Object.assign(facts, accountFacts);
-  facts.useJsSdk = useJsSdk;
-  facts.isInMeet = MEET_MODEL.isActiveMeet;
-  facts.isInServiceMeet = () => MEET_MODEL.isActiveMeet() && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
-  facts.callCount = () => CALL_UI.getCalls().length;
-  facts.callAudioPath = () => (PSP.isActiveCall() ? PSP.getAudioPath() : undefined);
+  Object.assign(facts, {
+    userLogin: USER.getUserLogin,
+    isTelephonyOnlyMode: USER.isTelephonyOnlyMode,
+    isDND: () => STATUS.isDND(),
+    controlsRingGroups: () => Boolean(USER.account.allowGroupPresenceControl) && !USER.isBasicUser(),
+    needsEmergencyWarning: () => Boolean(USER.account.e911WarningFlags),
+    isRayBaumActivated,
+    useJsSdk,
+    isInMeet: MEET_MODEL.isActiveMeet,
+    isInServiceMeet: () => MEET_MODEL.isActiveMeet() && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET,
+    callCount: () => CALL_UI.getCalls().length,
+    callAudioPath: () => (PSP.isActiveCall() ? PSP.getAudioPath() : undefined),
+  } satisfies typeof facts);
   Object.assign(roof, {
     App,
     MODEL,
@@ -34,6 +55,20 @@ export function connectFloors(): void {
     WZ_CHAT_VIEW,
     pushTypeDetail,
     factoryReset,
+    applyConfig,
+    pictureCredentialFor,
+    CALLTHROUGH_HANDLER,
+    DAVAVA,
+    Ferrun,
+    PHONE,
+    PRESENCE,
+    PSP,
+    PUSH_HANDLER,
+    RAYBAUM,
+    SHORTCUTS,
+    STATUS,
+    WEB_RTC,
+    WZAUTHMODEL,
     setSetting: set,
   } satisfies typeof roof);
 }

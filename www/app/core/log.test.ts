@@ -1,4 +1,3 @@
-import { accountFacts } from '../server/user/facts.ts';
 import { facts } from './facts.ts';
 import { sendDiagnostics } from '../device/diagnostics.ts';
 import { createHash } from 'node:crypto';
@@ -49,7 +48,7 @@ test("a secret's hash depends on the user", () => {
   const md5 = (text: string) => `Hash: ${createHash('md5').update(text).digest('hex')}`;
   const prefix = build.settings.logHashPrefix;
   expect(LOG.getPwLogHash('tür')).toBe(md5(`${prefix}tür`));
-  Object.assign(facts, accountFacts);
+  facts.userLogin = USER.getUserLogin;
   logInAs('ann@example.com');
   expect(LOG.getPwLogHash('tür')).toBe(md5(`${prefix}ann@example.comtür`));
 });

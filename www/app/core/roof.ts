@@ -1,3 +1,17 @@
+import type { CALLTHROUGH_HANDLER } from '../calls/dial/callthrough.ts';
+import type { PHONE } from '../calls/dial/phone.ts';
+import type { Ferrun } from '../cloud/index.ts';
+import type { PUSH_HANDLER } from '../cloud/push/index.ts';
+import type { WZAUTHMODEL } from '../deploy/cloud-sign-in/index.ts';
+import type { applyConfig } from '../deploy/config/apply.ts';
+import type { RAYBAUM } from '../e911/index.ts';
+import type { DAVAVA } from '../meet/channels/index.ts';
+import type { pictureCredentialFor } from '../meet/service/picture-address.ts';
+import type { PRESENCE } from '../presence/index.ts';
+import type { STATUS } from '../presence/status/index.ts';
+import type { SHORTCUTS } from '../shortcuts/index.ts';
+import type { PSP } from '../softphone/index.ts';
+import type { WEB_RTC } from '../softphone/web/credentials.ts';
 import type { App } from '../application/app.ts';
 import type { factoryReset } from '../application/factory-reset.ts';
 import type { MODEL } from '../application/model/index.ts';
@@ -22,6 +36,22 @@ export const roof = {} as {
   WZ_CHAT_VIEW: typeof WZ_CHAT_VIEW;
   pushTypeDetail: typeof pushTypeDetail;
   factoryReset: typeof factoryReset;
+
+  // Of the models, for the server and the local data below them.
+  applyConfig: typeof applyConfig;
+  pictureCredentialFor: typeof pictureCredentialFor;
+  CALLTHROUGH_HANDLER: typeof CALLTHROUGH_HANDLER;
+  DAVAVA: typeof DAVAVA;
+  Ferrun: typeof Ferrun;
+  PHONE: typeof PHONE;
+  PRESENCE: typeof PRESENCE;
+  PSP: typeof PSP;
+  PUSH_HANDLER: typeof PUSH_HANDLER;
+  RAYBAUM: typeof RAYBAUM;
+  SHORTCUTS: typeof SHORTCUTS;
+  STATUS: typeof STATUS;
+  WEB_RTC: typeof WEB_RTC;
+  WZAUTHMODEL: typeof WZAUTHMODEL;
   /** Changes a setting and saves it. */
   setSetting: typeof set;
 };

@@ -3,7 +3,7 @@ import { eventTypeObj } from './constants.ts';
 import { isNetworkHelperLaunched, launchNetworkHelper } from './helper-launch.ts';
 import { drop, getInstance, init, openLocationUpdate, reconfigureComponent } from './indicator.ts';
 import { downloadInstaller } from './installer.ts';
-import { getLocationDetails } from './location.ts';
+import { forgetStaleLocation, getLocationDetails } from './location.ts';
 
 /** The app's side of the emergency location. The component in `www/libs/raybaum-location/` finds it. */
 export const RAYBAUM = {
@@ -14,6 +14,7 @@ export const RAYBAUM = {
   reconfigureComponent,
   openLocationUpdate,
   getLocationDetails,
+  forgetStaleLocation,
   raybaumAuditLog,
   launchNetworkHelper,
   isNetworkHelperLaunched,

@@ -1,5 +1,5 @@
+import { roof } from '../core/roof.ts';
 import { msSince, pause } from '../core/utils/waiting.ts';
-import { DAVAVASERVICE } from '../meet/service/index.ts';
 import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
@@ -10,7 +10,6 @@ import { credentialFor } from '../server/http/server.ts';
 import { credentialRefused } from '../server/http/unauthorised.ts';
 import { isPasswordValidAuth } from '../server/settings/validity.ts';
 import { DATASTORE, type CachedImage } from './datastore.ts';
-import { isServiceAddress } from '../meet/service/picture-address.ts';
 
 const TAG = 'ImageCache';
 
@@ -147,7 +146,7 @@ async function fetchPicture(
 ): Promise<string> {
   // Only the account's own server may see its password: the address comes from the directory's data.
   const own = davava ? '' : credentialFor(address);
-  const auth = davava ? davavaCredentialFor(address) : own;
+  const auth = davava ? roof.pictureCredentialFor(address) : own;
   if (own && (kivo.app.authFailed || !isPasswordValidAuth(auth, 1))) {
     throw new Error(`The server has refused the account: not asking for ${address}`);
   }
@@ -166,11 +165,6 @@ async function fetchPicture(
   if (dataUrl || known) return dataUrl || known;
   LOG.d(TAG, `downloadFailed -> (status: ${answer.status}) for ${address}`);
   throw new Error(`No picture at ${address}`);
-}
-
-function davavaCredentialFor(address: string): string {
-  const token = DAVAVASERVICE.oauthKey();
-  return token && isServiceAddress(address) ? `Bearer ${token}` : '';
 }
 
 /** Settles when the request has ended in whatever way; status 0 stands for no answer. */

@@ -1,5 +1,5 @@
 import { getPrimaryEmail, zamServer, zamUser } from '../server/settings/account.ts';
-import { keepCorpContactsTable } from '../server/settings/apply.ts';
+import { keepCorpContactsTable } from '../server/settings/stored/previous-session.ts';
 import { loginName } from '../server/settings/refused.ts';
 import type { StoreName } from './datastore.ts';
 

@@ -5,7 +5,7 @@ import { SERVICES } from '../../server/services/index.ts';
 import { CALL_STATE, TAG } from '../model/constants.ts';
 import type { CtiSession, DtmfProgress } from '../model/cti-session.ts';
 import { broadcastCallEvent } from '../model/events.ts';
-import { digitsForLog } from '../model/log-form.ts';
+import { digitsForLog } from '../../core/text/dialled.ts';
 import { callOf, referenceOf, refuse, type MaybeSession } from './request.ts';
 
 /** For each ",". */

@@ -10,7 +10,7 @@ import { cancelCtiDialingToast } from '../dial/roads.ts';
 import type { CallV2 } from '../model/call.ts';
 import { TAG } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
-import { digitsForLog } from '../model/log-form.ts';
+import { digitsForLog } from '../../core/text/dialled.ts';
 import { findByNumber, isNumberMatch } from '../model/number-match.ts';
 import { placeOfNumber, stampNextCall, stampProperty } from '../model/pending-properties.ts';
 import { calls } from '../model/state.ts';

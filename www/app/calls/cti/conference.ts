@@ -10,7 +10,8 @@ import { CALL_ACTION, CALL_FEATURES, CALL_STATE, HOLD_STATE, TAG } from '../mode
 import type { HoldState } from '../model/constants.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { forgetConsultation, linkedCall, primaryCall, unlink } from '../model/links.ts';
-import { dialStringForLog, eventForLog, getLogCall } from '../model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
+import { eventForLog, getLogCall } from '../model/log-form.ts';
 import { clearCallSessions } from '../model/removal.ts';
 import { calls } from '../model/state.ts';
 import { statesOf, type Occurrence } from './occurrence.ts';

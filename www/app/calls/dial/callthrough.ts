@@ -8,7 +8,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
-import { dialStringForLog } from '../model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import { deleteCallthroughCallParams } from '../model/pending-dials.ts';
 import { CALL_UI } from '../ui/index.ts';
 import { getCLINumber } from './caller-line.ts';

@@ -7,7 +7,7 @@ import type { AllowedCalls } from '../ui/new-call.ts';
 import { CALL_UI } from '../ui/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
-import { dialStringForLog } from '../model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import { isBusy, releaseBusyLock, takeBusyLock } from './busy-lock.ts';
 import { showNoDevices } from './chooser.ts';
 import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts';

@@ -1,15 +1,12 @@
+import { getPeerPrefixes } from '../../store/numbers/fetched-prefixes.ts';
 import { LOG } from '../../core/log.ts';
 import { executePromiseList } from '../../core/utils/steps.ts';
-import { checkHasResultMember } from '../../server/errors.ts';
-import { SERVICES } from '../../server/services/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { getPNI } from '../../store/numbers/peer-prefixes.ts';
 import { isColleague } from '../model/call-updates.ts';
-import { dialStringForLog } from '../model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import { TAG } from './constants.ts';
 import { heldRules, loadRules, transformDialedDigits } from './rules.ts';
-
-const PREFIX_ATTEMPTS = 3;
 
 /** The contact who is called, if it is one. */
 export type Callee = object | null | undefined;
@@ -27,11 +24,6 @@ export interface DialParams {
   contact: object | null;
   contactId: string | null;
 }
-
-/** By node: what is dialled before the extensions of the call server's other nodes. */
-type Prefixes = Readonly<Record<string, string>>;
-
-let prefixes: Prefixes = {};
 
 /** Writes numbers as the call server wants them. */
 export const DIALER = {
@@ -135,32 +127,9 @@ function withoutPeerPrefix(number: string, contact: { id?: string; pni?: string 
     : number;
 }
 
-/** Only a forced call asks the server. A failure leaves them as they were. */
-function getPeerPrefixes(force?: unknown, cachedOnly?: false): Promise<Prefixes>;
-function getPeerPrefixes(force: unknown, cachedOnly: true): Prefixes;
-function getPeerPrefixes(force?: unknown, cachedOnly = false): Prefixes | Promise<Prefixes> {
-  if (cachedOnly) return prefixes;
-  return force ? fetchPrefixes() : Promise.resolve(prefixes);
-}
-
-async function fetchPrefixes(attempt = 1): Promise<Prefixes> {
-  try {
-    const reply = await SERVICES.getPeerDialPrefixes();
-    const pairs = checkHasResultMember<{ name: string; value: string }[]>(reply, 'nameValues');
-    prefixes = Object.fromEntries(pairs.map(({ name, value }) => [name, value]));
-    LOG.i(TAG, `getPeerPrefixes() current PNIs: ${JSON.stringify(prefixes)}`);
-  } catch {
-    if (attempt < PREFIX_ATTEMPTS) return fetchPrefixes(attempt + 1);
-    LOG.w(
-      TAG,
-      `Failed to Fetch getPeerPrefixes, maximum retry attempts reached. Attempt number = ${attempt}`,
-    );
-  }
-  return prefixes;
-}
-
 /** Only as long as the result is still an extension. */
 async function applyPeerPrefix(node: string, number: string): Promise<string> {
+  const prefixes = getPeerPrefixes(false, true);
   const prefixed = (Object.hasOwn(prefixes, node) ? prefixes[node] : '') + number;
   return prefixed.length <= (USER.account.extensionLength ?? Infinity) ? prefixed : number;
 }

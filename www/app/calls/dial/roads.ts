@@ -13,7 +13,7 @@ import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { deviceIdOf, startCtiCall } from '../control/starting.ts';
-import { dialStringForLog } from '../model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import { setCallthroughCallParams } from '../model/pending-dials.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../sound/dtmf-player.ts';
 import { awaitCallthrough } from './callthrough-wait.ts';

@@ -4,7 +4,7 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { checkHasResultMember } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { STORAGE } from '../../store/storage.ts';
-import { dialStringForLog } from '../model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import { TAG } from './constants.ts';
 
 /** One step by which a number becomes what the call server wants. */

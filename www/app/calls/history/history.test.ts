@@ -1,3 +1,5 @@
+import { roof } from '../../core/roof.ts';
+import { Ferrun } from '../../cloud/index.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { Locale } from '../../core/locale.ts';
 import { Deferred } from '../../core/deferred.ts';
@@ -17,6 +19,8 @@ import { CallLogItem, handOut, storedRecord, type CallListType, type CallRecord 
 import { markMissed, recent, unlisted } from './process.ts';
 import { CallQuery } from './query.ts';
 import { CALL_LOGS } from './index.ts';
+
+Object.assign(roof, { Ferrun });
 
 Object.assign(Locale, en);
 const peer = { id: 'cN#1', _searchList: [['8201', true, 'phone']] };

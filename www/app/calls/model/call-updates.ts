@@ -11,7 +11,7 @@ import type { CtiCallerInfo } from './caller-info.ts';
 import { CALL_DIRECTION, CALL_FEATURES, CALL_STATE, HOLD_STATE } from './constants.ts';
 import { allows, type CtiCallEvent } from './cti-event.ts';
 import type { CtiSession } from './cti-session.ts';
-import { dialStringForLog } from './log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import type { PspCall } from './psp-call.ts';
 
 const TAG = 'CallV2';

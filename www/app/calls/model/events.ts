@@ -5,7 +5,8 @@ import { CALL_UI } from '../ui/index.ts';
 import type { CallV2 } from './call.ts';
 import { CALL_MODEL_EVENT, TAG, type CallEventType, type CallState, type HoldState } from './constants.ts';
 import type { CtiSession } from './cti-session.ts';
-import { asText, digitsForLog, getLogCall, pspCallForLog, sessionForLog } from './log-form.ts';
+import { digitsForLog } from '../../core/text/dialled.ts';
+import { asText, getLogCall, pspCallForLog, sessionForLog } from './log-form.ts';
 import type { PspCall } from './psp-call.ts';
 import { calls } from './state.ts';
 

@@ -1,3 +1,4 @@
+import { dialStringForLog, digitsForLog } from '../../core/text/dialled.ts';
 import { LOG } from '../../core/log.ts';
 import { isUnpublished, PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import type { CallV2 } from './call.ts';
@@ -6,17 +7,6 @@ import { maskOf, type CtiCallEvent } from './cti-event.ts';
 import type { CtiSession } from './cti-session.ts';
 import type { PspCall } from './psp-call.ts';
 import { calls } from './state.ts';
-
-/** Digits that are sent during a call hold PINs: a log only learns how many there were. */
-export function digitsForLog(digits: string | null | undefined): string {
-  return digits ? `[${digits.length} characters]` : '';
-}
-
-/** The number, unless it is unpublished, and the length of what follows it. */
-export function dialStringForLog(dialString: string | null | undefined): string {
-  const [, number = '', rest] = /^([^,;]*)(.*)$/s.exec(dialString ?? '')!;
-  return (isUnpublished(number) ? PRIVATE_NUMBER : number) + digitsForLog(rest);
-}
 
 /** The event as JSON text, without the numbers that their owners keep private. */
 export function eventForLog(event: CtiCallEvent): string {

@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { TAG } from './constants.ts';
-import { digitsForLog } from './log-form.ts';
+import { digitsForLog } from '../../core/text/dialled.ts';
 import { findByNumber, isNumberMatch } from './number-match.ts';
 import { removePendingProperty } from './pending-properties.ts';
 import { calls } from './state.ts';

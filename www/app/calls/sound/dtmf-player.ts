@@ -5,7 +5,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { PSP } from '../../softphone/index.ts';
-import { digitsForLog } from '../model/log-form.ts';
+import { digitsForLog } from '../../core/text/dialled.ts';
 import { soundFile } from './tones.ts';
 
 const TAG = 'DTMF';

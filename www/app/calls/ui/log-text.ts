@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { CALLS } from '../index.ts';
-import { dialStringForLog } from '../model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import type { CallUiEntry } from './list/entry.ts';
 import type { CallUiEvent } from './state.ts';
 

@@ -1,3 +1,4 @@
+import { numberAndPin } from '../../server/user/mailbox.ts';
 import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -23,7 +24,6 @@ import {
   isMWIVoicemail,
   isVoicemailSetup,
   mailbox,
-  numberAndPin,
   recount,
   setVoicemailCount,
   TAG,

@@ -1,6 +1,7 @@
 import { send } from '../../core/bus.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { numberAndPin } from '../../server/user/mailbox.ts';
 import { user } from '../../server/user/state.ts';
 import { SyncError } from './errors.ts';
 import { isUnread, type VoicemailEntry } from './message.ts';
@@ -43,12 +44,6 @@ export function isVoicemailSetup(): boolean {
 /** Whether the server can be asked for the messages without asking the user first. */
 export function canOpen(): boolean {
   return isDuvo() || isVoicemailSetup();
-}
-
-/** What a supporter has entered in the extended settings comes before the account's. */
-export function numberAndPin(): [mailbox: string, pin: string] {
-  const { voiceMailbox = '', vmPassword = '' } = user.account;
-  return [getSetting('voicemailNumber') || voiceMailbox, getSetting('voicemailPIN') || vmPassword];
 }
 
 /** The user has given a PIN that works. */

@@ -1,3 +1,4 @@
+import { numberAndPin } from '../../server/user/mailbox.ts';
 import { buildSettings } from '../../../start/settings.ts';
 import { send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
@@ -13,7 +14,7 @@ import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { SyncError, syncErrorOf } from './errors.ts';
-import { canOpen, dropEnteredPin, isMWIVoicemail, mailbox, numberAndPin, recount, TAG } from './mailbox.ts';
+import { canOpen, dropEnteredPin, isMWIVoicemail, mailbox, recount, TAG } from './mailbox.ts';
 import {
   isUnread,
   messagesIn,

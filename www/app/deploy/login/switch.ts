@@ -69,8 +69,6 @@ export function endSwitch(): void {
   holdSaves(false);
 }
 
-export const isSwitching = (): boolean => former !== undefined;
-
 /** Whether the way leads away from the server that knows the user. */
 export function leavesServer(next: string): boolean {
   return former !== undefined && realHost(next) !== realHost(former.server);

@@ -1,3 +1,4 @@
+import { anyAvailable } from '../../chat/group-reach.ts';
 import { startChat } from '../../chat/open-chat.ts';
 import { send } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
@@ -62,7 +63,7 @@ export class GroupContent extends BaseContentInterface {
   }
 
   anyoneAvailableForChat(): boolean {
-    return GROUPS.anyAvailable(this.getContacts().filter(({ _isPersonal }) => !_isPersonal));
+    return anyAvailable(this.getContacts().filter(({ _isPersonal }) => !_isPersonal));
   }
 
   getElementType(): string {

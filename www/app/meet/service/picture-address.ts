@@ -1,10 +1,17 @@
 import { service } from './state.ts';
+import { oauthKey } from './token.ts';
 
 /** The token opens the service's own pictures, and goes to no other host. */
-export function isServiceAddress(address: string): boolean {
+function isServiceAddress(address: string): boolean {
   if (!URL.canParse(address)) return false;
   const { origin } = new URL(address);
   return [service.apiBase, service.serverBase].some((base) => base && new URL(base).origin === origin);
+}
+
+/** The header with which the service gives one of its pictures; empty for other pictures. */
+export function pictureCredentialFor(address: string): string {
+  const token = oauthKey();
+  return token && isServiceAddress(address) ? `Bearer ${token}` : '';
 }
 
 /** Where the picture that a record names can be loaded. Empty for what is no web address. */

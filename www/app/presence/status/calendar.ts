@@ -1,3 +1,4 @@
+import { lacksAddress } from '../../server/settings/calendar.ts';
 import { isEqual } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { post, send } from '../../core/bus.ts';
@@ -110,10 +111,6 @@ function tellTrouble(record: CalCredentials, reason: string): void {
     !record.exchangePassword && settings.calendarIntegration && reason.includes(NEEDS_PASSWORD);
   if (!mendsItself)
     DialogUtils.showToast(Locale.S.CalendarIntegrationError, Locale.S.CalendarIntegrationErrorTitle);
-}
-
-export function lacksAddress({ calserverType, googleCalendarId, primaryEmailAddr }: CalCredentials): boolean {
-  return calserverType === 'Google' ? !googleCalendarId : calserverType === 'MSExchange' && !primaryEmailAddr;
 }
 
 export async function updateCalFeatureAccess(

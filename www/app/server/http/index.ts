@@ -1,9 +1,9 @@
+import { roof } from '../../core/roof.ts';
 import { Locale } from '../../core/locale.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { makeBasicAuth } from '../../core/utils/credentials.ts';
-import { Ferrun } from '../../cloud/index.ts';
 import {
   DavavaRequest,
   FormRequest,
@@ -189,6 +189,6 @@ export const COMMS = {
   disconnectedMessage(): string {
     const { NoInternetStart, NoServerStart, FerrunChat } = Locale.S;
     const text = kivo.app.launchedWithoutInternet ? NoInternetStart : NoServerStart;
-    return Ferrun.getIsEnabled() ? `${text}\n- ${FerrunChat}.` : text;
+    return roof.Ferrun.getIsEnabled() ? `${text}\n- ${FerrunChat}.` : text;
   },
 };

@@ -1,10 +1,9 @@
+import { areSavesHeld } from '../settings/stored/persistence.ts';
 import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { makeBasicAuth } from '../../core/utils/credentials.ts';
-import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
-import { isSwitching } from '../../deploy/login/switch.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -32,7 +31,7 @@ export function credentialAccepted(sent: Sent): void {
 /** The server answered the request with 401. */
 export function credentialRefused(sent: Sent): void {
   // On the way to another account it is that one's, and the login tells of it.
-  if (!isAccountsOwn(sent) || isSwitching()) return;
+  if (!isAccountsOwn(sent) || areSavesHeld()) return;
   if (isWZAuthEnable()) return void handle401ForWZ();
   if (!settings.accountIsLDAP && !build.browser) return;
   invalidatePasswordAuth(sent.auth, 1);
@@ -54,14 +53,14 @@ function isAccountsOwn(sent: Sent): boolean {
 
 /** Renews a cloud account's token after a 401, and logs in to the web socket with it. */
 export function handle401ForWZ(): Promise<void> {
-  if (msSince(lastHandled) <= WZAUTHMODEL.COMMS401_IGNORE_DUR * 1000) return Promise.resolve();
+  if (msSince(lastHandled) <= roof.WZAUTHMODEL.COMMS401_IGNORE_DUR * 1000) return Promise.resolve();
   refresh ??= renewToken().finally(() => (refresh = undefined));
   return refresh;
 }
 
 async function renewToken(): Promise<void> {
   try {
-    await WZAUTHMODEL.refreshWzAuthToken(true);
+    await roof.WZAUTHMODEL.refreshWzAuthToken(true);
   } catch (error) {
     LOG.e('comms', `handle401ForWZ() the token was not refreshed: ${error}`);
     return;

@@ -1,7 +1,6 @@
+import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { STATUS } from '../../presence/status/index.ts';
-import { PHONE } from '../../calls/dial/phone.ts';
 import { USER } from '../user/index.ts';
 import { soapEnvelope, type Elements } from '../http/xml.ts';
 import { define, refuse, typed } from './define.ts';
@@ -38,7 +37,7 @@ export const conferencingOperations = define({
         email: account.collabUsername,
         number: dialOutNumber(),
         name: account.displayName,
-        im: STATUS.getCurrentStatus()?.imStatus === 'Idle',
+        im: roof.STATUS.getCurrentStatus()?.imStatus === 'Idle',
       }),
       participants: { participantInfo: participants.filter(({ email }) => email).map(attendee) },
     });
@@ -93,7 +92,7 @@ function attendee({ email = '', number = '', name, im = false }: Participant): E
 function dialOutNumber(): string {
   const [first] = USER.getInboundDestinations();
   if (!first) return '';
-  const used = PHONE.callUsingDest();
+  const used = roof.PHONE.callUsingDest();
   return (used?.clIsInboundActive ? used.number : first.number) ?? '';
 }
 

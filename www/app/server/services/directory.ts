@@ -1,8 +1,8 @@
+import { roof } from '../../core/roof.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { _getId } from '../../core/text/tables.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { Ferrun } from '../../cloud/index.ts';
 import { thenCheckHasMember } from '../errors.ts';
 import { zamPassword, zamServer, zamUser } from '../settings/account.ts';
 import { define, inPath, refuse, type Identified } from './define.ts';
@@ -32,7 +32,7 @@ export const directoryOperations = define({
     if (typeof ids?.[0] !== 'string' || !ids[0]) {
       return refuse('contacts', `Failed to get directory contacts. Invalid IDs! ${ids?.join(',') ?? ''}`);
     }
-    if (Ferrun.is_clientoffline()) {
+    if (roof.Ferrun.is_clientoffline()) {
       return refuse('contacts', 'Can not get directory contacts due to network not available ');
     }
     const shown = ids.length > MAX_IDS_LOGGED ? `${ids.length} IDs` : JSON.stringify(ids);

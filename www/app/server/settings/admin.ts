@@ -1,3 +1,4 @@
+import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -7,7 +8,6 @@ import { slots } from '../../core/slots.ts';
 import { resizeTOWindow, setToTopMost } from '../../core/utils/desktop-shell.ts';
 import { TO_WINDOW_RESOLUTION } from '../../core/utils/phone-window.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { CALLTHROUGH_HANDLER } from '../../calls/dial/callthrough.ts';
 import { SERVICES } from '../services/index.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable } from './account.ts';
@@ -54,7 +54,7 @@ export async function fetchAdminSettings(keepTelephonyMode = false): Promise<voi
   adminSettings = fetched;
   applyAutoStart();
   if (fetched.enableCallThrough !== undefined && (build.android || build.ios)) {
-    CALLTHROUGH_HANDLER.onStart(fetched.enableCallThrough);
+    roof.CALLTHROUGH_HANDLER.onStart(fetched.enableCallThrough);
   }
   if (fetched.enableCalendarIntegration !== undefined) applyCalendarAccess(fetched);
   if (!keepTelephonyMode) applyTelephonyMode();
@@ -69,7 +69,7 @@ export function updateAdminSettings(changed?: AdminSettings): void {
   applyAutoStart();
   const { enableCallThrough, enableDravixTelephonyOnlyMode } = changed;
   if (enableCallThrough !== undefined && enableCallThrough !== old.enableCallThrough) {
-    CALLTHROUGH_HANDLER.onStart(enableCallThrough);
+    roof.CALLTHROUGH_HANDLER.onStart(enableCallThrough);
   }
   if (changed.enableCalendarIntegration !== undefined) {
     warnWithoutCalendar();

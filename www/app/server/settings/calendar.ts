@@ -1,10 +1,10 @@
+import type { CalCredentials } from '../../presence/status/calendar.ts';
+import { roof } from '../../core/roof.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { lacksAddress } from '../../presence/status/calendar.ts';
 import { post } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { STATUS } from '../../presence/status/index.ts';
 import { USER } from '../user/index.ts';
 import type { AdminSettings } from './admin.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
@@ -19,8 +19,8 @@ export function applyCalendarAccess({
     `calendar changes modified by server: calendar integration = ${enableCalendarIntegration}advisory = ${enableCalendarAdvisory}`,
   );
   post('calSettingsChangeNotif');
-  const credentials = STATUS.getCalCredentials();
-  void STATUS.updateCalFeatureAccess({
+  const credentials = roof.STATUS.getCalCredentials();
+  void roof.STATUS.updateCalFeatureAccess({
     calstatusEnabled: enableCalendarIntegration,
     advisoryEnabled: enableCalendarAdvisory === true && credentials?.credValid === true,
     calserverType: credentials?.calserverType,
@@ -28,7 +28,7 @@ export function applyCalendarAccess({
 }
 
 export function warnWithoutCalendar(): void {
-  const credentials = STATUS.getCalCredentials();
+  const credentials = roof.STATUS.getCalCredentials();
   if (credentials && lacksAddress(credentials)) {
     DialogUtils.showToast(Locale.S.NotConfigured, Locale.S.NotConfiguredTitle);
   }
@@ -42,4 +42,8 @@ export async function updateCalStatusSettings(calendarSettings: object): Promise
     LOG.e('statuses', `updateCalStatusSettings() failed: ${stringifyError(error)}`);
     DialogUtils.showToast(Locale.S.FailedToUpdateCalStatus, Locale.S.DravixError);
   }
+}
+
+export function lacksAddress({ calserverType, googleCalendarId, primaryEmailAddr }: CalCredentials): boolean {
+  return calserverType === 'Google' ? !googleCalendarId : calserverType === 'MSExchange' && !primaryEmailAddr;
 }

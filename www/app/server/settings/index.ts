@@ -1,3 +1,4 @@
+import type { SettingsTree } from '../../core/settings/tree.ts';
 import { roof } from '../../core/roof.ts';
 import * as account from './account.ts';
 import {
@@ -6,7 +7,7 @@ import {
   IsAutoStartAdminControlled,
   updateAdminSettings,
 } from './admin.ts';
-import { applyConfig, keepCorpContactsTable } from './apply.ts';
+import { keepCorpContactsTable } from './stored/previous-session.ts';
 import { checkAndroidBatteryOptimization } from './battery.ts';
 import { updateCalStatusSettings } from './calendar.ts';
 import * as credentials from './credentials.ts';
@@ -55,7 +56,8 @@ export const SETTINGS = {
   // The server's configuration
   updateSettings,
   mergeSettings,
-  applyConfig,
+  applyConfig: (config?: SettingsTree, replace?: boolean): Promise<unknown> =>
+    roof.applyConfig(config, replace),
   keepCorpContactsTable,
   setServer,
   factoryReset: (logout?: boolean): Promise<void> => roof.factoryReset(logout),

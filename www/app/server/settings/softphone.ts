@@ -1,19 +1,19 @@
+import { roof } from '../../core/roof.ts';
 import { get } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { USER } from '../user/index.ts';
 import { loggable } from './stored/print.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { PSP } from '../../softphone/index.ts';
 
 const ACCOUNT = 'accounts.name_of_account';
 const REQUIRED = ['sip_proxy_ip', 'sip_user_name', 'sip_password'] as const;
 
 /** Whether the softphone has what it needs to register. */
 export function hasValidSPConfig(): boolean {
-  const account = PSP.getCurrentAccountSettings();
+  const account = roof.PSP.getCurrentAccountSettings();
   const valid = Boolean((account?.sip_proxy_ip && account.sip_user_name) || account?.sip_password);
-  if (!PSP.isUsingWebPSP()) return valid;
+  if (!roof.PSP.isUsingWebPSP()) return valid;
   const complete = REQUIRED.every((name) => get(`${ACCOUNT}.pbx.${name}`));
   if (valid && complete) return true;
   LOG.w('settings', `hasValidSPConfig() missing config: ${loggable(settings.accounts)}`);
@@ -31,5 +31,5 @@ export function validateQuorrelTN330(): boolean {
 }
 
 export function onPSPPageDone(): void {
-  if (PSP.supported()) PSP.configure(false);
+  if (roof.PSP.supported()) roof.PSP.configure(false);
 }

@@ -1,6 +1,6 @@
+import { roof } from '../../core/roof.ts';
 import { LOG } from '../../core/log.ts';
 import { unmakeBasicAuth } from '../../core/utils/credentials.ts';
-import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
 import { save } from './stored/persistence.ts';
 import { hasExpired, loginName, refusalKey, type Channel, type Refusal } from './refused.ts';
@@ -74,7 +74,7 @@ export function isTokenValid(token: string): boolean {
     LOG.d('settings', ` isTokenValid was invalidated by WSP  ${hash(token)}`);
     return false;
   }
-  return WZAUTHMODEL.didTokenRefreshFail() === 0;
+  return roof.WZAUTHMODEL.didTokenRefreshFail() === 0;
 }
 
 export function isTokenValidAuth(authorization: string): boolean {

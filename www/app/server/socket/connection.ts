@@ -1,3 +1,4 @@
+import { roof } from '../../core/roof.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -5,7 +6,6 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { isDualModeChat } from '../user/gates.ts';
-import { Ferrun } from '../../cloud/index.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { setLoggedIn } from '../settings/stored/persistence.ts';
 import { codes, type StatusHandler } from './codes.ts';
@@ -355,5 +355,5 @@ function isSameLogin(before: SessionParameters, now: SessionParameters): boolean
 
 /** The cloud platform's chat takes the place of the server's, unless both are wanted. */
 function hasServerChat(): boolean {
-  return !Ferrun.getIsEnabled() || isDualModeChat();
+  return !roof.Ferrun.getIsEnabled() || isDualModeChat();
 }

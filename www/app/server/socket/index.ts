@@ -1,5 +1,5 @@
+import { roof } from '../../core/roof.ts';
 import { onReturn } from '../../core/steady-clock.ts';
-import { PHONE } from '../../calls/dial/phone.ts';
 import { USER } from '../user/index.ts';
 import { codes, STATUS_MESSAGE } from './codes.ts';
 import { connection } from './connection.ts';
@@ -46,7 +46,7 @@ export const WSP = {
   registerChatService: (): void => sendServiceMessage('chat', 'registerChatService', {}),
   /** Colleagues see that the user talks, also on the phone's own line. */
   sendNativePhoneBusy(busy: boolean): void {
-    softphoneNumber ??= PHONE.getSipPhoneDestination()?.number;
+    softphoneNumber ??= roof.PHONE.getSipPhoneDestination()?.number;
     if (!softphoneNumber) return;
     const message = { state: busy ? 'CONNECTED' : 'IDLE', dn: softphoneNumber };
     sendServiceMessage('pres', 'setTelephonyDeviceStateRequest', message, true);

@@ -1,11 +1,10 @@
-import { push } from '../../cloud/push/state.ts';
+import { roof } from '../../core/roof.ts';
 import { get, textAt } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { msSince } from '../../core/utils/waiting.ts';
 import { isAndroidPushEnabled, oneNumberServiceActive } from '../user/gates.ts';
-import { PHONE } from '../../calls/dial/phone.ts';
 import { USER } from '../user/index.ts';
 import { connection } from './connection.ts';
 import { clientId } from './login.ts';
@@ -74,7 +73,7 @@ export async function configurePush(
   if (!filter) return;
   // What is known is not waited for: the link may be about to end.
   if (!softphoneNumber && sipUserName === undefined) await findSipUserName();
-  softphoneNumber ??= PHONE.getSipPhoneDestination()?.number;
+  softphoneNumber ??= roof.PHONE.getSipPhoneDestination()?.number;
   const registration: Registration = {
     softphoneDN: softphoneNumber ?? sipUserName ?? null,
     enableFlag,
@@ -115,7 +114,7 @@ function filterFor(type: string, softphonePush: boolean): string[] | undefined {
 }
 
 function isVoipV2(): boolean {
-  return build.ios && push.isAppleVoipV2;
+  return build.ios && roof.PUSH_HANDLER.isAppleVoipV2();
 }
 
 async function findSipUserName(): Promise<void> {

@@ -6,8 +6,6 @@ import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
-import { CALLS } from '../../calls/index.ts';
 import { offerRestart } from '../restart-offer.ts';
 import { isWZAuthEnable, zamPassword } from '../settings/account.ts';
 import { invalidatePassword, validatePassword } from '../settings/validity.ts';
@@ -15,7 +13,6 @@ import { codes, STATUS_MESSAGE, type SessionStatus, type StatusHandler } from '.
 import { connection } from './connection.ts';
 import { reactionTo } from './refusals.ts';
 import { sendPostponed } from './service-messages.ts';
-import { PSP } from '../../softphone/index.ts';
 
 /** Who refuses or accepts a password is told to the settings as a bit; this is the socket's. */
 const SOCKET = 2;
@@ -51,8 +48,6 @@ export function statusReporter(onStatus: StatusHandler, isCheck: boolean): Statu
 
 function announce(status: SessionStatus, code?: string): void {
   post(STATUS_MESSAGE, { status, code });
-  // The server reports the desk phones' calls afresh.
-  setTimeout(() => CALLS.clearCtiCalls(), 0);
 }
 
 function onLogin(before: SessionStatus): void {
@@ -60,7 +55,7 @@ function onLogin(before: SessionStatus): void {
   validatePassword(password, SOCKET, user);
   if (before === codes.WSP_ConnectionRetrying) {
     slots.PLATFORM_PLUGIN?.checkNetworkConnection();
-    PSP.onWspReconnected();
+    roof.PSP.onWspReconnected();
   }
   sendPostponed();
   if (!kivo.app.launchedWithoutServer || restartOffered) return;
@@ -73,7 +68,7 @@ function react(code?: string, reason?: string): ReturnType<typeof reactionTo> {
     code,
     reason,
     isCloud: isWZAuthEnable(),
-    isFresh: WZAUTHMODEL.isTokenFresh(),
+    isFresh: roof.WZAUTHMODEL.isTokenFresh(),
   });
   if (reaction.stops) {
     connection.preventRetries();
@@ -86,7 +81,7 @@ function react(code?: string, reason?: string): ReturnType<typeof reactionTo> {
 
 async function renewToken(): Promise<void> {
   try {
-    await WZAUTHMODEL.refreshWzAuthToken(true);
+    await roof.WZAUTHMODEL.refreshWzAuthToken(true);
   } catch (error) {
     LOG.e('comms', `The token was not refreshed: ${error}`);
     return;

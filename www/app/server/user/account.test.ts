@@ -1,3 +1,4 @@
+import { connectFloors } from '../../application/floors.ts';
 import { expect, test } from 'vitest';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -5,6 +6,8 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { SERVICES } from '../services/index.ts';
 import { getAccountInfo, outdateAccount, updateAccountInfo } from './account.ts';
 import { user } from './state.ts';
+
+connectFloors();
 
 test('an account that was asked for before a change doesn’t undo it, here or on the server', async () => {
   let atServer: object = { contactID: 'c1', presencePrivacyAccountSettings: 'disabled', vmPassword: '1234' };

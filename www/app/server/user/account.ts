@@ -1,3 +1,4 @@
+import { roof } from '../../core/roof.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
@@ -14,7 +15,6 @@ import { getContact } from './contact.ts';
 import { changes, tell } from './messages.ts';
 import { hasAccount, user } from './state.ts';
 import { store } from './store.ts';
-import { PSP } from '../../softphone/index.ts';
 
 const atServer = new ServerCopy<unknown>();
 
@@ -41,7 +41,7 @@ export function setAccount(received: object): void {
   user.account = readAccount(received);
   kivo.logUser(getAnalyticsAccountId());
   kivo.logDynChoice(alt.dynchoice.PBXType, user.account.pbxType);
-  if (user.versions) PSP.updatePSPType();
+  if (user.versions) roof.PSP.updatePSPType();
   const fields = Object.entries(user.account).sort(([a], [b]) => (a < b ? -1 : 1));
   LOG.i('App', `USER.account: ${LOG.stringifyRedacted(Object.fromEntries(fields), '\t')}`);
   tell({ type: changes.ACCOUNT_UPDATED });

@@ -1,8 +1,8 @@
+import { roof } from '../../core/roof.ts';
 import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
-import { PRESENCE } from '../../presence/index.ts';
 import { cached } from './cached.ts';
 import { getUserLogin, updateUserLogin } from './login.ts';
 import { changes, tell } from './messages.ts';
@@ -54,7 +54,7 @@ export function setContact(contact: OwnContact): boolean {
   if (isEqual(contact, held.contact)) return false;
   held.contact = user.contact = contact;
   updateUserLogin();
-  PRESENCE.replacePresence('user', [contact]).catch(() => {});
+  roof.PRESENCE.replacePresence('user', [contact]).catch(() => {});
   tell({ type: changes.CONTACT_UPDATED, contact });
   return true;
 }

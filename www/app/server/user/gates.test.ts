@@ -1,9 +1,12 @@
+import { roof } from '../../core/roof.ts';
 import { afterEach, expect, test, vi } from 'vitest';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import { USER } from './index.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { isGroupPickupCall, isRayBaumActivated, oneNumberServiceActive } from './gates.ts';
 import { PSP } from '../../softphone/index.ts';
+
+Object.assign(roof, { PSP });
 
 const nobody = { ...USER };
 

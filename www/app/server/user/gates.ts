@@ -1,12 +1,11 @@
+import { roof } from '../../core/roof.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
-import { Ferrun } from '../../cloud/index.ts';
 import { USER } from './index.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { PSP } from '../../softphone/index.ts';
 
 const KOLBREK_KINDS = ['KOLBREK_Q770', 'KOLBREK_TQ_SEVEN', 'KOLBREK_Q8820'];
 
@@ -39,7 +38,7 @@ export function isAndroidPushEnabled(): boolean {
 /** Whether server chats and cloud chats stand side by side. */
 export function isDualModeChat(): boolean {
   const dualMode = (getSetting('chatMode') ?? build.chatMode) === 'dual';
-  const cloud = Ferrun.getIsEnabled();
+  const cloud = roof.Ferrun.getIsEnabled();
   LOG.d('UTILS', `isDualModeChat() dual mode: ${dualMode}, cloud platform enabled: ${cloud}`);
   return dualMode && cloud;
 }
@@ -48,7 +47,7 @@ export function isDualModeChat(): boolean {
 export function isRayBaumActivated(): boolean {
   return (
     USER.raybaumScriptLoaded().state === 'fulfilled' &&
-    Boolean(PSP.supported()) &&
+    Boolean(roof.PSP.supported()) &&
     USER.isPspEnabled() &&
     METRICS.STATIC_LAYOUT &&
     hasEmergencyLocationService()

@@ -1,8 +1,11 @@
+import { connectFloors } from '../../application/floors.ts';
 import { afterEach, expect, test, vi } from 'vitest';
 import { on } from '../../core/bus.ts';
 import { PSP } from '../../softphone/index.ts';
 import { loadRaybaumScript } from './location-script.ts';
 import { held, user } from './state.ts';
+
+connectFloors();
 
 afterEach(() => {
   vi.useRealTimers();

@@ -1,3 +1,4 @@
+import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
@@ -5,9 +6,7 @@ import { LOG } from '../../core/log.ts';
 import { hasEmergencyLocationService, isWalkthroughShownForBasicUser } from './gates.ts';
 import { loadScript } from '../../core/utils/scripts.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { RAYBAUM } from '../../e911/index.ts';
 import { isPspEnabled } from './rights.ts';
-import { PSP } from '../../softphone/index.ts';
 
 const SCRIPT = 'libs/raybaum-location/raybaum-location.js';
 
@@ -20,7 +19,7 @@ let retry: ReturnType<typeof setTimeout> | undefined;
 
 /** Loads the component for emergency locations, for accounts that have the service and may use the softphone. */
 export function loadRaybaumScript(): Deferred {
-  if (PSP.supported() && isPspEnabled() && hasEmergencyLocationService()) {
+  if (roof.PSP.supported() && isPspEnabled() && hasEmergencyLocationService()) {
     if (script.state === 'rejected') script = Deferred.unheard();
     void load(script);
   } else if (isMinServer('9.4') && (build.win10 || isWalkthroughShownForBasicUser())) {
@@ -46,5 +45,5 @@ async function load(waiting: Deferred): Promise<void> {
   }
   LOG.d('USER', 'rayBaum script loaded successfully');
   waiting.resolve();
-  if (build.win10 || build.osx) RAYBAUM.launchNetworkHelper();
+  if (build.win10 || build.osx) roof.RAYBAUM.launchNetworkHelper();
 }

@@ -1,10 +1,5 @@
-import { NOTIFICATIONS } from '../../device/notices/index.ts';
-import { build } from '../../core/build.ts';
-import { user } from './state.ts';
-import { VOICEMAIL } from '../../calls/voicemail/index.ts';
-
 /** "MWI_ON": the voicemail system has messages for the user. */
-type WaitingEvent = 'MWI_ON' | 'MWI_OFF';
+export type WaitingEvent = 'MWI_ON' | 'MWI_OFF';
 
 /** What the voicemail's start goes by, and an event that came before the account was known. */
 export const mwiEventObject: {
@@ -13,28 +8,3 @@ export const mwiEventObject: {
   notifyVoiceMailMessages?: (event: WaitingEvent) => unknown;
   skipSetVoicemailCountOnStart?: boolean;
 } = { seen: false };
-
-export function onMessageWaiting({ event }: { event: WaitingEvent }): unknown {
-  mwiEventObject.seen = event === 'MWI_OFF';
-  if (Object.keys(user.account).length) return showWaiting(event);
-  return Object.assign(mwiEventObject, {
-    message: event,
-    notifyVoiceMailMessages: showWaiting,
-    skipSetVoicemailCountOnStart: true,
-  });
-}
-
-function showWaiting(event: WaitingEvent): unknown {
-  if (!VOICEMAIL.isMWIVoicemail()) return VOICEMAIL.onVoicemailNews();
-  if (event === 'MWI_OFF') {
-    VOICEMAIL.setVoicemailCount(0);
-    NOTIFICATIONS.clearVoicemail();
-  } else if (event === 'MWI_ON') {
-    // Here a second notification would stand beside the first.
-    if (build.win10 && user.account.voiceMailType === 'Avst') NOTIFICATIONS.clearVoicemail();
-    // Nobody says how many.
-    VOICEMAIL.setVoicemailCount(-1);
-    NOTIFICATIONS.notifyVoicemail();
-  }
-  return undefined;
-}

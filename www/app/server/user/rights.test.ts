@@ -1,3 +1,5 @@
+import { roof } from '../../core/roof.ts';
+import { PRESENCE } from '../../presence/index.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -8,6 +10,8 @@ import type { Account } from './account-record.ts';
 import { USER } from './index.ts';
 import type * as rights from './rights.ts';
 import { held } from './state.ts';
+
+Object.assign(roof, { PRESENCE });
 
 type Platform = 'browser' | 'android' | 'win10';
 type Predicate = keyof typeof rights;

@@ -1,11 +1,10 @@
+import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
-import { DAVAVA } from '../../meet/channels/index.ts';
 import { meetings } from './meeting-app.ts';
-import { getCachedPresence } from '../../presence/known.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { getAdminSettings } from '../settings/admin.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -46,7 +45,7 @@ export function isDavavaGuest(): boolean {
   if (isTelephonyOnlyMode() || !hasAccount() || !isDesktop()) return false;
   const { channelsSettings } = user.account;
   const hasNoChannels = channelsSettings && !channelsSettings.channelsServiceFlag;
-  return isGuestUser() || Boolean(hasNoChannels && DAVAVA.isEnabled());
+  return isGuestUser() || Boolean(hasNoChannels && roof.DAVAVA.isEnabled());
 }
 
 export function isChatEnabled(): boolean {
@@ -138,7 +137,7 @@ export function isPresencePrivacyActivated(): boolean {
 /** The contact hides its presence; the user can ask to see it. */
 export function isRequestPresenceVisible(contact?: Watched | null): boolean {
   if (!contact || !isColleague(contact) || !isPresencePrivacyActivated()) return false;
-  const presence = getCachedPresence(contact);
+  const presence = roof.PRESENCE.getCachedPresence(contact);
   return presence?.notification?.presencePrivacyValue === 'true';
 }
 

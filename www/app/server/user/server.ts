@@ -1,3 +1,4 @@
+import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
@@ -8,7 +9,6 @@ import { readRecord } from './account-record.ts';
 import { cached } from './cached.ts';
 import { user, type Versions, type ZebServerInfo } from './state.ts';
 import { store } from './store.ts';
-import { PSP } from '../../softphone/index.ts';
 
 /** Some servers refuse a desktop client that names its type; it then no longer does. */
 let namesClient = true;
@@ -44,7 +44,7 @@ function keepVersions(versions: Versions, serverVersion: string): string {
   setSetting('currentServerVersion', serverVersion);
   LOG.i('User', `Fetched server version: ${serverVersion}`);
   store('ServerVersion', serverVersion);
-  if (user.account.pbxType) PSP.updatePSPType();
+  if (user.account.pbxType) roof.PSP.updatePSPType();
   return serverVersion;
 }
 

@@ -1,13 +1,11 @@
-import { settings } from '../../core/settings/tree.ts';
+import { roof } from '../../core/roof.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from './gates.ts';
 import { SETTINGS } from '../settings/index.ts';
-import { isSameId, isSipPhone, type Destination } from './numbers/destination-record.ts';
+import { isSipPhone, type Destination } from './numbers/destination-record.ts';
 import { held, user } from './state.ts';
-import { PSP } from '../../softphone/index.ts';
-import { WEB_RTC, webPage } from '../../softphone/web/credentials.ts';
 
 const ACCOUNT = 'accounts.name_of_account';
 
@@ -26,24 +24,19 @@ export function getActiveSipPhoneDest(): Destination | undefined {
 
 /** A page without a configuration takes the phones' credentials from the server. */
 function markWebPhones(destinations: Destination[]): Destination[] {
-  const runs = PSP.supported() && Boolean(PSP.isPSPActive());
+  const runs = roof.PSP.supported() && Boolean(roof.PSP.isPSPActive());
   const sipName = getSetting(`${ACCOUNT}.pbx.sip_user_name`);
   return destinations.filter((destination) => {
     if (isSipPhone(destination) && destination.zrgSipUserName && destination.zrgSipPassword) {
       destination.clHasSoftphone = true;
-      return (destination.clSoftphoneActive = runs && isServedByPage(destination));
+      return (destination.clSoftphoneActive = runs && roof.WEB_RTC.runsOn(destination));
     }
-    if (isSipPhone(destination) && PSP.isUsingWebPSP() && sipName === destination.number) {
+    if (isSipPhone(destination) && roof.PSP.isUsingWebPSP() && sipName === destination.number) {
       destination.clHasSoftphone = true;
       return (destination.clSoftphoneActive = runs);
     }
     return mark(destination, false);
   });
-}
-
-function isServedByPage({ id }: Destination): boolean {
-  const selected = webPage.webRtcSipUserList?.[settings.selectedSipIndex ?? -1];
-  return isSameId(selected?.phoneid, id) || isSameId(WEB_RTC.cachedCreds?.destId, id);
 }
 
 function markSoftphones(destinations: Destination[]): Destination[] {
@@ -69,7 +62,7 @@ function markSoftphones(destinations: Destination[]): Destination[] {
 /** Answers whether the softphone runs on it. */
 function mark(destination: Destination, hasSoftphone: boolean): boolean {
   destination.clHasSoftphone = hasSoftphone;
-  destination.clSoftphoneActive = hasSoftphone && Boolean(PSP.isPSPActive());
+  destination.clSoftphoneActive = hasSoftphone && Boolean(roof.PSP.isPSPActive());
   return destination.clSoftphoneActive;
 }
 

@@ -1,3 +1,4 @@
+import { connectFloors } from '../../application/floors.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { kivo } from '../../core/kivo.ts';
 import { namespace } from '../../core/namespace.ts';
@@ -8,6 +9,8 @@ import { SERVICES } from '../services/index.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import type { Account } from './account-record.ts';
 import { USER } from './index.ts';
+
+connectFloors();
 
 /** Operations of the server, in the order in which they were asked for. Named ones fail. */
 let asked: string[];

@@ -1,10 +1,10 @@
+import { roof } from '../../core/roof.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { executePromiseList } from '../../core/utils/steps.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { within } from '../../core/utils/waiting.ts';
-import { Ferrun } from '../../cloud/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { getAccountInfo, setAccount } from './account.ts';
@@ -17,7 +17,6 @@ import { changes, tell } from './messages.ts';
 import { isTelephonyOnlyMode } from './rights.ts';
 import { getServerInfo, getServerVersion } from './server.ts';
 import { forgetUser, held, user } from './state.ts';
-import { forgetStaleLocation } from '../../e911/location.ts';
 
 /** How long the start waits for what it can do without, in ms. */
 const INFO_WAIT = 2000;
@@ -31,7 +30,7 @@ export function started(): Promise<void> | undefined {
 
 /** Follows the login, which has fetched the account. A clean start is one of another user or with another server. */
 export async function onStart(clean = false): Promise<void> {
-  forgetStaleLocation();
+  roof.RAYBAUM.forgetStaleLocation();
   if (clean) forgetUser();
   await (requests = askServer(kivo.app.throttleStartupRequests));
   void finishStart();
@@ -64,13 +63,13 @@ async function finishStart(): Promise<void> {
   await loadCallerLines().catch(report);
   kivo.app.androidPushSupportedServer = isMinServer('9.0');
   if (!isWZAuthEnable() && !isTelephonyOnlyMode()) {
-    Ferrun.setFerrunEnabled(Boolean(user.account.ferrunEnabledOnServer));
+    roof.Ferrun.setFerrunEnabled(Boolean(user.account.ferrunEnabledOnServer));
   }
 }
 
 /** A start without the server: shows what it said last. What was never stored is asked for all the same. */
 export async function loadFromDatastore(): Promise<void> {
-  forgetStaleLocation();
+  roof.RAYBAUM.forgetStaleLocation();
   const features = await STORAGE.getFeatures();
   if (features) {
     held.rights = features;

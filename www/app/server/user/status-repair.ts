@@ -1,6 +1,6 @@
+import { roof } from '../../core/roof.ts';
 import type { DynamicStatus } from '../../presence/status/record.ts';
 import { LOG } from '../../core/log.ts';
-import { STATUS } from '../../presence/status/index.ts';
 import type { CtiDevice, CtiDeviceLabel } from './phones/cti-records.ts';
 import { isSameId, type Destination } from './numbers/destination-record.ts';
 import { bareNumber, baseKey } from './phones/device-texts.ts';
@@ -24,13 +24,13 @@ export interface KnownDevices {
 export function repairStatuses(devices: readonly CtiDevice[]): void {
   const ownNumbers = (user.destinations ?? []).filter(({ remoteExtension }) => remoteExtension);
   const known = { devices, ownNumbers, labels: held.labels, multiplicity: held.csta.multiplicity };
-  const current = STATUS.getCurrentStatus();
-  for (const status of STATUS.getStatuses()) {
+  const current = roof.STATUS.getCurrentStatus();
+  for (const status of roof.STATUS.getStatuses()) {
     const isMisled = isSameId(status.id, current?.id) && ringsElsewhere(status, devices);
     const changes = repair(status, known) ?? (isMisled && deselected(known));
     if (!changes) continue;
     Object.assign(status, changes);
-    STATUS.updateStatus(status).then(
+    roof.STATUS.updateStatus(status).then(
       () => LOG.d('User', 'status re-saved successfully'),
       () => {},
     );

@@ -19,7 +19,7 @@ import { cleanDialString } from './dial-string.ts';
 import { engine } from './engine.ts';
 import { blockMeetingVoice, isMeetingVoiceActive } from './meeting.ts';
 import { isPSPReady, isUsingLegacyPhone, isUsingWebPSP, isVideoSupported, front } from './state.ts';
-import { dialStringForLog } from '../../calls/model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import { format } from '../../core/namespace.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { PSP_PLUGIN } from '../native/plugin.ts';

@@ -1,5 +1,5 @@
 import { emergencyCallTo } from '../../calls/dial/emergency.ts';
-import { dialStringForLog } from '../../calls/model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { constants as PSP } from '../constants.ts';

@@ -13,7 +13,7 @@ import type { CallOptions } from '../sip/types.ts';
 import { sendKeys, updateCallPsp3 } from './calls.ts';
 import { sendLocation } from './front.ts';
 import { web } from './state.ts';
-import { dialStringForLog } from '../../calls/model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import { splitDialString } from '../../calls/dial/dialer.ts';
 import { emergencyCallTo } from '../../calls/dial/emergency.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';

@@ -4,7 +4,7 @@ import { settings } from '../../core/settings/tree.ts';
 import { textAt } from '../../core/settings/lookup.ts';
 import type { SipField } from '../../core/settings/paths.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { isSipPhone, type Destination } from '../../server/user/numbers/destination-record.ts';
+import { isSameId, isSipPhone, type Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { configure } from '../front/sip-config.ts';
 import { isUsingWebPSP, supported } from '../front/state.ts';
@@ -62,6 +62,12 @@ export const WEB_RTC = {
     webPage.webRtcSipUserList = lines.map(sipUserOf);
     webPage.webRTCSelectedId = lines.length ? index : -1;
     return (WEB_RTC.cachedCreds = lines[index] && credentialsOf(lines[index]));
+  },
+
+  /** Whether the page's softphone has this line. */
+  runsOn({ id }: Destination): boolean {
+    const selected = webPage.webRtcSipUserList?.[settings.selectedSipIndex ?? -1];
+    return isSameId(selected?.phoneid, id) || isSameId(WEB_RTC.cachedCreds?.destId, id);
   },
 };
 

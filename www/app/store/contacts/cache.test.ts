@@ -1,3 +1,4 @@
+import { roof } from '../../core/roof.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { PRESENCE } from '../../presence/index.ts';
@@ -5,6 +6,8 @@ import { known } from '../../presence/known.ts';
 import { ContactCache } from './cache.ts';
 import type { ContactFull } from './types.ts';
 import { PHONE_CACHE } from '../numbers/phone-index.ts';
+
+Object.assign(roof, { PRESENCE });
 
 let cache: ContactCache;
 let heard: string[];

@@ -1,9 +1,9 @@
+import { roof } from '../../core/roof.ts';
 import { isEqual, omit } from 'es-toolkit';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
 import { pause } from '../../core/utils/waiting.ts';
-import { PRESENCE } from '../../presence/index.ts';
 import { ContactHelper } from './helper.ts';
 import { ContactQuery, currentReading, MARKED, NO_MARKS, type Searchable } from './query.ts';
 import { cardOf, type Card, type Reading } from './rank.ts';
@@ -289,5 +289,5 @@ function isSameContact(a: ContactLite, b: ContactLite): boolean {
 function releasePresence(before?: string, now?: string): void {
   if (!before || !now || before === now) return;
   LOG.d(TAG, "updateMulti -> a user's login has been changed");
-  PRESENCE.releasePresences(null, [before]).catch(() => {});
+  roof.PRESENCE.releasePresences(null, [before]).catch(() => {});
 }

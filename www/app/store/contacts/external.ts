@@ -1,4 +1,4 @@
-import { dialStringForLog } from '../../calls/model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import { post } from '../../core/bus.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { LOG } from '../../core/log.ts';

@@ -1,8 +1,8 @@
+import { getPeerPrefixes } from '../numbers/fetched-prefixes.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { DIALER } from '../../calls/dial/dialer.ts';
 import { ObjectNotFoundError } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -180,7 +180,7 @@ function checkedId(id: unknown): string {
 /** Brings what is dialled before the extensions of the contact's node into its numbers. */
 async function addPNI(contact: ContactFull): Promise<ContactFull> {
   if (!contact.id.includes('#') || !contact.phones?.phone?.length) return contact;
-  const prefixes = await DIALER.getPeerPrefixes();
+  const prefixes = await getPeerPrefixes();
   if (prefixes) setPeerPrefixes(prefixes);
   prefixPhones(contact, getPNI(contact));
   return contact;

@@ -1,3 +1,5 @@
+import { roof } from '../../core/roof.ts';
+import { PRESENCE } from '../../presence/index.ts';
 import { afterEach, expect, test } from 'vitest';
 import { nameText, sortAlphabetically } from '../../core/utils/names.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
@@ -7,6 +9,8 @@ import { ContactHelper } from './helper.ts';
 import { ContactQuery } from './query.ts';
 import type { ContactFull, ContactLite, ContactSearchEntry } from './types.ts';
 import { isUnpublished, setUnpublished } from '../../core/text/unpublished-numbers.ts';
+
+Object.assign(roof, { PRESENCE });
 
 afterEach(() => {
   USER.account = {};

@@ -1,3 +1,4 @@
+import { roof } from '../../core/roof.ts';
 import { chunk } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
@@ -10,7 +11,6 @@ import type { ContactFull, ContactRow } from '../contacts/types.ts';
 import { corporate, takeIn } from './directory.ts';
 import { DirectoryDownloader, DirectoryFailure } from './file.ts';
 import type { ChangeList } from './pull.ts';
-import { PSP } from '../../softphone/index.ts';
 
 /** The file names everybody who has changed since. */
 const BEGINNING = '0001-01-01T00:00:00.000Z';
@@ -70,7 +70,7 @@ async function takeFromStack(
 ): Promise<ReadonlySet<string>> {
   const { ids, end } = (download = { ids: new Set(), end: new Deferred() });
   signal.addEventListener('abort', () => end.reject(signal.reason), { once: true });
-  PSP.downloadDirectoryZipFile(fileUrl, authorization, key);
+  roof.PSP.downloadDirectoryZipFile(fileUrl, authorization, key);
   await end.promise;
   return ids;
 }
@@ -87,7 +87,7 @@ export async function updateContactsFromZip(batch: DirectoryBatch): Promise<void
   } catch (error) {
     end.reject(error);
   }
-  if (batch.paused && !batch.finished) PSP.continueParsingDirectory();
+  if (batch.paused && !batch.finished) roof.PSP.continueParsingDirectory();
 }
 
 async function take(contacts: readonly ContactFull[], signal?: AbortSignal): Promise<ReadonlySet<string>> {

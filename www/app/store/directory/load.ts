@@ -1,7 +1,7 @@
+import { getPeerPrefixes } from '../numbers/fetched-prefixes.ts';
 import { chunk } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { DIALER } from '../../calls/dial/dialer.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { getImageUrl } from '../contacts/helper.ts';
@@ -97,7 +97,7 @@ async function writeBack({ full, lite }: Remade): Promise<void> {
 
 /** The call server's other nodes may have got other prefixes since the contacts were stored. */
 async function followPeerPrefixes(): Promise<void> {
-  const prefixes = (await DIALER.getPeerPrefixes(true)) ?? {};
+  const prefixes = (await getPeerPrefixes(true)) ?? {};
   // Without an answer there are none either: what is stored is the better guess.
   if (!Object.keys(prefixes).length) return;
   setPeerPrefixes(prefixes);

@@ -1,3 +1,4 @@
+import { roof } from '../../core/roof.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -14,7 +15,6 @@ import { takeDirectoryFile } from './file-sync.ts';
 import { isLoadBroken, loaded } from './load.ts';
 import { askForChanges, idsOf, pull, type ChangeList } from './pull.ts';
 import { STORAGE } from '../storage.ts';
-import { PSP } from '../../softphone/index.ts';
 
 const TAG = 'Contacts';
 
@@ -187,7 +187,7 @@ async function apply(list: ChangeList, since: string, signal: AbortSignal): Prom
   let wanted = idsOf(list.modified);
   let { timestamp } = list;
   LOG.d(TAG, `${wanted.length} contacts changed since "${since}"`);
-  if (wanted.length > FILE_FROM && PSP.supported()) {
+  if (wanted.length > FILE_FROM && roof.PSP.supported()) {
     try {
       const { ids, changes } = await takeDirectoryFile(since, signal);
       await removeGone(changes);

@@ -1,3 +1,4 @@
+import { roof } from '../../core/roof.ts';
 import { post } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
@@ -9,10 +10,8 @@ import { SERVICES } from '../../server/services/index.ts';
 import { DATASTORE } from '../datastore.ts';
 import { keep } from '../keep.ts';
 import { STORAGE } from '../storage.ts';
-import { anyAvailable, callGrp, canCall, chatList, chatToGrp } from './reach.ts';
 import { groupIn, groupsIn, membersIn } from './replies.ts';
 import { GroupTable, type ContactGroup } from './table.ts';
-import { SHORTCUTS } from '../../shortcuts/index.ts';
 
 export type { ContactGroup };
 
@@ -72,12 +71,6 @@ export const GROUPS = {
   editGroupMembers,
   addGroupMember,
   removeGroupMember,
-
-  anyAvailable,
-  chatList,
-  chatToGrp,
-  canCall,
-  callGrp,
 };
 
 async function onStart(_clean?: boolean): Promise<void> {
@@ -144,8 +137,8 @@ async function removeContactGroup(group: Identified): Promise<void> {
 async function removeContactGroups(groups: readonly ContactGroup[]): Promise<void> {
   const outcomes = await Promise.allSettled(groups.map(removeContactGroup));
   const gone = groups.filter((_group, index) => outcomes[index]!.status === 'fulfilled');
-  const shortcuts = gone.flatMap(({ id }) => SHORTCUTS.checkForShortcut(id, SHORTCUTS.GROUP) ?? []);
-  if (shortcuts.length > 0) SHORTCUTS.deleteShortcutsAndUpdateIndices(shortcuts).catch(reportException);
+  const shortcuts = gone.flatMap(({ id }) => roof.SHORTCUTS.checkForShortcut(id, roof.SHORTCUTS.GROUP) ?? []);
+  if (shortcuts.length > 0) roof.SHORTCUTS.deleteShortcutsAndUpdateIndices(shortcuts).catch(reportException);
   const failure = outcomes.find((outcome) => outcome.status === 'rejected');
   if (failure) throw failure.reason;
 }

@@ -1,4 +1,4 @@
-import { dialStringForLog } from '../../calls/model/log-form.ts';
+import { dialStringForLog } from '../../core/text/dialled.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';

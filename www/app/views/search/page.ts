@@ -20,7 +20,7 @@ import { callContact } from '../../items/person/contact-actions.ts';
 import { isCloudChat } from '../../items/person/quick-launch.ts';
 import { isGuestUser } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
-import { SEARCHES } from '../../store/searches.ts';
+import { SEARCHES } from '../../items/searches.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { returnFocus } from '../../core/input/focus.ts';

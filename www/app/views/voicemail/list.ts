@@ -19,7 +19,7 @@ import { hasEmptyPane, RowList, type Emptiness } from '../parts/row-list.ts';
 import { drawOneThing } from './one-thing.ts';
 import type { MailboxInit } from './page.ts';
 import { askForPin } from './pin-prompt.ts';
-import { SEARCHES } from '../../store/searches.ts';
+import { SEARCHES } from '../../items/searches.ts';
 
 type Frame = PartsOf<typeof templates.phonevoicemail>;
 

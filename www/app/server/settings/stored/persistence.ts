@@ -1,3 +1,4 @@
+import { roof } from '../../../core/roof.ts';
 import { build } from '../../../core/build.ts';
 import { LOG } from '../../../core/log.ts';
 import { slots } from '../../../core/slots.ts';
@@ -17,7 +18,6 @@ import {
   type Section,
   type SettingsTree,
 } from '../../../core/settings/tree.ts';
-import { PSP } from '../../../softphone/index.ts';
 
 let loading: Promise<void> | undefined;
 let serverKnowsUser = false;
@@ -34,6 +34,9 @@ let isHeld = false;
 export function holdSaves(hold: boolean): void {
   isHeld = hold;
 }
+
+/** So it is on the way to another account. */
+export const areSavesHeld = (): boolean => isHeld;
 
 /** Elsewhere the device itself vouches for its user. */
 export function isLoggedIn(): boolean {
@@ -60,7 +63,7 @@ export function reset(old?: SettingsTree, quiet = false): void {
 
 function startFresh(old?: SettingsTree, quiet = false): void {
   if (old?.refresh_token?.value) LOG.i('SETTINGS', 'WZ AUTH update settings from oldSettings ');
-  const videoSupported = PSP.isVideoSupported() ?? false;
+  const videoSupported = roof.PSP.isVideoSupported() ?? false;
   replaceSettings(defaultTree(build, old, videoSupported));
   if (build.osx) slots.PLATFORM_PLUGIN?.purgeNotifications();
   if (!quiet) LOG.i('settings', 'reset()');

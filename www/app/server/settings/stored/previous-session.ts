@@ -1,3 +1,4 @@
+import { build } from '../../../core/build.ts';
 import { fromJson } from '../../../core/utils/records.ts';
 
 /** Whom the login page offers to sign in again. */
@@ -12,6 +13,18 @@ const KEY = 'prevSession';
 
 export function hasPreviousSession(): boolean {
   return Boolean(localStorage.getItem(KEY));
+}
+
+/** Whether a configuration of this run has led to another server. */
+let serverChanged = false;
+
+export function noteNewServer(): void {
+  serverChanged = true;
+}
+
+/** Whether the local contacts are still those of the server that the account is on. */
+export function keepCorpContactsTable(): boolean {
+  return build.android && !serverChanged && hasPreviousSession();
 }
 
 export function previousSession(): PreviousSession | undefined {

@@ -1,3 +1,4 @@
+import { connectFloors } from '../../../application/floors.ts';
 import { STATUS } from '../../../presence/status/index.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { build } from '../../../core/build.ts';
@@ -7,6 +8,8 @@ import type { Destination } from './destination-record.ts';
 import { USER } from '../index.ts';
 import { held } from '../state.ts';
 import { PSP } from '../../../softphone/index.ts';
+
+connectFloors();
 
 const leaf = (value: unknown) => ({ value });
 const sip = { destTypes: { attribute: ['sip'] } };

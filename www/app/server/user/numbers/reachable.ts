@@ -1,6 +1,6 @@
+import { roof } from '../../../core/roof.ts';
 import { build } from '../../../core/build.ts';
 import { isKolbrekPbx } from '../gates.ts';
-import { STATUS } from '../../../presence/status/index.ts';
 import { isSameId, type Destination } from './destination-record.ts';
 import { isTelephonyPresenceEnabled } from '../rights.ts';
 import { user } from '../state.ts';
@@ -25,7 +25,7 @@ function isOnline({ type, number, prgDN }: Destination): boolean {
 
 /** Marks the destinations that ring in the current status, and gives them in the status's order. */
 export function getInboundDestinations(): Destination[] {
-  const ringing = STATUS.getCurrentStatus()?.destinationIds?.destinationId ?? [];
+  const ringing = roof.STATUS.getCurrentStatus()?.destinationIds?.destinationId ?? [];
   const placed: Destination[] = [];
   const others: Destination[] = [];
   for (const destination of user.destinations ?? []) {

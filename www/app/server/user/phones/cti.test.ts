@@ -1,3 +1,4 @@
+import { connectFloors } from '../../../application/floors.ts';
 import { STATUS as statusModel } from '../../../presence/status/index.ts';
 import type { DynamicStatus } from '../../../presence/status/record.ts';
 import { beforeEach, expect, test } from 'vitest';
@@ -10,6 +11,8 @@ import type { Destination } from '../numbers/destination-record.ts';
 import { setDestinations } from '../numbers/destinations.ts';
 import { USER } from '../index.ts';
 import { held } from '../state.ts';
+
+connectFloors();
 
 /** What the server has of the user, and what it was told. */
 interface Phones {

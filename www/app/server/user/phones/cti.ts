@@ -1,8 +1,8 @@
+import { roof } from '../../../core/roof.ts';
 import { build } from '../../../core/build.ts';
 import { LOG } from '../../../core/log.ts';
 import { oneNumberServiceActive } from '../gates.ts';
 import { deepCopy } from '../../../core/utils/records.ts';
-import { STATUS } from '../../../presence/status/index.ts';
 import { checkHasResultMember } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import { cached } from '../cached.ts';
@@ -59,7 +59,7 @@ async function take(devices: CtiDevice[], number: string, isNew: boolean): Promi
   const all = splitRemoteDevice(devices).map((device) => ({ ...device, deviceType: kindOf(device) }));
   await loadLabels(number);
   moveLabels(all, number);
-  if (!STATUS.getStatuses().length) await STATUS.fetchStatuses(build.ios);
+  if (!roof.STATUS.getStatuses().length) await roof.STATUS.fetchStatuses(build.ios);
   return updateCtiDevicesLabels(held.labels, all);
 }
 

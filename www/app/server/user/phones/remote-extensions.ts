@@ -1,5 +1,5 @@
+import { roof } from '../../../core/roof.ts';
 import { LOG } from '../../../core/log.ts';
-import { STATUS } from '../../../presence/status/index.ts';
 import { editDestinations } from '../../settings/destinations.ts';
 import type { CtiDevice } from './cti-records.ts';
 import { isSameId, type Destination } from '../numbers/destination-record.ts';
@@ -40,7 +40,7 @@ export function splitRemoteDevice(devices: CtiDevice[]): CtiDevice[] {
 
 /** Marks what the user's own numbers are good for. Gives the remote extensions among them. */
 function markOwnNumbers(remote: CtiDevice, numbers: readonly string[]): Set<string> {
-  const statuses = STATUS.getStatuses();
+  const statuses = roof.STATUS.getStatuses();
   const selected = new Set(statuses.map(({ selectedRemoteExtension }) => selectedRemoteExtension));
   const forwards = statuses.flatMap(({ forwardList }) => forwardList?.forward ?? []);
   const found = new Set<string>();

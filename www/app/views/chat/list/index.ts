@@ -30,7 +30,7 @@ import { DeleteMode } from '../../parts/delete-mode.ts';
 import { PageActions } from '../../parts/page-actions.ts';
 import { ConversationList, listed, type ChatSource } from './conversation-list.ts';
 import { serverChats } from './server-chats.ts';
-import { SEARCHES } from '../../../store/searches.ts';
+import { SEARCHES } from '../../../items/searches.ts';
 import { isPaneWrittenOn, type Emptiness } from '../../parts/row-list.ts';
 
 /** In ms: between two loads, and until a list that may still fill says that it is empty. */

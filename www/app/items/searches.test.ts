@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { CALL_LOGS } from '../calls/history/index.ts';
-import { CONTACTS } from './contacts/index.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
 import { SEARCHES } from './searches.ts';
-import { STORAGE } from './storage.ts';
+import { STORAGE } from '../store/storage.ts';
 
 let stored: unknown[];
 let legacy: string[];

@@ -4,16 +4,21 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { deepCopy } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { DEPLOYU } from '../../deploy/deployu.ts';
-import { USER } from '../user/index.ts';
-import { isWZAuthEnable, setAccountValue } from './account.ts';
-import { PSP_AUDIO, PSP_VIDEO } from './calling-mode.ts';
-import { getServerVersion } from './versions/known-version.ts';
-import { mergeSettings } from './merge-config.ts';
-import { updateSettings } from './stored/normalise.ts';
-import { reset, save } from './stored/persistence.ts';
-import { forgetUnsentTexts, hasPreviousSession, markAuthenticated } from './stored/previous-session.ts';
-import { loginName } from './refused.ts';
+import { DEPLOYU } from '../deployu.ts';
+import { USER } from '../../server/user/index.ts';
+import { isWZAuthEnable, setAccountValue } from '../../server/settings/account.ts';
+import { PSP_AUDIO, PSP_VIDEO } from '../../server/settings/calling-mode.ts';
+import { getServerVersion } from '../../server/settings/versions/known-version.ts';
+import { mergeSettings } from '../../server/settings/merge-config.ts';
+import { updateSettings } from '../../server/settings/stored/normalise.ts';
+import { reset, save } from '../../server/settings/stored/persistence.ts';
+import {
+  forgetUnsentTexts,
+  hasPreviousSession,
+  markAuthenticated,
+  noteNewServer,
+} from '../../server/settings/stored/previous-session.ts';
+import { loginName } from '../../server/settings/refused.ts';
 import { replaceSettings, settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { keepLocally } from '../../core/local-store.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -26,9 +31,6 @@ interface Owner {
   password: string;
 }
 
-/** Whether a configuration has done so in this run. */
-let serverChanged = false;
-
 /**
  * Takes a configuration into the settings, or in their place. Phones and desktops then restart, with an empty
  * local store when the settings are now another user's.
@@ -39,11 +41,6 @@ export async function applyConfig(config?: SettingsTree, replace = false): Promi
   if (mustChangePassword()) DEPLOYU.openUpdatePasswordDialog();
   await save();
   return build.browser ? reconfigureSoftphone(newOwner) : restartClient(newOwner);
-}
-
-/** Whether the local contacts are still those of the server that the account is on. */
-export function keepCorpContactsTable(): boolean {
-  return build.android && !serverChanged && hasPreviousSession();
 }
 
 /** Whether the settings are now another user's. */
@@ -90,7 +87,7 @@ function owner(): Owner {
 
 /** Another user takes the first-use walkthrough again, unless it was an administrator who saw it. */
 function noteForNextStart(newServer: boolean, renamed: boolean): void {
-  if (newServer && hasPreviousSession()) serverChanged = true;
+  if (newServer && hasPreviousSession()) noteNewServer();
   if (renamed && build.browser) settings.ftueComplete = false;
   if (localStorage.getItem('ftueSeenByUser') || !localStorage.getItem('ftueSeenByAdmin')) return;
   keepLocally('ftueSeenByUser', 'true');

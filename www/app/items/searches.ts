@@ -2,9 +2,9 @@ import { CALL_LOGS, type CallLogItem } from '../calls/history/index.ts';
 import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../core/platform.ts';
-import { CONTACTS } from './contacts/index.ts';
-import type { ContactLite } from './contacts/types.ts';
-import { STORAGE } from './storage.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
+import type { ContactLite } from '../store/contacts/types.ts';
+import { STORAGE } from '../store/storage.ts';
 
 const TAG = 'search';
 const MOST = 100;

@@ -1,9 +1,9 @@
-import { startChat } from '../../chat/open-chat.ts';
-import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
-import { PRESENCE } from '../../presence/index.ts';
-import { USER } from '../../server/user/index.ts';
-import { CONTACTS } from '../contacts/index.ts';
-import type { ContactLite } from '../contacts/types.ts';
+import { startChat } from './open-chat.ts';
+import { PHONE_UI } from '../calls/dial/phone-ui.ts';
+import { PRESENCE } from '../presence/index.ts';
+import { USER } from '../server/user/index.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
+import type { ContactLite } from '../store/contacts/types.ts';
 
 // The ways to all members of a group at once.
 
