@@ -1,3 +1,4 @@
+import { noticeSettings } from '../app/core/notice-kinds.ts';
 import { atNextGesture } from './gesture.ts';
 import { page } from './page.ts';
 
@@ -9,9 +10,6 @@ interface NoticeOptions {
   isStream?: boolean;
   name?: string;
 }
-
-/** Somebody is waiting, so these stay until the app takes them back. */
-const lasting = ['incoming', 'pickupcall'];
 
 const shown = new Map<string, Notification>();
 let asked = false;
@@ -26,7 +24,8 @@ export const notices = {
 
     const notice = show(`${type} ${id}`, title || text, {
       body: title ? text : '',
-      requireInteraction: lasting.includes(type),
+      // Somebody is waiting, so it stays until the app takes it back.
+      requireInteraction: noticeSettings.some(({ name, rings }) => rings && name === type),
       data: options.name,
     });
     if (!notice) return;

@@ -1,6 +1,6 @@
 import { html } from 'lit/html.js';
 import { build } from '../../../www/app/core/build.ts';
-import type { Kind } from '../../../www/app/device/notices/kinds.ts';
+import type { Kind } from '../../../www/app/core/notice-kinds.ts';
 import { app } from '../app.ts';
 import { answer, provide, shell, type Facility } from '../shell.ts';
 

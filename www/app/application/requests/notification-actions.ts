@@ -3,7 +3,7 @@ import { USER } from '../../server/user/index.ts';
 import { post } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { App } from '../app.ts';
-import { queueShowRequest, requestShow, type Place } from './show-requests.ts';
+import { queueShowRequest, requestPlaceOf, requestShow } from './show-requests.ts';
 
 /** What a tapped notice, or a push, is about. A push from the cloud platform has a payload instead of a type. */
 export interface NotificationAction {
@@ -24,30 +24,14 @@ interface PushedConversation {
   payload: { content?: unknown };
 }
 
-/** Notices lead to a place of the app, most of them without saying more. */
-const places: Readonly<Record<string, Place>> = {
-  fax: 'voicemail',
-  voicemail: 'voicemail',
-  missedcall: 'caller',
-  davavameet: 'davava',
-  channelinvite: 'davava',
-  meetstart: 'davava',
-  adhocmeetstart: 'adhocmeet',
-  requestpresence: 'requestpresence',
-};
-
 /** Opens what a notice is about, as soon as the main view can. */
 export function onLocalNotifAction(action: NotificationAction): void {
   LOG.d('App', `onLocalNotifAction -> msg: ${withoutTexts(action)}`);
   if (USER.isTelephonyOnlyMode()) post('to-on-notification-click');
   const { type = '', convId = null, isStream, payload } = action;
-  if (type === 'chat') requestShow({ type: 'chat', convId });
-  else if (type === 'FerrunChat') requestShow({ type: 'FerrunChat', convId, isStream });
-  else if (type === 'FerrunStream') requestShow({ type: 'quillo', convId, isStream });
-  else if (Object.hasOwn(places, type)) requestShow({ type: places[type]! });
-  else if (type === 'networkaddresschange') {
+  if (type === 'networkaddresschange') {
     queueShowRequest({ name: 'showPage', pageName: 'settings', initMsg: { openSetting: 'RayBaum' } });
-  } else if (payload) showPushed(payload);
+  } else if (!requestPlaceOf(type, convId, isStream) && payload) showPushed(payload);
   // Only the push that has started the app waits for the cloud.
   App.startModeIsPush = false;
 }

@@ -8,18 +8,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
-import { requestShow, type Place } from './show-requests.ts';
-
-/** Where the links in the native part's notices lead, by their action. */
-const places: Readonly<Record<string, Place>> = {
-  voicemail: 'voicemail',
-  missedcall: 'caller',
-  davavameet: 'davava',
-  meetstart: 'davava',
-  channelinvite: 'davava',
-  adhocmeetstart: 'adhocmeet',
-  requestpresence: 'requestpresence',
-};
+import { requestPlaceOf, requestShow } from './show-requests.ts';
 
 /** Opens the place that a link of a notice, or one of the app's own scheme, names. Any other text is nothing. */
 export function openPlace(url: string): void {
@@ -27,14 +16,11 @@ export function openPlace(url: string): void {
   const [, action = ''] = /^com\.vorlund\.([^?]*)\?/.exec(url) ?? [];
   if (action === 'declinemessage') {
     startChatWhenReadyNr(query.get('number'), query.get('name')).catch(reportException);
-  } else if (action === 'chat' || action === 'FerrunChat') {
-    requestShow({ type: action, convId: query.get('convId') });
-  } else if (Object.hasOwn(places, action)) requestShow({ type: places[action]! });
-  else if (/^dravix:\/\/(channel|meet)/.test(url)) requestShow({ type: 'davava' });
+  } else if (/^dravix:\/\/(channel|meet)/.test(url)) requestShow({ type: 'davava' });
   else if (url.startsWith('dravix://com.vorlund.meetMsg')) {
     const [meetId, verb] = ['meetId', 'action'].map((name) => query.get(name) ?? undefined);
     requestShow({ type: 'meetcb', meetId, action: verb });
-  }
+  } else requestPlaceOf(action, query.get('convId'));
 }
 
 /** The user has declined a call with a message: the chat opens once the directory knows who called. */

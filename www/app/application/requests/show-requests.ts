@@ -1,5 +1,6 @@
 import type { Message } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
+import { kindOf } from '../../core/notice-kinds.ts';
 import { App } from '../app.ts';
 
 // What a notification, a push or a link wants to have shown waits until the main view can show it. Of those that
@@ -42,4 +43,13 @@ export function doShowRequest(message: Message): void {
 
 export function requestShow(request: ShowRequest): void {
   queueShowRequest({ name: 'showRequest', ...request });
+}
+
+/** Opens what a notice of the kind is about. False when that is no place of the app. */
+export function requestPlaceOf(kind: string, convId: string | number | null, isStream?: boolean): boolean {
+  const { leadsTo: type } = kindOf(kind);
+  if (!type) return false;
+  const isConversation = type === 'chat' || type === 'FerrunChat' || type === 'quillo';
+  requestShow(isConversation ? { type, convId, isStream } : { type });
+  return true;
 }

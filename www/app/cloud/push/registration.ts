@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
+import { noticeSettings, type NoticeName } from '../../core/notice-kinds.ts';
 import { LOG } from '../../core/log.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -17,20 +18,12 @@ type TokenKind = 'APN' | 'APNV' | 'FCM' | '';
 /** In ms. A server that is gone doesn't hold up who leaves. */
 const FAREWELL = 3000;
 
-const silenced = [
-  'incoming',
-  'chat',
-  'chat_preview',
-  'missedcall',
-  'voicemail',
-  'channelinvite',
-  'meetstart',
-  'adhocmeetstart',
-  'fmc',
-] as const;
+const silenced = noticeSettings
+  .filter(({ name, push: event }) => event && name !== 'requestpresence')
+  .map(({ name }) => name);
 
 /** As they were before `unregisterPush` turned them off. */
-let settingsBefore: [kind: (typeof silenced)[number], value: boolean | undefined][] = [];
+let settingsBefore: [name: NoticeName, value: boolean | undefined][] = [];
 
 /** A registration may have to look something up first, and the next must not overtake it. */
 let lastSent: Promise<void> = Promise.resolve();

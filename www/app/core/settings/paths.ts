@@ -1,4 +1,4 @@
-import type { Kind } from '../../device/notices/kinds.ts';
+import type { NoticeName } from '../notice-kinds.ts';
 
 /** A value as whoever has set the account up wrote it; the deployment's servers pass it on unchecked. */
 export type Configured = string | number | boolean;
@@ -11,9 +11,6 @@ export interface WindowPlace {
   height: number;
   isMaximized?: boolean;
 }
-
-/** What notices are about, as the settings name it. */
-export type NoticeName = Kind | 'chat_preview' | 'fmc' | 'locationChange' | 'webrtccall';
 
 export type SipField =
   | 'max_h264_rx_rate'

@@ -11,7 +11,7 @@ import { CALLS } from '../../calls/index.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { TAG } from './flashing.ts';
-import type { Entry } from './kinds.ts';
+import type { Entry } from './entry.ts';
 import { raise, remove, standing } from './raise.ts';
 
 interface InboundCall {

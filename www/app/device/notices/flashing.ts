@@ -2,8 +2,9 @@ import { build } from '../../core/build.ts';
 import { facts } from '../../core/facts.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import type { Kind } from '../../core/notice-kinds.ts';
 import { slots } from '../../core/slots.ts';
-import { getNotificationSetting, type Entry, type Kind, type NoticeId } from './kinds.ts';
+import { getNotificationSetting, type Entry, type NoticeId } from './entry.ts';
 
 export const TAG = 'notificationModel';
 

@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
+import { kindOf, NotificationType, type Kind } from '../../core/notice-kinds.ts';
 import { roof } from '../../core/roof.ts';
 import { slots } from '../../core/slots.ts';
 import { nameText } from '../../core/utils/names.ts';
@@ -9,14 +10,7 @@ import { isBasicUser } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import * as callNotices from './calls.ts';
 import { TAG } from './flashing.ts';
-import {
-  getNotificationSetting,
-  NotificationType,
-  settingsNamespace,
-  traitsOf,
-  type Kind,
-  type NoticeId,
-} from './kinds.ts';
+import { getNotificationSetting, settingsNamespace, type NoticeId } from './entry.ts';
 import { raise, remove } from './raise.ts';
 import { clearVoicemail, notifyVoicemail } from './voicemail.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
@@ -113,10 +107,10 @@ function handleNotifyActivated({
 }): void {
   LOG.d(TAG, `handleNotifyActivated() notifyId: ${notifyId}, type: ${type}`);
   const kinds = Object.values(NotificationType);
-  const kind = kinds.find((each) => traitsOf(each).single === type) ?? type;
+  const kind = kinds.find((each) => kindOf(each).single === type) ?? type;
   // The shell knows a cloud conversation's notice by a number that the plugin has made of its id.
   const named = notifyId === 'none' ? notifyId : convId || notifyId;
-  const id = traitsOf(kind).isChat ? named : undefined;
+  const id = kindOf(kind).isChat ? named : undefined;
   // A notice for several conversations leads to their list.
   if (id === 'none') remove(kind);
   roof.App.onLocalNotifAction({ type: kind, ...(id && id !== 'none' && { convId: idOfChat(kind, id) }) });

@@ -1,10 +1,11 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
+import { kindOf, type Kind } from '../../core/notice-kinds.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { flash, stopFlashing, TAG } from './flashing.ts';
-import { getNotificationSetting, traitsOf, type Entry, type Kind, type NoticeId } from './kinds.ts';
+import { getNotificationSetting, type Entry, type NoticeId } from './entry.ts';
 import { mergedNotice, singleNotice, type Notice } from './wording.ts';
 
 /** What stands, by kind and oldest first: all on Windows, which merges them, and elsewhere the missed calls. */
@@ -47,7 +48,7 @@ export function remove(kind: Kind, id?: NoticeId): void {
 }
 
 function removeMerged(kind: Kind, id?: NoticeId): void {
-  const { shrinks, single } = traitsOf(kind);
+  const { shrinks, single } = kindOf(kind);
   const remaining = shrinks && id !== undefined ? without(kind, id) : [];
   if (remaining.length === standing(kind).length) return;
   keep(kind, remaining);

@@ -1,7 +1,8 @@
 import { uniqBy } from 'es-toolkit';
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
-import { traitsOf, type Entry } from './kinds.ts';
+import { kindOf } from '../../core/notice-kinds.ts';
+import type { Entry } from './entry.ts';
 
 /** A notice as the platform shows it. */
 export interface Notice extends Entry {
@@ -10,7 +11,7 @@ export interface Notice extends Entry {
 
 /** Where every notice stands by itself. */
 export function singleNotice(entry: Entry): Notice {
-  if (traitsOf(entry.type).isChat) return { ...entry, title: entry.text, text: entry.options.message ?? '' };
+  if (kindOf(entry.type).isChat) return { ...entry, title: entry.text, text: entry.options.message ?? '' };
   return { ...entry, title: countTitle([entry]) };
 }
 
@@ -20,7 +21,7 @@ export function singleNotice(entry: Entry): Notice {
  */
 export function mergedNotice(entries: readonly Entry[], hasShrunk = false): Notice {
   const last = entries.at(-1)!;
-  const { isChat, single = last.type } = traitsOf(last.type);
+  const { isChat, single = last.type } = kindOf(last.type);
   const distinct = uniqBy(entries, ({ id }) => id);
   const [count, names] = [countTitle(entries), namesText(distinct) ?? last.text];
   const quietly = hasShrunk && { suppressPopup: true, allowForeground: true, collateOnly: true };
@@ -57,13 +58,13 @@ export function mergedNotice(entries: readonly Entry[], hasShrunk = false): Noti
 const both = (title: string, text: string) => ({ title: title || text, text: text || title });
 
 function countTitle(entries: readonly Entry[]): string {
-  const [one, many] = traitsOf(entries[0]!.type).title ?? [];
+  const [one, many] = kindOf(entries[0]!.type).title ?? [];
   const key = (entries.length === 1 && one) || many;
   return key ? format(Locale.S[key], entries.length) : '';
 }
 
 function namesText(distinct: readonly Entry[]): string | undefined {
-  const key = traitsOf(distinct[0]!.type).text?.[Math.min(distinct.length, 3) - 1];
+  const key = kindOf(distinct[0]!.type).text?.[Math.min(distinct.length, 3) - 1];
   if (!key) return undefined;
   return format(
     Locale.S[key],

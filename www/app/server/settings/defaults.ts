@@ -1,28 +1,9 @@
 import { isNil, omitBy, pick } from 'es-toolkit';
 import type { BuildRecord } from '../../../start/record.ts';
 import { LOG } from '../../core/log.ts';
+import { noticeSettings } from '../../core/notice-kinds.ts';
 import { PSP_AUDIO, PSP_VIDEO } from './calling-mode.ts';
-import type { NoticeName } from '../../core/settings/paths.ts';
 import type { SettingRecord, SettingsTree } from '../../core/settings/tree.ts';
-
-/** What the settings pages call notifications, by kind. */
-const NOTICES: NoticeName[] = [
-  'webrtccall',
-  'chat',
-  'chat_preview',
-  'channelinvite',
-  'meetstart',
-  'missedcall',
-  'voicemail',
-  'fax',
-  'incoming',
-  'adhocmeetstart',
-  'requestpresence',
-  'pickupcall',
-  'locationChange',
-];
-const WITHOUT_TASKBAR: NoticeName[] = ['webrtccall', 'chat_preview', 'adhocmeetstart'];
-const RINGING: NoticeName[] = ['incoming', 'pickupcall'];
 
 /** Belong to the device and its installation rather than to the account. */
 const KEPT = [
@@ -70,14 +51,16 @@ export function defaultTree(
     licenseAccepted: Boolean(old.licenseAccepted),
     ignoreAndroidBatteryOptimizationsRequested: Boolean(old.ignoreAndroidBatteryOptimizationsRequested),
     notify: Object.fromEntries(
-      NOTICES.map((kind) => [
-        kind,
-        {
-          value: true,
-          ...((win10 || osx) && !WITHOUT_TASKBAR.includes(kind) && { flashtaskbar: onOrOff() }),
-          ...((win10 || osx || browser) && RINGING.includes(kind) && { audibleRinging: onOrOff() }),
-        },
-      ]),
+      noticeSettings
+        .filter(({ startsUnset }) => !startsUnset)
+        .map(({ name, flashes, rings }) => [
+          name,
+          {
+            value: true,
+            ...(flashes && (win10 || osx) && { flashtaskbar: onOrOff() }),
+            ...(rings && (win10 || osx || browser) && { audibleRinging: onOrOff() }),
+          },
+        ]),
     ),
     nfyConnectionDown: true,
     nfyMissedCall: true,

@@ -2,6 +2,7 @@ import { roof } from '../../core/roof.ts';
 import { get, textAt } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
+import { noticeSettings } from '../../core/notice-kinds.ts';
 import { slots } from '../../core/slots.ts';
 import { msSince } from '../../core/utils/waiting.ts';
 import { isAndroidPushEnabled, oneNumberServiceActive } from '../user/gates.ts';
@@ -27,22 +28,12 @@ interface Registration {
   activedevice?: string;
 }
 
-/** Whether each event is pushed, in the order in which the server gets them. */
-const events: Record<string, () => unknown> = {
-  chat: () => get('notify.chat'),
-  'chat-preview': () => get('notify.chat') && get('notify.chat_preview'),
-  missedcall: () => get('notify.missedcall'),
-  vm: () => get('notify.voicemail'),
-  channelinvite: () => get('notify.channelinvite'),
-  meetstart: () => get('notify.meetstart'),
-  adhocmeetstart: () => get('notify.adhocmeetstart'),
-  fmc: () => get('notify.fmc') ?? true,
-  ehducall: () => get('notify.incoming'),
-  requestpresence: () => get('notify.requestpresence'),
-};
-
+/** What the server is to push, by its own names. */
 export function getPushEventFilter(): string[] {
-  return Object.keys(events).filter((name) => events[name]!());
+  return noticeSettings.flatMap(({ name, push: event, within, startsUnset }) => {
+    const isWanted = (get(`notify.${name}`) ?? startsUnset) && (!within || get(`notify.${within}`));
+    return event && isWanted ? [event] : [];
+  });
 }
 
 /** Two equal registrations of one type within this time, in ms, are one. */

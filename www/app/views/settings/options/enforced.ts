@@ -1,17 +1,9 @@
+import { noticeSettings } from '../../../core/notice-kinds.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { PSP_AUDIO } from '../../../server/settings/calling-mode.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';
-
-const notForCallsOnly = [
-  'chat',
-  'chat_preview',
-  'channelinvite',
-  'meetstart',
-  'adhocmeetstart',
-  'fmc',
-] as const;
 
 /** What follows from the account or the device, whatever was stored. */
 export function enforceSettings(): void {
@@ -21,6 +13,7 @@ export function enforceSettings(): void {
   }
   if (PSP.supported() && !PSP.isVideoSupported()) settings.defaultCallingMode = PSP_AUDIO;
   if (!USER.isTelephonyOnlyMode()) return;
-  for (const kind of notForCallsOnly) SETTINGS.set(`notify.${kind}`, false);
+  for (const { name, callsOnly } of noticeSettings)
+    if (callsOnly === 'off') SETTINGS.set(`notify.${name}`, false);
   SETTINGS.setCallFloaterEnabled(true);
 }
