@@ -1,4 +1,5 @@
 import { LOG } from '../core/log.ts';
+import { isServerError } from '../server/errors.ts';
 import { TAG } from './constants.ts';
 
 /** Of a refusal by the platform or by the company's server; 0 when no answer came. */
@@ -22,7 +23,7 @@ export function isOutage(failure: unknown): boolean {
 /** The answer itself stays out of the log: it may hold a token or somebody's words. */
 export function logFailure(what: string): (failure: unknown) => undefined {
   return (failure) => {
-    const isPlain = failure instanceof Error || typeof failure === 'string';
+    const isPlain = typeof failure === 'string' || (failure instanceof Error && !isServerError(failure));
     LOG.e(TAG, `${what}: ${isPlain ? failure : `status ${statusOf(failure)}`}`);
     return undefined;
   };

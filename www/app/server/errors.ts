@@ -15,7 +15,7 @@ export const ERROR_TYPE = {
   OBJECTNOTFOUND: 5,
 } as const;
 
-/** What an operation on the server fails with. An exception has no `errorType`. */
+/** An `Error` with which an operation on the server fails. An exception has no `errorType`. */
 export interface ServerError<Data = unknown> {
   errorType: number;
   data?: Data;
@@ -28,43 +28,45 @@ export interface HttpFailure {
   body: string;
 }
 
-function errorClass<Data = unknown>(errorType: number) {
-  return class Failure implements ServerError<Data> {
-    static readonly Type = errorType;
+function errorClass<Data = unknown>(kind: keyof typeof ERROR_TYPE, text: string) {
+  return class Failure extends Error implements ServerError<Data> {
+    static readonly Type = ERROR_TYPE[kind];
     static readonly Throw = (data?: Data): never => {
       throw new Failure(data);
     };
     static readonly Reject = (data?: Data): Promise<never> => Promise.reject(new Failure(data));
 
-    readonly errorType = errorType;
+    readonly errorType = ERROR_TYPE[kind];
     readonly data?: Data;
 
+    /** What the server wrote may be somebody's words: the message and the stack leave it out. */
     constructor(data?: Data) {
+      const { status } = Object(data) as Partial<HttpFailure>;
+      super(typeof status === 'number' ? `${kind}: ${text} (status ${status})` : `${kind}: ${text}`);
       this.data = data;
     }
 
-    toString(): string {
-      return stringifyError(this);
+    override toString(): string {
+      return this.data === undefined ? this.message : `${this.message} ${stringifyError(this.data)}`;
     }
   };
 }
 
-/** No reply came in time. */
-export const CommsFailTimeout = errorClass<undefined>(ERROR_TYPE.COMMS_TIMEOUT);
-/** The request could not be sent. The data is the exception. */
-export const ExceptionError = errorClass(ERROR_TYPE.EXCEPTION);
-export const CommsFailError = errorClass<HttpFailure>(ERROR_TYPE.COMMS_FAILED);
-/** The reply could not be read. The data is its text. */
-export const ParseError = errorClass<string>(ERROR_TYPE.PARSE);
-/** The reply reports an error, which may come with status 200. The data is the reply. */
-export const ErrorResponseError = errorClass(ERROR_TYPE.ERROR_RESPONSE);
-/** The reply lacks what was asked for. The data is the reply. */
-export const UnexpectedResponseError = errorClass(ERROR_TYPE.UNEXPECTEDRESPONSE);
-export const NoFavouritesGroupError = errorClass(ERROR_TYPE.NOFAVOURITESGROUP);
-export const TooManySchedulesError = errorClass(ERROR_TYPE.TOOMANYSCHEDULES);
-export const TooManyLocationsError = errorClass(ERROR_TYPE.TOOMANYLOCATIONS);
+export const CommsFailTimeout = errorClass<undefined>('COMMS_TIMEOUT', 'no reply came in time');
+/** The data is the exception. */
+export const ExceptionError = errorClass('EXCEPTION', 'the request could not be sent');
+export const CommsFailError = errorClass<HttpFailure>('COMMS_FAILED', 'there was no good answer');
+/** The data is the reply's text. */
+export const ParseError = errorClass<string>('PARSE', 'the reply could not be read');
+/** Such a reply may come with status 200. It is the data. */
+export const ErrorResponseError = errorClass('ERROR_RESPONSE', 'the reply reports an error');
+/** The data is the reply. */
+export const UnexpectedResponseError = errorClass('UNEXPECTEDRESPONSE', 'the reply lacks what was asked for');
+export const NoFavouritesGroupError = errorClass('NOFAVOURITESGROUP', 'there is no group of favourites');
+export const TooManySchedulesError = errorClass('TOOMANYSCHEDULES', 'there are too many schedules');
+export const TooManyLocationsError = errorClass('TOOMANYLOCATIONS', 'there are too many locations');
 /** The data is the id or the record. */
-export const ObjectNotFoundError = errorClass(ERROR_TYPE.OBJECTNOTFOUND);
+export const ObjectNotFoundError = errorClass('OBJECTNOTFOUND', 'there is no such object');
 
 export function isServerError(value: unknown): value is ServerError {
   return typeof value === 'object' && value !== null && Object.hasOwn(value, 'errorType');

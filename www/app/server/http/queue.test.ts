@@ -43,14 +43,14 @@ test('a silent server costs 30 seconds, and the next request goes', async () => 
   await vi.advanceTimersByTimeAsync(29_999);
   expect(names()).toEqual(['sync1']);
   await vi.advanceTimersByTimeAsync(1);
-  await expect(silent).rejects.toEqual({ errorType: -4 });
+  await expect(silent).rejects.toMatchObject({ errorType: -4 });
   expect(names()).toEqual(['sync1', 'sync2']);
 });
 
 test('a request that cannot be sent fails, and the next one goes', async () => {
   const broken = client.COMMS.xhrRequest('https://[broken', 'GET', undefined, undefined, undefined, true);
   post('sync', true);
-  await expect(broken).rejects.toEqual({ errorType: -3, data: expect.any(TypeError) });
+  await expect(broken).rejects.toMatchObject({ errorType: -3, data: expect.any(TypeError) });
   expect(names()).toEqual(['sync']);
 });
 
@@ -64,7 +64,7 @@ test('another server gets nothing of what was meant for the old one', async () =
   late.abort = () => {};
   const opening = post('opening');
   COMMS.setServer('new.test', 'bob', 'pw2');
-  await expect(waiting).rejects.toEqual(noAnswer(0));
+  await expect(waiting).rejects.toMatchObject(noAnswer(0));
 
   post('sync3', true);
   post('sync4', true);
@@ -76,8 +76,8 @@ test('another server gets nothing of what was meant for the old one', async () =
     headers: { authorization: COMMS.auth() },
   });
   await vi.advanceTimersByTimeAsync(30_000);
-  await expect(running).rejects.toEqual({ errorType: -4 });
-  await expect(opening).rejects.toEqual({ errorType: -4 });
+  await expect(running).rejects.toMatchObject({ errorType: -4 });
+  await expect(opening).rejects.toMatchObject({ errorType: -4 });
 });
 
 test('the same server and user keep what waits', async () => {
@@ -113,7 +113,7 @@ test.each<[reply: string, outcome: object]>([
 ])('a good status with %s', async (text, outcome) => {
   const settled = post('ask').then(
     (value) => ({ value }),
-    (error) => error,
+    ({ errorType, data }) => ({ errorType, data }),
   );
   await turn();
   request('ask').answer(200, text);
@@ -124,7 +124,7 @@ test('a reply that is no JSON stands in no log: it may be a secret', async () =>
   const reply = post('ask');
   await turn();
   request('ask').answer(200, 'qT7-4711');
-  await expect(reply).rejects.toEqual({ errorType: -1, data: 'qT7-4711' });
+  await expect(reply).rejects.toMatchObject({ errorType: -1, data: 'qT7-4711' });
   expect(client.device.logged.join()).not.toContain('4711');
 });
 

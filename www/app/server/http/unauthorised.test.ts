@@ -25,7 +25,7 @@ test('a refused password stays at home', async () => {
   expect(restarts).toEqual(['authFailed']);
 
   const refused = { status: 401, statusText: 'Unauthorized', body: '' };
-  await expect(SERVICES.getStatuses()).rejects.toEqual({ errorType: -2, data: refused });
+  await expect(SERVICES.getStatuses()).rejects.toMatchObject({ errorType: -2, data: refused });
   expect(sent).toHaveLength(1);
   // Who has lost the password can get a new one.
   await answer(200, SERVICES.resetPassword('new', 'ann', 'token', 't1'));
