@@ -32,6 +32,7 @@ export const PSP = {
 
   supported: state.supported,
   isUsingWebPSP: state.isUsingWebPSP,
+  lacksWebRTC: state.lacksWebRTC,
   updatePSPType,
   ...permissions,
   isAudioSupported: (): boolean => state.allowed.audio,

@@ -85,6 +85,11 @@ export function isUsingWebPSP(): boolean {
   return isWebChosen ?? (build.browser && (user.devFeatures.includes('beta') || Boolean(isACD())));
 }
 
+/** Some browsers can't carry a call. */
+export function lacksWebRTC(): boolean {
+  return isUsingWebPSP() && !globalThis.RTCPeerConnection;
+}
+
 export function hasNativeStack(): boolean {
   return !build.browser && build.pspEnabled && Boolean(host.pspPlugin);
 }

@@ -10,7 +10,7 @@ import { claimFinished, claimForStart, onClaimResult, releaseClaim } from './cla
 import { engine, type Engine } from './engine.ts';
 import { configure } from './sip-config.ts';
 import { setStackState } from './stack-state.ts';
-import { front, isUsedFor, isUsingWebPSP, PspUseFlags } from './state.ts';
+import { front, isUsedFor, isUsingWebPSP, lacksWebRTC, PspUseFlags } from './state.ts';
 import { updateContactsFromZip } from '../../store/directory/file-sync.ts';
 import { DirectoryResult } from '../../store/directory/file.ts';
 
@@ -66,7 +66,12 @@ function startForCalls(forceClaim: boolean, answer: Deferred<unknown>): void {
     configure(false);
   }
   if (!SETTINGS.get('general.use_softphone')) return startForPush(answer);
-  if (!engine()?.holdsConfiguration()) {
+  if (lacksWebRTC()) {
+    // Without its claim: another device can have the line, where calls ring and are answered.
+    LOG.w('PSP', 'enablePSPStack() the browser has no WebRTC');
+    onStartupFailed();
+    answer.reject();
+  } else if (!engine()?.holdsConfiguration()) {
     LOG.w('PSP', 'enablePSPStack() vital configuration data is missing');
     answer.reject();
   } else if (isUsedFor(registration)) {

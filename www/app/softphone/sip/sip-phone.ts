@@ -58,8 +58,6 @@ export class SoftPhone {
   /** Settles when the configuration is taken; what comes of it is told in later turns. */
   async register(config: PhoneConfig): Promise<void> {
     if (this.running || this.isStopped) throw new Error('A phone registers once');
-    // The line would ring here, and nobody could answer.
-    if (!globalThis.RTCPeerConnection) throw new DOMException('There is no WebRTC', 'NotSupportedError');
     const socket = new SteadySocket(config.wsServers, config.sendKeepAlives);
     const agent = new JsSIP.UA({
       sockets: [socket],

@@ -321,8 +321,14 @@ test('each direction of a call is rated by its own losses', () => {
   ]);
 });
 
-test('a browser without WebRTC registers no line: it would ring here in vain', async () => {
-  const { SoftPhone } = await import('../sip/sip-phone.ts');
-  const config = app.PSP.getPsp3Config()!;
-  await expect(SoftPhone.getInstance().register(config)).rejects.toMatchObject({ name: 'NotSupportedError' });
+test('a browser without WebRTC leaves the line to the devices on which it can ring', async () => {
+  const { PSP, SETTINGS } = app;
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const sendClaimRegistration = vi.fn(async () => ({}));
+  Object.assign(SERVICES, { sendClaimRegistration });
+  SETTINGS.set('general.use_softphone', true);
+  PSP.configure(true);
+  await expect(PSP.enablePSPStack(true, true)).rejects.toBeUndefined();
+  expect(sendClaimRegistration).not.toHaveBeenCalled();
+  expect(PSP.getStackState()).toBe(PSP.PSP_InitFailed);
 });

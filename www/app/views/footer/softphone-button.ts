@@ -75,7 +75,7 @@ function openPopup(button: HTMLElement, owner: AbortSignal): void {
   const content = createDiv(popup.popup, 'softphone-popup-content');
   const switchRow = createDiv(content, 'softphone-toggle-cont');
   createDiv(switchRow, 'softphone-toggle-title width-constrained-1-h', Softphone);
-  const customStatusDiv = createDiv(content, 'softphone-status width-constrained-1-h');
+  const customStatusDiv = createDiv(content, 'softphone-status');
   createDiv(content, 'softphone-status-title width-constrained-1-h', CallUsing);
   const customDeviceSelectionDiv = createDiv(content, 'softphone-device-selection-dropdown');
   if (extension) createDiv(content, 'footer-remoteExtension-info', `${ActiveRemoteExtension} (${extension})`);

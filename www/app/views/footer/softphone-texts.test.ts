@@ -13,6 +13,7 @@ const ready: SoftphoneFacts = {
   claimState: psp.CS_Claimed,
   hotdeskLabel: '',
   lacksMicrophone: false,
+  lacksWebRTC: false,
   isOffline: false,
   startedOffline: false,
 };
@@ -21,6 +22,7 @@ test.each<[Partial<SoftphoneFacts>, string]>([
   [{}, ''],
   [{ hotdeskLabel: 'Logged out' }, 'Logged out'],
   [{ isConfigured: false, claimState: psp.CS_ClaimedElsewhere }, 'Not configured'],
+  [{ lacksWebRTC: true, stackState: psp.PSP_InitFailed }, en.S.PleaseUseChrome],
   [{ busyState: psp.PSP_Busy_ShuttingDownForRestart, stackState: psp.PSP_Finalizing }, 'Restarting...'],
   [{ claimState: psp.CS_ClaimedElsewhere, stackState: psp.PSP_Uninitialized }, 'In use on another device'],
   [{ stackState: psp.PSP_Uninitialized }, 'Disabled'],

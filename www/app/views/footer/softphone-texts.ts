@@ -9,6 +9,7 @@ export interface SoftphoneFacts {
   claimState: number;
   hotdeskLabel: string;
   lacksMicrophone: boolean;
+  lacksWebRTC: boolean;
   /** There is no network; and there was none when the app started. */
   isOffline: boolean;
   startedOffline: boolean;
@@ -39,6 +40,7 @@ const stateTexts = new Map<number, TextKey>([
 export function softphoneStateText(facts: SoftphoneFacts): string {
   const { S } = Locale;
   const { stackState, claimState, hotdeskLabel } = facts;
+  if (facts.lacksWebRTC) return S.PleaseUseChrome;
   if (!facts.isConfigured) return S.PSPNotConfigured;
   if (facts.busyState === busyStates.PSP_Busy_ShuttingDownForRestart) return S.PSPRestarting;
   if (claimState === claimStates.CS_ClaimedElsewhere || claimState === claimStates.CS_ClaimsDisabledGone) {
@@ -54,6 +56,7 @@ export function softphoneStateText(facts: SoftphoneFacts): string {
 }
 
 const failures: readonly number[] = [
+  stack.PSP_InitFailed,
   stack.PSP_ConfigFailed,
   stack.PSP_SlotConfigFailed,
   stack.PSP_RegistrationFailed,

@@ -84,6 +84,7 @@ export class UserInteraction {
       claimState: PSP.getStackClaimState(),
       hotdeskLabel: PSP.getHotdeskStateLabel(),
       lacksMicrophone: METRICS.STATIC_LAYOUT && !PSP.isAudioSupported(),
+      lacksWebRTC: PSP.lacksWebRTC(),
       isOffline: kivo.app.networkState === 0,
       startedOffline: build.win10 && kivo.app.launchedWithoutInternet,
     });
@@ -121,7 +122,7 @@ export class UserInteraction {
 
 function maySwitch(): boolean {
   const isFree = !PSP.isBusy() && !PSP.isActiveCall();
-  const canSound = PSP.supported() && PSP.isAudioSupported();
+  const canSound = PSP.supported() && PSP.isAudioSupported() && !PSP.lacksWebRTC();
   const isAllowed = canSound && SETTINGS.getIsConfigurableFromSetting(USE_SOFTPHONE);
   const canRegister = !kivo.app.launchedWithoutServer || SETTINGS.isACD();
   return Boolean(isFree && isAllowed && canRegister && PSP.hasValidConfiguration());
