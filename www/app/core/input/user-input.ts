@@ -37,6 +37,11 @@ function guardPage(): void {
   if (build.win10 || build.osx || build.browser) body.onselectstart = null;
   // A file dropped beside its place would be opened instead of the app.
   for (const name of ['drop', 'dragover']) body.addEventListener(name, (event) => event.preventDefault());
+  // Tiles and rows are dragged by their pictures too. Firefox doesn't know the style that leaves those in their place.
+  body.addEventListener('dragstart', (event) => {
+    const isHeld = event.target instanceof Element && event.target.matches('a, img');
+    if (event instanceof DragEvent && isHeld) event.preventDefault();
+  });
   // Links that serve as buttons lead to "#": each press would become a step of the back button.
   body.addEventListener('click', (event) => {
     if ((event.target as Element).closest('a[href="#"]')) event.preventDefault();

@@ -18,8 +18,6 @@ export function installDrag(grid: Grid, editing: Editing, scroller: HTMLElement,
     if (drag || !tile || tile.isFixed || !mayBegin || event.button !== 0) return;
     drag = new Drag(grid, editing, scroller, tile, event);
   });
-  // The browser would drag the picture at which the tile is held.
-  handleEvent(grid.list, 'dragstart', (event) => event.preventDefault());
   const own = (act: (event: PointerEvent) => void) => (event: PointerEvent) => {
     if (drag?.pointerId === event.pointerId) act(event);
   };
