@@ -28,7 +28,7 @@ test('a helper that is not running is launched three times a minute apart, until
   expect(seconds).toEqual([245, 250]);
 });
 
-test('in a browser the user is asked once, and neither in a call nor while they type', () => {
+test('in a browser the user is asked once, and neither in a call nor while they may be typing', () => {
   vi.useFakeTimers({ now: 0 });
   const asked: number[] = [];
   const frame = {
@@ -36,7 +36,9 @@ test('in a browser the user is asked once, and neither in a call nor while they 
       asked.push(Date.now() / 1000);
     },
   };
-  vi.stubGlobal('document', { createElement: () => frame, body: { appendChild() {} } });
+  const focused = { matches: () => false };
+  const document = { createElement: () => frame, body: { appendChild() {} }, activeElement: focused };
+  vi.stubGlobal('document', document);
   vi.stubGlobal('HTMLAnchorElement', class {});
   const keyboard = new EventTarget();
   vi.stubGlobal('addEventListener', keyboard.addEventListener.bind(keyboard));
@@ -54,10 +56,14 @@ test('in a browser the user is asked once, and neither in a call nor while they 
   vi.advanceTimersByTime(55_000);
   getCalls.mockReturnValue([]);
   keyboard.dispatchEvent(new Event('keydown'));
+  vi.advanceTimersByTime(10_000);
+  focused.matches = () => true;
+  vi.advanceTimersByTime(60_000);
+  focused.matches = () => false;
   vi.runAllTimers();
   onHelperNotRunning();
   vi.runAllTimers();
-  expect(asked).toEqual([120]);
+  expect(asked).toEqual([180]);
 });
 
 test('a network’s name is never taken for a word of the helper', () => {

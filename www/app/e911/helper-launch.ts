@@ -3,6 +3,7 @@ import { build } from '../core/build.ts';
 import { ce } from '../core/dom/elements.ts';
 import { LOG } from '../core/log.ts';
 import { launchNativeApp } from '../core/utils/desktop-shell.ts';
+import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 import { USER } from '../server/user/index.ts';
 import { isVirtual } from './configuration.ts';
 import { TAG } from './constants.ts';
@@ -30,13 +31,18 @@ export function followTyping(signal: AbortSignal): void {
   addEventListener('keydown', () => (typedAt = Date.now()), { capture: true, signal });
 }
 
+/** What is typed into a page in a frame isn't heard here. */
+function mayBeTyping(): boolean {
+  return Date.now() - typedAt < PAUSE || Boolean(document.activeElement?.matches('iframe'));
+}
+
 /**
  * Browsers ask before they start a program, and Chromium gives the page no key or click until that is answered. So
- * they get one chance, and neither amid what somebody types nor in a call.
+ * they get one chance, and neither amid what somebody types nor in a call or meeting.
  */
 function launchUnbidden(): void {
   if (build.browser) {
-    if (isAsked || Date.now() - typedAt < PAUSE || CALL_UI.getCalls().length > 0) return;
+    if (isAsked || mayBeTyping() || CALL_UI.getCalls().length > 0 || MEET_MODEL.isActiveMeet()) return;
     isAsked = true;
   }
   launchNetworkHelper();

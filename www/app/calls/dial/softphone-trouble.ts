@@ -17,5 +17,5 @@ export function softphoneTrouble({ clHasSoftphone, clSoftphoneActive }: Dialable
   const claim = PSP.getStackClaimState();
   if (claim === PSP.CS_ClaimedElsewhere || claim === PSP.CS_ClaimsDisabledGone)
     return { text: PSPRegistrationStolen, isUseless: false };
-  return { text: PSP.isPspOn() ? PSPNotAvailable : PSPDisabled, isUseless: true };
+  return { text: PSP.isPspOn() || PSP.lacksWebRTC() ? PSPNotAvailable : PSPDisabled, isUseless: true };
 }
