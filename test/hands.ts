@@ -28,7 +28,7 @@ type Key = keyof typeof keys;
 
 const screen = { width: 1440, height: 900 };
 
-/** Its microphone is a tone, and it asks for no permission. */
+/** Its microphone is a tone, it has no speaker, and it asks for no permission. */
 async function openFirefox(): Promise<Hands> {
   const browser = await launch({
     browser: 'firefox',
@@ -38,6 +38,7 @@ async function openFirefox(): Promise<Hands> {
     extraPrefsFirefox: {
       'media.navigator.permission.disabled': true,
       'media.navigator.streams.fake': true,
+      'media.cubeb.force_null_context': true,
       'media.autoplay.default': 0,
     },
   });

@@ -96,9 +96,20 @@ test.for(['Firefox', 'WebKit'] as const)('a morning in %s', async (name, { skip 
   await expect.poll(said, patience).toContain(`@${carla}, please call the customer`);
 
   if (name !== 'Firefox') return;
+  // It neither plays nor records without a speaker, and would call a good message damaged.
+  const shows = (text: string) =>
+    ann.until(`document.querySelector('.maindiv').innerText.includes('${text}')`);
+  await ann.click('ferrun-chat [aria-label="Record a voice note"]');
+  await switchSoftphoneOn(ann);
+  await shows('No speaker');
+  await ann.click('.menu-container li', 'Phone');
+  await ann.click('[role=tab]', 'Voicemail');
+  await ann.click('.maindiv [role=option]', 'Bob');
+  await ann.click('.loaded .voicemail-play');
+  await shows('Voicemail Error: No speaker');
+
   const heard = vi.spyOn(Media.prototype, 'read');
   onTestFinished(() => heard.mockRestore());
-  await switchSoftphoneOn(ann);
   actions.call({ from: 'bob', to: 'ann' });
   await ann.until('CALLS.currentPspCalls.length', 1);
   await ann.click('.inbound-controls:not([aria-disabled]) button', 'Accept');
