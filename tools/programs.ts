@@ -17,11 +17,14 @@ export function isProgram(path: string): boolean {
   }
 }
 
+/** The system's lists of packages, fetched once a run: without a network that takes long. */
+let lists: Promise<number> | undefined;
+
 /** Only where that needs no question: on Debian, as root. */
 export async function install(...packages: string[]): Promise<void> {
   if (process.getuid?.() !== 0 || !isProgram('/usr/bin/apt-get')) return;
   console.log(`Installing ${packages.join(', ')} …`);
   const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
-  await run('apt-get', ['update', '-qq'], quiet);
+  await (lists ??= run('apt-get', ['update', '-qq'], quiet));
   await run('apt-get', ['install', '-y', '-qq', ...packages], quiet);
 }
