@@ -2,6 +2,7 @@ import { CALL_UI } from '../calls/ui/index.ts';
 import { startChatWhenReadyNr } from './requests/open-links.ts';
 import { chatTypingRecord } from '../chat/state.ts';
 import { startChat } from '../chat/open-chat.ts';
+import type { People } from '../chat/participants.ts';
 import type { Header } from '../views/header/header.ts';
 import type { PageStackEntry } from '../views/main/pages/page-stack.ts';
 import type { View } from '../core/view/view.ts';
@@ -160,7 +161,14 @@ export class App implements MessageListener {
   readonly checkForUpdate = checkForUpdate;
   readonly onUpdated = onUpdated;
 
-  readonly startChat = startChat;
+  /** As hosts call it. */
+  readonly startChat = (
+    people: People | null,
+    _messageId?: unknown,
+    convId?: string | number | null,
+    showHistory?: boolean,
+    options: object = {},
+  ): Promise<boolean> => startChat(people, { ...options, convId, showHistory });
   readonly chatTypingRecord = chatTypingRecord;
 
   readonly login = login;

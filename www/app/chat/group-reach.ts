@@ -25,7 +25,7 @@ export function chatList(ids: readonly string[], includeSelf = false): (object |
 
 export function chatToGrp(ids: readonly string[]): void {
   const contacts = chatList(ids, true).filter((contact) => contact !== null);
-  void startChat(contacts, null, null);
+  void startChat(contacts);
 }
 
 /** A group can be called when it has one member besides the user. */

@@ -18,6 +18,10 @@ import type { CorrId } from './records.ts';
 import type { CloudContent } from '../items/chat/cloud/cloud-content.ts';
 
 interface ChatOptions {
+  /** Opens this conversation, whoever is in it. */
+  convId?: number | string | null;
+  /** It is opened to be read: the field doesn't take the focus. */
+  showHistory?: boolean;
   /** On the cloud platform, not on the company's server. */
   ferrun?: boolean | undefined;
   isStream?: boolean;
@@ -40,20 +44,15 @@ export interface ChatPageInit {
   chatConvId: number | null;
   chatCorrId: CorrId;
   isGroupChat: boolean;
-  msgId: string | null;
-  /** It is opened to be read: the field doesn't take the focus. */
   showHistory: boolean;
   addParticipants: boolean;
   defer: Deferred;
 }
 
-/** Opens the conversation of this id, else the one with these people. It tells the user of what goes wrong, and the caller whether it has opened. */
+/** Opens the conversation with these people. It tells the user of what goes wrong, and the caller whether it has opened. */
 export async function startChat(
   people: People | null,
-  msgId: string | null = null,
-  convId: number | string | null = null,
-  showHistory = false,
-  options: ChatOptions = {},
+  { convId = null, showHistory = false, ...options }: ChatOptions = {},
 ): Promise<boolean> {
   if (user.features && !user.features.Chat) {
     LOG.e('App', 'startChat() chat feature not allowed for the user!');
@@ -64,7 +63,7 @@ export async function startChat(
     const conversation = await findConversation(people, convId, options);
     if (!conversation) return false;
     if (options.showMainPage) await showBesideList(conversation, options);
-    else await showPage(conversation, { msgId, showHistory }, options);
+    else await showPage(conversation, showHistory, options);
     return true;
   } catch (error) {
     const { ChatServiceProviderError, ChatError } = Locale.S;
@@ -106,14 +105,14 @@ async function askForRoom({ participants, corrId }: ChatContent) {
 /** Settles when the page has arrived. */
 function showPage(
   conversation: ChatContent | CloudContent,
-  more: Pick<ChatPageInit, 'msgId' | 'showHistory'>,
+  showHistory: boolean,
   options: ChatOptions,
 ): Promise<void> {
   const defer = new Deferred();
   const addParticipants = Boolean(options.addParticipants);
   roof.App.queueShowRequest({
     name: 'showSubPage',
-    ...pageOf(conversation, { ...more, addParticipants, defer }),
+    ...pageOf(conversation, { showHistory, addParticipants, defer }),
     flushSubPageStack: Boolean(options.flushSubPageStack),
     options: { ...options, keepKeyboardOpen: true },
   });
@@ -122,7 +121,7 @@ function showPage(
 
 function pageOf(
   conversation: ChatContent | CloudContent,
-  more: Pick<ChatPageInit, 'msgId' | 'showHistory' | 'addParticipants' | 'defer'>,
+  more: Pick<ChatPageInit, 'showHistory' | 'addParticipants' | 'defer'>,
 ): Page {
   if (!('corrId' in conversation)) {
     return { view: SubViewName.FerrunChat, msg: { ...more, conversation, chatConvId: conversation.id } };
@@ -146,7 +145,7 @@ export async function startChatFromBackground(email: string): Promise<void> {
   const known = await CHATMODEL.findConversationByParticipants(people, false).catch(() => undefined);
   try {
     if (known || (await PRESENCE.getBackgroundPresencePromise([contact]))) {
-      await startChat(people, null, known?.id, true, { showMainPage: true });
+      await startChat(people, { convId: known?.id, showHistory: true, showMainPage: true });
     } else {
       DialogUtils.showToast(RecipientIsNotAvailable, ErrorStartingChat);
     }

@@ -86,7 +86,7 @@ export async function addParticipantsToChatConversation(
   if (!added.length) return corrId;
   const group = matchConversation([...participants, ...added], true);
   if (group) {
-    void startChat(group.participants, null, group.id);
+    void startChat(group.participants, { convId: group.id });
     return corrId;
   }
   const room = await roomFor(convId);

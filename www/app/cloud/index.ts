@@ -135,6 +135,6 @@ export const Ferrun = {
 /** Another program asks for a chat with whoever has this address. */
 function startChatFromBackground(email: string): void {
   const contact = CONTACTS.getContactByPrimaryEmail(email);
-  if (contact) void startChat([contact], null, null, true, { ferrun: true, showMainPage: true });
+  if (contact) void startChat([contact], { showHistory: true, ferrun: true, showMainPage: true });
   else showToast(Locale.S.imNoContactFound, Locale.S.ErrorStartingChat);
 }

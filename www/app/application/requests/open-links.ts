@@ -38,7 +38,7 @@ export async function startChatWhenReadyNr(number: string | null, name: string |
   }
   LOG.d('App', 'startChatWhenReadyNr() starting chat');
   const ferrun = Ferrun.getIsEnabled();
-  await startChat([colleague], null, null, true, { ferrun, flushSubPageStack: true });
+  await startChat([colleague], { showHistory: true, ferrun, flushSubPageStack: true });
 }
 
 function isColleague(contact: (ContactLite & { isExternal?: boolean }) | null): boolean {

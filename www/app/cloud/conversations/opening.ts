@@ -135,12 +135,12 @@ async function fallBackToServer(logins: string[]): Promise<string> {
   const { NotProvisionedWithFerrun, OpeningLegacyChat, RecipientIsNotAvailable } = Locale.S;
   if (CHATMODEL.getRegistered() && isDualModeChat()) {
     for (const login of withoutUser(logins)) if (!(await isAvailable(login))) return RecipientIsNotAvailable;
-    void startChat(logins, null, null, false, { showMainPage: true });
+    void startChat(logins, { showMainPage: true });
   } else {
     const isGroup = withUser(logins).length > 2;
     const history = await CHATMODEL.findConversationByParticipants(logins, isGroup).catch(nullFunc);
     if (!history) return NotProvisionedWithFerrun;
-    void startChat(logins, null, history.id);
+    void startChat(logins, { convId: history.id });
   }
   return `${NotProvisionedWithFerrun}, ${OpeningLegacyChat}`;
 }

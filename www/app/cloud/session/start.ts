@@ -139,7 +139,7 @@ function openPushedConversation(): void {
   for (const field of ['isFerrun', 'convId', 'isStream', 'payload'] as const) delete pushTypeDetail[field];
   LOG.d(TAG, `onClosedPushReceived -> Opening ${convId}`);
   const options = { ferrun: true, fromPush: true, isStream: Boolean(isStream), payload };
-  void startChat(null, null, String(convId), true, options);
+  void startChat(null, { ...options, convId: String(convId), showHistory: true });
 }
 
 function sendSyncDone(): void {

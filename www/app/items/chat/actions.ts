@@ -19,15 +19,11 @@ export async function openConversation(
   info: SelectInfo,
   search: boolean,
 ): Promise<void> {
-  const options = { ...info, ferrun: self.isFerrun, isStream: self.getIsStream() };
+  const { id: convId, isFerrun: ferrun } = self;
+  const options = { ...info, ferrun, isStream: self.getIsStream() };
   if (search && self.person) await findChatRow(self.person, options);
-  await startChat(
-    'participants' in self ? (self as ChatContent).participants : null,
-    null,
-    self.id,
-    true,
-    options,
-  );
+  const people = 'participants' in self ? (self as ChatContent).participants : null;
+  await startChat(people, { ...options, convId, showHistory: true });
 }
 
 export function offersMeetingWith(contacts: readonly ContactLite[]): boolean {

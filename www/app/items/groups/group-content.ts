@@ -135,7 +135,7 @@ export class GroupContent extends BaseContentInterface {
       'GroupContent',
       `Launching chat from group item with participants: ${members.map(({ login }) => login)}`,
     );
-    return startChat(members, null, null, true, { ...info, flushSubPageStack: false });
+    return startChat(members, { ...info, showHistory: true, flushSubPageStack: false });
   }
 
   override sendEmail(): void {

@@ -97,7 +97,7 @@ export function mailContacts(addresses: string): void {
 }
 
 function chatToContact(contact: Person, _unused?: unknown, options: SelectInfo = {}): void {
-  void startChat([contact], null, null, false, options);
+  void startChat([contact], options);
 }
 
 /** Hosts reach them on `kivo.app`. */

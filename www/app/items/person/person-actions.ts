@@ -32,7 +32,7 @@ export async function startChat({ person }: ContactRelatedContent, info: SelectI
   if (!person) return;
   LOG.d('ContactRelatedContent', `Launching chat from contact item with participants: ${person.login}`);
   await findChatRow(person, info);
-  await openChat([person], null, null, true, info);
+  await openChat([person], { ...info, showHistory: true });
 }
 
 /** A page with a list of chats opens the chat from the row that it has for it. */

@@ -55,14 +55,15 @@ export function handleChatNotificationClick(
     tellPageShown();
   } else if (convId && (ferrun || participants)) {
     view.clearPageStack({ includingPhone: true });
-    const options = {
+    void startChat(participants ?? null, {
+      convId,
+      showHistory: true,
       ferrun,
       showMainPage: METRICS.isSplitScreen(),
       isStream,
       fromPush: Boolean(fromPush),
       payload,
-    };
-    void startChat(participants ?? null, null, convId, true, options);
+    });
   } else {
     const initMsg = { ferrun, showTab: isStream ? 'quillo' : 'chat' };
     send('showPage', { pageName: 'quillo', initMsg });

@@ -295,7 +295,7 @@ function hideOnPhone(): void {
 }
 
 function chatWith({ contact }: SearchRow): void {
-  if (contact) void startChat([contact], null, null, true, { ferrun: isCloudChat() });
+  if (contact) void startChat([contact], { showHistory: true, ferrun: isCloudChat() });
 }
 
 function call({ contact, number }: SearchRow): void {

@@ -22,6 +22,5 @@ export async function canChatBack({ contact, presenceContact }: Caller): Promise
 /** Tells whether a chat has opened. */
 export function openChatWith(colleague: ContactLite): Promise<boolean> {
   kivo.logCheckpoint(alt.checkpoint.ChatChatback);
-  const options = { ferrun: isCloudChat(), flushSubPageStack: true };
-  return startChat([colleague], null, null, true, options);
+  return startChat([colleague], { showHistory: true, ferrun: isCloudChat(), flushSubPageStack: true });
 }

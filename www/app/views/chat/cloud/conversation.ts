@@ -165,7 +165,7 @@ class ConversationPage {
       const members = conversation.userIds.map(
         (id) => CONTACTS.getContactByFerrunGuid(id) ?? { ferrunGuid: id },
       );
-      return startChat([...members, ...chosen], null, null, false, { ferrun: true });
+      return startChat([...members, ...chosen], { ferrun: true });
     };
     new SelectContactsRequest(conversation.contacts, add, null, { usePresence: false });
   }

@@ -262,7 +262,7 @@ class ConversationPage {
   /** The room has become a conversation of its own, and the user goes with it. */
   private follow(convId: number): void {
     this.invitedTo = null;
-    void startChat(null, null, convId, false, { flushSubPageStack: METRICS.isSplitScreen() });
+    void startChat(null, { convId, flushSubPageStack: METRICS.isSplitScreen() });
   }
 
   // Writing.

@@ -187,7 +187,7 @@ class ChatListPage {
     const people = await pickPeople(isCloud).catch(nullFunc);
     if (!people?.length) return void setTimeout(() => this.view.viewRemoved || this.fillPane());
     this.isStarting = true;
-    await startChat(people, null, null, false, { flushSubPageStack: true, ferrun: isCloud });
+    await startChat(people, { flushSubPageStack: true, ferrun: isCloud });
     this.isStarting = false;
   }
 

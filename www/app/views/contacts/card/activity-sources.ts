@@ -101,7 +101,7 @@ const cloudChats: Source = async ({ contact }) => {
     .filter(({ contacts }) => contacts.some(({ id }) => id === contact.id))
     .map(({ id, lastChatMessage, lastChatActivity }) =>
       chatWith(contact, lastChatMessage?.getMessageText(), lastChatActivity, id, () =>
-        startChat(null, null, id, false, { ferrun: true }),
+        startChat(null, { convId: id, ferrun: true }),
       ),
     );
 };
@@ -115,7 +115,9 @@ const serverChats: Source = async ({ contact }) => {
       const last = lastChatMessage?.getChatMessage() ?? lastMessage;
       const isCleared = last?._messageType === constants.CHAT_CLEARED;
       const text = isCleared ? Locale.S.ChatHistoryCleared : lastChatMessage?.getMessageText();
-      return chatWith(contact, text, Number(last?.time), id, () => startChat(contacts, null, id, true));
+      return chatWith(contact, text, Number(last?.time), id, () =>
+        startChat(contacts, { convId: id, showHistory: true }),
+      );
     });
 };
 
