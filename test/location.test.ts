@@ -74,11 +74,11 @@ test('an emergency call carries the place of the moment at which it leaves, howe
 
   const lastCall = (count: number) =>
     expect.poll(() => (report().calls.length < earlier + count ? 'on its way' : report().calls.at(-1)));
-  await page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, false)`);
+  await page.evaluate(`void PHONE_UI.makePhoneCall('2002')`);
   await expect.poll(() => switchboard.calls.size).toBe(1);
   actions.answer({ person: 'bob' });
   await expect.poll(() => page.evaluate('PSP.isAnsweredCall()')).toBe(true);
-  await page.evaluate(`void PHONE_UI.makePhoneCall('9.1.1', null, false)`);
+  await page.evaluate(`void PHONE_UI.makePhoneCall('9.1.1')`);
   await page.getByText('Start consultation for:').waitFor();
   // Bob's side no longer answers, not even to being held.
   troubles.make({ at: 'sip INVITE', silent: true, times: 1 });
@@ -95,7 +95,7 @@ test('an emergency call carries the place of the moment at which it leaves, howe
   const found = troubles.make({ at: 'redsky', hold: true });
   actions.moveComputer({ to: 'third floor' });
   await inKey(page).toBe('none');
-  await page.evaluate(`void PHONE_UI.makePhoneCall('112,', null, false)`);
+  await page.evaluate(`void PHONE_UI.makePhoneCall('112,')`);
   await expect.poll(() => page.evaluate('typeof answerMicrophone')).toBe('function');
   found();
   await inKey(page).toBe(third);
@@ -106,7 +106,7 @@ test('an emergency call carries the place of the moment at which it leaves, howe
 
   // The computer leaves the third floor while the browser asks for the microphone.
   await page.evaluate('answerMicrophone = undefined');
-  await page.evaluate(`void PHONE_UI.makePhoneCall('911;', null, false)`);
+  await page.evaluate(`void PHONE_UI.makePhoneCall('911;')`);
   await expect.poll(() => page.evaluate('typeof answerMicrophone')).toBe('function');
   actions.moveComputer({ to: 'hotel' });
   await inKey(page).toBe('none');
@@ -125,14 +125,14 @@ test('an emergency call leaves without a microphone, and in the middle of a cons
   await press(page.getByRole('alertdialog').filter({ hasText: 'They can’t hear you' }).getByRole('button'));
 
   await page.evaluate('void (askForMicrophone = async () => {})');
-  await page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, false)`);
+  await page.evaluate(`void PHONE_UI.makePhoneCall('2002')`);
   await expect.poll(() => switchboard.calls.size).toBe(1);
   actions.answer({ person: 'bob' });
   await expect.poll(() => page.evaluate('PSP.isAnsweredCall()')).toBe(true);
   await page.evaluate(`void CALL_UI.doConsultation(CALLS.currentCalls[0], '2004')`);
   await expect.poll(() => page.evaluate('Object.keys(PSP.allCalls).length')).toBe(2);
   const before = report().calls.length;
-  await page.evaluate(`void PHONE_UI.makePhoneCall('112', null, false)`);
+  await page.evaluate(`void PHONE_UI.makePhoneCall('112')`);
   await expect.poll(() => report().calls.slice(before)).toEqual([office]);
   await hangUp(page);
 });

@@ -87,7 +87,7 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
   /** Where the reference that the call carries leads. The app ignores a number that was dialled just before. */
   async function dial(page: Page, number: string): Promise<string> {
     const before = report().calls.length;
-    await page.evaluate(`void PHONE_UI.makePhoneCall('${number}', null, false)`);
+    await page.evaluate(`void PHONE_UI.makePhoneCall('${number}')`);
     await expect.poll(() => report().calls.length).toBe(before + 1);
     await expect.poll(() => company.servers.company.calls.size).toBe(1);
     await expect.poll(() => page.evaluate('CALLS.getPspCallCount()')).toBe(1);

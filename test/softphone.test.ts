@@ -39,7 +39,7 @@ test('three people talk, and at each step hear whom they should', threeCalls, as
     await press(ann.page.getByText(microphone, { exact: true }).last());
   };
 
-  await ann.page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, false)`);
+  await ann.page.evaluate(`void PHONE_UI.makePhoneCall('2002')`);
   await bob.ringing.getByText('Ann Reed').waitFor();
   await bob.answer();
   await Promise.all([ann.hears('bob'), bob.hears('ann')]);
@@ -73,9 +73,7 @@ test('three people talk, and at each step hear whom they should', threeCalls, as
   await bob.gone();
 
   // Where the call server joins no calls, the page does.
-  await ann.page.evaluate(
-    `delete PSP.psp3Config.conference; void PHONE_UI.makePhoneCall('2002', null, false)`,
-  );
+  await ann.page.evaluate(`delete PSP.psp3Config.conference; void PHONE_UI.makePhoneCall('2002')`);
   await bob.answer();
   await bob.hears('ann');
   await consult('Conference');
@@ -106,7 +104,7 @@ test('a call outlives a lost socket, and is held and ended as ever', threeCalls,
   const [ann, bob] = await Promise.all([open('ann'), open('bob')]);
   const isReady = (isIt: boolean) => expect.poll(() => ann.page.evaluate('PSP.isPSPReady()')).toBe(isIt);
   const annCallsBob = async () => {
-    await ann.page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, false)`);
+    await ann.page.evaluate(`void PHONE_UI.makePhoneCall('2002')`);
     await bob.answer();
     await Promise.all([ann.hears('bob'), bob.hears('ann')]);
   };

@@ -71,7 +71,7 @@ async function loadAgain(reason: string, text: string, title: string): Promise<v
 /** Settles once the user has read it. A client for calls only takes it off when one rings: it comes back after that. */
 function tell(text: string, title: string): Promise<void> {
   return new Promise((resolve) => {
-    const show = () => showToast(text, title, null, resolve, { onTakenOff });
+    const show = () => showToast(text, title, { onClose: resolve, onTakenOff });
     const onTakenOff = () => {
       const callsEnd = new AbortController();
       const onCalls = ({ calls }: { calls: readonly unknown[] }) => {
@@ -118,6 +118,6 @@ export function restartProcess({ msg, title }: { msg?: string; title?: string } 
     return;
   }
   const end = () => slots.ANDROID_PLUGIN?.terminateProcess(true);
-  showToast(msg || RestartError, title || DravixError, null, end);
+  showToast(msg || RestartError, title || DravixError, { onClose: end });
   setTimeout(end, LAST_WORD);
 }

@@ -20,7 +20,7 @@ export function configError(
   onClose: () => void = () => {},
 ): void {
   if (!code) {
-    DialogUtils.showToast(description, title, null, onClose);
+    DialogUtils.showToast(description, title, { onClose });
     return;
   }
   const { DeployuErrorCode, ErrorCode, MoreInformation, OK, SendDiagnostics } = Locale.S;

@@ -7,7 +7,9 @@ const TOLD = 'databaseFull';
 
 /** The database has failed for good, closed under the app. The notice's button restarts. */
 export function showDatabaseError(): void {
-  DialogUtils.showToast(Locale.S.DatabaseError, Locale.S.DatabaseErrorTitle, null, () => kivo.app.restart());
+  DialogUtils.showToast(Locale.S.DatabaseError, Locale.S.DatabaseErrorTitle, {
+    onClose: () => kivo.app.restart(),
+  });
 }
 
 /** No restart makes room on the disk: after the first one, the app works on with what the server has. */

@@ -92,7 +92,7 @@ async function renewToken(): Promise<void> {
 
 function tell(onClose: () => void): void {
   const { DravixAuthenticationErrorMsg, DravixAuthenticationErrorTitle } = Locale.S;
-  showToast(DravixAuthenticationErrorMsg, DravixAuthenticationErrorTitle, null, onClose);
+  showToast(DravixAuthenticationErrorMsg, DravixAuthenticationErrorTitle, { onClose });
 }
 
 const login = (): string => `${zamUser(true)} ${zamServer()}`;

@@ -102,7 +102,7 @@ function dialPending(): void {
 }
 
 function dial({ number, uiMode }: PendingCall): void {
-  PHONE_UI.makePhoneCall(number, null, false, undefined, false, { suppressforeground: uiMode });
+  PHONE_UI.makePhoneCall(number, null, { suppressforeground: uiMode });
 }
 
 /** The softphone has changed its state: a call may wait for it. */

@@ -111,13 +111,5 @@ async function dialToTake(call: CallV2): Promise<void> {
   const from = USER.account.pbxType === 'KOLBREK_Q770' ? session?.latestEvent.THIS_DEVICE_NUM : '';
   if (!softphone || from === undefined)
     return refuse('takeCtiCall', session, 'no softphone or no device number');
-  makePhoneCall(
-    `${USER.account.handoffFeatureCode}${from}`,
-    null,
-    false,
-    undefined,
-    false,
-    undefined,
-    softphone,
-  );
+  makePhoneCall(`${USER.account.handoffFeatureCode}${from}`, null, { preselected: softphone });
 }

@@ -7,7 +7,7 @@ import { TAG } from '../model/constants.ts';
 import { readCtiEvent, type CtiCallEvent } from '../model/cti-event.ts';
 import { isOfEndedSession } from '../model/ended.ts';
 import { eventForLog, printFeatures } from '../model/log-form.ts';
-import { getCallBySessionId, type CtiCallLookup } from '../model/lookup.ts';
+import { callOfEvent, type CtiCallLookup, type Reach } from '../model/lookup.ts';
 import { onCallConferenceHeld, onCallDeviceDropped } from './conference.ts';
 import { onCallCleared, onCallFailed, onCallTransferred } from './ending.ts';
 import type { Handler } from './occurrence.ts';
@@ -25,9 +25,6 @@ interface CallNotification {
   message?: { nameValueList?: unknown };
   replay?: unknown;
 }
-
-/** What an event may do to the record before its handler sees it. Each includes the ones before. */
-type Reach = 'find' | 'update' | 'create';
 
 function routeOf({ EVENT__NAME: name, EVENT_CAUSE_TEXT: cause }: CtiCallEvent): [Reach, Handler] | undefined {
   const routes: Record<string, [Reach, Handler]> = {
@@ -84,7 +81,7 @@ function onCallEvent(event: CtiCallEvent): void {
 
   const [reach, handle] = route;
   const lookup: CtiCallLookup = {};
-  const call = getCallBySessionId(sessionId, event, reach === 'create', reach !== 'find', lookup);
+  const call = callOfEvent(event, reach, lookup);
   const session = call?.sessions[sessionId];
   // The lookup has logged why there is none.
   if (call && session) handle({ event, cause: event.EVENT_CAUSE_TEXT, call, session, sessionId, lookup });

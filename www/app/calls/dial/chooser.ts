@@ -105,7 +105,7 @@ function switchOff(chooser: Chooser<string>, { labels, useless = 0 }: Section): 
 
 export function showNoDevices(options: DialOptions = {}): void {
   options.errorForTOMode = USER.isTelephonyOnlyMode();
-  DialogUtils.showToast(Locale.S.NoDialingDevices, Locale.S.CallError, null, null, options);
+  DialogUtils.showToast(Locale.S.NoDialingDevices, Locale.S.CallError, options);
 }
 
 /** The phone on which the user wants to be called back. Where that isn't plain, they are asked, and may cancel. */

@@ -22,8 +22,15 @@ export const TAG = 'Phone';
 /** One of the user's destinations, or one of the two entries above. */
 export type Dialable = Destination;
 
-/** One record goes with a dial to its toasts, its chooser and the softphone, and grows on the way. */
+/** How a dial is to go. The record also goes to its toasts and its chooser. */
 export interface DialOptions {
+  /** The user says with which phone, even where one is set. */
+  forcePrompt?: boolean;
+  /** `PSP_AUDIO` or `PSP_VIDEO`. */
+  type?: number | undefined;
+  softphoneOnly?: boolean;
+  /** The phone to call with. */
+  preselected?: Dialable | null | undefined;
   /** What the Windows client's window does when the call starts. */
   suppressforeground?: string;
   /** Hears that the call was handed to a phone. */

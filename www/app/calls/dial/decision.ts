@@ -9,7 +9,7 @@ import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
 import { isBusy, releaseBusyLock, takeBusyLock } from './busy-lock.ts';
-import { showNoDevices } from './chooser.ts';
+import { dialWithDialog, showNoDevices } from './chooser.ts';
 import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts';
 import { isClientInConsultState, selectForTransfer } from './consult-selection.ts';
 import { getDialableForCall } from './device-choice.ts';
@@ -25,11 +25,7 @@ const REPEAT_MS = 1000;
 interface Dial {
   number: string;
   contact: Callee;
-  forcePrompt: boolean;
-  type: number | undefined;
-  softphoneOnly: boolean;
   options: DialOptions;
-  preselected: Dialable | null | undefined;
 }
 
 let last = { number: '', time: 0 };
@@ -38,11 +34,7 @@ let last = { number: '', time: 0 };
 export function makePhoneCall(
   dialString: string | null | undefined,
   contact?: Callee,
-  forcePrompt = false,
-  type?: number,
-  softphoneOnly = false,
-  options?: DialOptions | null,
-  preselected?: Dialable | null,
+  options?: DialOptions,
 ): void {
   const number = (dialString ?? '').replaceAll('p', ',');
   if (!/\d/.test(splitDialString(number)[0])) return LOG.e(TAG, 'makePhoneCall() called with no number!');
@@ -51,7 +43,7 @@ export function makePhoneCall(
   if (isBusy() && !isEmergencyNumber(number)) return LOG.e(TAG, 'makePhoneCall() is busy with another dial');
   releaseBusyLock();
   const release = takeBusyLock();
-  decide({ number, contact, forcePrompt, type, softphoneOnly, options: options ?? {}, preselected }, release)
+  decide({ number, contact, options: { ...options, enableHotkeys: true } }, release)
     .catch((error: unknown) => LOG.e(TAG, `makePhoneCall() failed: ${error}`))
     .finally(release);
 }
@@ -64,8 +56,10 @@ async function decide(dial: Dial, release: () => void): Promise<void> {
     return void DialogUtils.showToast(Locale.S.MicPermMsg, Locale.S.PermError);
   }
   if (isRepeat(number)) return;
-  options.enableHotkeys = true;
-  LOG.i(TAG, `makePhoneCall(${dialStringForLog(number)}) prompt: ${dial.forcePrompt}, type: ${dial.type}`);
+  LOG.i(
+    TAG,
+    `makePhoneCall(${dialStringForLog(number)}) prompt: ${options.forcePrompt}, type: ${options.type}`,
+  );
   placeWindow(options);
   if (isForHelp) {
     LOG.e(TAG, 'makePhoneCall() this is an emergency call!');
@@ -106,19 +100,10 @@ function placeWindow({ suppressforeground: wish }: DialOptions): void {
 
 /** Without one, the user has been told why. */
 async function choosePhone(dial: Dial, allowed: AllowedCalls): Promise<Dialable | undefined> {
-  const { forcePrompt, softphoneOnly, options, preselected, number, contact } = dial;
+  const { number, contact, options } = dial;
+  const ask = (candidates: readonly Dialable[]) => dialWithDialog(candidates, options, number, contact);
   try {
-    const choice = getDialableForCall(
-      allowed,
-      forcePrompt,
-      softphoneOnly,
-      options,
-      preselected,
-      true,
-      number,
-      contact,
-    );
-    return (await choice) as Dialable;
+    return (await getDialableForCall(allowed, options, ask)) as Dialable;
   } catch (reason) {
     const isStuck = reason === NO_CHOICE.NONE_AVAILABLE && isEmergencyNumber(number);
     const phone = isStuck ? await anyPhone() : undefined;
@@ -143,12 +128,12 @@ function explain(reason: unknown, { destsFiltered }: AllowedCalls, options: Dial
     return destsFiltered ? void DialogUtils.autoDismissToast(NoMultipleCalls) : showNoDevices(options);
   }
   LOG.e(TAG, `Start phone call failed with unknown reason: ${reason}`);
-  DialogUtils.showToast(UnknownFail, CallError, null, null, options);
+  DialogUtils.showToast(UnknownFail, CallError, options);
 }
 
-function place({ number, contact, type, options }: Dial, dialable: Dialable): Promise<void> {
+function place({ number, contact, options }: Dial, dialable: Dialable): Promise<void> {
   LOG.i(TAG, 'Initiated call');
-  const placed = makeCallWith(number, contact, dialable, type);
+  const placed = makeCallWith(number, contact, dialable, options.type);
   options.onCallMade?.();
   return placed;
 }

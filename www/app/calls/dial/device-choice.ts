@@ -8,25 +8,18 @@ import { updateDialablesBasedOnStatus } from './usable-phones.ts';
 import { USER } from '../../server/user/index.ts';
 import { releaseBusyLock } from './busy-lock.ts';
 import { callUsing } from './call-using.ts';
-import { dialWithDialog } from './chooser.ts';
 import { NO_CHOICE, NO_ZAM, PROMPT, TAG, type Dialable, type DialOptions } from './constants.ts';
 import { getDialableFrom, isUnselectedRemote } from './dialables.ts';
-import type { Callee } from './dialer.ts';
 import { softphoneTrouble } from './softphone-trouble.ts';
 
 /**
- * The phone that a call would be placed with. Where the user has to say, they are asked; without `withChooser` the
- * answer is `PROMPT` then. Rejects with one of `NO_CHOICE`.
+ * The phone that a call would be placed with. Where the user has to say, they are asked; without `ask` the answer is
+ * `PROMPT` then. Rejects with one of `NO_CHOICE`.
  */
 export async function getDialableForCall(
   allowed: AllowedCalls,
-  forcePrompt = false,
-  softphoneOnly = false,
-  options: DialOptions = {},
-  preselected?: Dialable | null,
-  withChooser = false,
-  number = '',
-  contact?: Callee,
+  { forcePrompt = false, softphoneOnly = false, preselected }: DialOptions = {},
+  ask?: (candidates: readonly Dialable[]) => Promise<Dialable>,
 ): Promise<Dialable | typeof PROMPT> {
   LOG.d(TAG, 'getDialableForCall()');
   const candidates = await findCandidates(allowed, softphoneOnly);
@@ -53,7 +46,7 @@ export async function getDialableForCall(
     LOG.i(TAG, 'getDialableForCall() - force video call with only available dialable.');
     return only;
   }
-  return withChooser ? dialWithDialog(candidates, options, number, contact) : PROMPT;
+  return ask ? ask(candidates) : PROMPT;
 }
 
 async function findCandidates(allowed: AllowedCalls, softphoneOnly: boolean): Promise<Dialable[]> {

@@ -16,11 +16,11 @@ export const PHONE_UI = {
 
   makePhoneCall,
   overrideDefaultCall(number: string, contact?: Callee, type?: number, options?: DialOptions): void {
-    makePhoneCall(number, contact, false, type, false, options);
+    makePhoneCall(number, contact, { ...options, type });
   },
   /** Only the softphone has a picture. */
   overridePSPVideoCall(number: string | null, contact?: Callee): void {
-    makePhoneCall(number, contact, false, PSP_VIDEO, true);
+    makePhoneCall(number, contact, { type: PSP_VIDEO, softphoneOnly: true });
   },
   makeVideoCallFromBackground(address: string): void {
     const contact = CONTACTS.getContactByPrimaryEmail(address);

@@ -31,17 +31,17 @@ export interface PspCallLookup extends CallLookup {
   callStateChanged?: boolean;
 }
 
-/**
- * The call of a session, or of a call's id. An event may create it, and is folded into it on demand; otherwise it
- * only becomes the session's latest. None for an event that is older than the latest, or the same.
- */
-export function getCallBySessionId(
-  id: string,
-  event?: CtiCallEvent | null,
-  create = false,
-  update = false,
-  lookup: CtiCallLookup = {},
-): CallV2 | null {
+/** The call of a session's id, or of its own. */
+export function getCallBySessionId(id: string | null | undefined): CallV2 | null {
+  return findCtiCall(id) ?? null;
+}
+
+/** An event only becomes its session's latest, is folded into the call, or may even create it. Each includes the ones before. */
+export type Reach = 'find' | 'update' | 'create';
+
+/** None for an event that is older than its session's latest, or the same. */
+export function callOfEvent(event: CtiCallEvent, reach: Reach, lookup: CtiCallLookup): CallV2 | null {
+  const { SESSION_ID: id = '' } = event;
   Object.assign(lookup, {
     isNewCall: false,
     isNewSession: false,
@@ -50,25 +50,18 @@ export function getCallBySessionId(
   });
   const call = findCtiCall(id);
   // Ids that begin with the separator name no call.
-  const namesSession = id.indexOf('_') > 0;
-  if (!call && event && create && namesSession) return addSession(id, event, lookup);
+  if (!call && reach === 'create' && id.indexOf('_') > 0) return addSession(id, event, lookup);
   if (!call) {
-    LOG.w(TAG, `getCallBySessionId(${id}) call not found for the provided CTI session ID. create? ${create}`);
+    LOG.w(TAG, `callOfEvent(${id}, ${reach}) call not found for the provided CTI session ID`);
     return null;
   }
-  const session = event && call.sessions[event.SESSION_ID ?? id];
+  const session = call.sessions[id];
   if (!session) return call;
   lookup.previousEvent = session.latestEvent;
-  if (update) return updateSession(call, session, event, lookup);
-  if (!create) {
-    lookup.callDataChanged = event.ALLOWED_FEATURES !== session.latestEvent.ALLOWED_FEATURES;
-    session.latestEvent = event;
-  }
+  if (reach !== 'find') return updateSession(call, session, event, lookup);
+  lookup.callDataChanged = event.ALLOWED_FEATURES !== session.latestEvent.ALLOWED_FEATURES;
+  session.latestEvent = event;
   return call;
-}
-
-export function getCallBySessionId2(id: string | null | undefined): CallV2 | null {
-  return findCtiCall(id) ?? null;
 }
 
 function updateSession(call: CallV2, session: CtiSession, event: CtiCallEvent, lookup: CtiCallLookup) {
@@ -88,30 +81,23 @@ function updateSession(call: CallV2, session: CtiSession, event: CtiCallEvent, l
 function isStale(event: CtiCallEvent, latest: CtiCallEvent): boolean {
   const [time, before] = [parseInt(event.EVENT_TIME!, 10), parseInt(latest.EVENT_TIME!, 10)];
   if (before > time) {
-    LOG.w(
-      TAG,
-      `getCallBySessionId() invalid event due to expired EVENT_TIME! previous: ${before}, new: ${time}`,
-    );
+    LOG.w(TAG, `callOfEvent() invalid event due to expired EVENT_TIME! previous: ${before}, new: ${time}`);
     return true;
   }
   const isRepeat = before === time && JSON.stringify(event) === JSON.stringify(latest);
-  if (isRepeat)
-    LOG.w(TAG, 'getCallBySessionId() invalid event as an identical event has already been parsed!');
+  if (isRepeat) LOG.w(TAG, 'callOfEvent() invalid event as an identical event has already been parsed!');
   return isRepeat;
 }
 
 function addSession(id: string, event: CtiCallEvent, lookup: CtiCallLookup): CallV2 | null {
   if (calls.deadSessions.has(id)) {
-    LOG.w(
-      TAG,
-      `getCallBySessionId(${id}, true) call not found for the provided CTI session ID. session is block-klisted`,
-    );
+    LOG.w(TAG, `callOfEvent(${id}) call not found for the provided CTI session ID. session is block-klisted`);
     return null;
   }
   const known = findCtiCall(ctiCallIdOf(id));
   LOG.i(
     TAG,
-    `getCallBySessionId() ${known ? 'adding a new CTI session to an existing call' : 'creating a new call'}`,
+    `callOfEvent() ${known ? 'adding a new CTI session to an existing call' : 'creating a new call'}`,
   );
   const call = known ?? new CallV2();
   const session = new CtiSession(event);

@@ -58,5 +58,5 @@ function showUser(name: string): void {
 
 function tellRefusal(): void {
   const focus = () => askView({ message: 'setFocus', controlName: 'passwordValue' });
-  DialogUtils.showToast(Locale.S.LoginFailed, Locale.S.LoginError, null, focus);
+  DialogUtils.showToast(Locale.S.LoginFailed, Locale.S.LoginError, { onClose: focus });
 }

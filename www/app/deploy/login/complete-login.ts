@@ -154,9 +154,9 @@ function askForBattery(): void {
     S.IgnoreBatteryOptimizationsNeededToastPart1,
     S.IgnoreBatteryOptimizationsNeededToastPart2,
   ].join('\n');
-  DialogUtils.showToast(text, S.IgnoreBatteryOptimizationsNeededTitle, null, () =>
-    slots.PLATFORM_PLUGIN?.triggerRequestIgnoreBatteryOptimizations(),
-  );
+  DialogUtils.showToast(text, S.IgnoreBatteryOptimizationsNeededTitle, {
+    onClose: () => slots.PLATFORM_PLUGIN?.triggerRequestIgnoreBatteryOptimizations(),
+  });
   settings.ignoreAndroidBatteryOptimizationsRequested = true;
   void SETTINGS.save();
 }

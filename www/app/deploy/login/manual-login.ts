@@ -77,7 +77,7 @@ export function applyManualLogin(server: string, user: string, password: string)
   const back = () => whatNext('changeCredentials');
   const login = doManualLogin(host, username, password, (reason) => {
     if (reason === 'error') whatNext('error');
-    else DialogUtils.showToast(texts[reason], LoginError, null, back);
+    else DialogUtils.showToast(texts[reason], LoginError, { onClose: back });
   });
   void login.finally(offerWayBack());
 }

@@ -68,7 +68,7 @@ export function callContact(
   forcePrompt = false,
 ): unknown {
   const number = getNumberToCall(contact ?? {}, phone);
-  return number && PHONE_UI.makePhoneCall(number, contact, forcePrompt, undefined, false, options);
+  return number && PHONE_UI.makePhoneCall(number, contact, { ...options, forcePrompt });
 }
 
 /** Opens the device's mail program. */

@@ -98,7 +98,7 @@ function canBeCalled(phones: readonly Dialable[], entries: readonly DialInEntry[
 }
 
 export function dialIn({ phone, entry }: Exclude<DialChoice, 'callBack'>): void {
-  PHONE_UI.makePhoneCall(entry.number, undefined, false, PHONE_UI.PSP_AUDIO, false, null, phone);
+  PHONE_UI.makePhoneCall(entry.number, null, { type: PHONE_UI.PSP_AUDIO, preselected: phone });
 }
 
 /** Where a call back goes. With several numbers the user may be asked. */

@@ -12,8 +12,7 @@ export function checkAndroidBatteryOptimization(): void {
     DialogUtils.showToast(
       Locale.S.IgnoreBatteryOptimizationsNeededToastPart1,
       Locale.S.IgnoreBatteryOptimizationsNeededTitle,
-      null,
-      () => plugin?.triggerRequestIgnoreBatteryOptimizations(),
+      { onClose: () => plugin?.triggerRequestIgnoreBatteryOptimizations() },
     );
   } else {
     DialogUtils.showToast(

@@ -74,7 +74,7 @@ function onStackSilent(): void {
 }
 
 export function tellFailure(message: string, title = Locale.S.PSPCallErrTitle): void {
-  DialogUtils.showToast(message, title, null, null, { errorForTOMode: USER.isTelephonyOnlyMode() });
+  DialogUtils.showToast(message, title, { errorForTOMode: USER.isTelephonyOnlyMode() });
 }
 
 /** The number to dial; where nothing is left of it the user is told. */

@@ -38,7 +38,9 @@ export function followLocationService(place: HTMLElement, signal: AbortSignal): 
 }
 
 function askForRestart(): void {
-  showToast(Locale.S.ServiceProviderChangedTitle, Locale.S.EmergencyLocation, null, () => kivo.app.restart());
+  showToast(Locale.S.ServiceProviderChangedTitle, Locale.S.EmergencyLocation, {
+    onClose: () => kivo.app.restart(),
+  });
 }
 
 /** They may be open, and have a page for the service. */

@@ -79,7 +79,7 @@ class ScheduleEditor {
     } catch (error) {
       const { MaxSchedulesReached, NewScheduleError, NewStatus } = Locale.S;
       const reason = error instanceof TooManySchedulesError ? MaxSchedulesReached : NewScheduleError;
-      if (!signal.aborted) showToast(reason, NewStatus, null, () => this.close());
+      if (!signal.aborted) showToast(reason, NewStatus, { onClose: () => this.close() });
     }
   }
 

@@ -44,7 +44,7 @@ afterEach(() => {
 test('an equal toast is not shown twice, one with another tone is another', () => {
   const first = showToast('Busy', 'Call');
   expect(showToast('Busy', 'Call')).toMatchObject({ newToast: false, dialog: first.dialog });
-  expect(showToast('Busy', 'Call', 'busytone').newToast).toBe(true);
+  expect(showToast('Busy', 'Call', { tone: 'busytone' }).newToast).toBe(true);
   expect(showToast('', '')).toMatchObject({ newToast: false, dialog: undefined });
   expect([dialogs(), first.currentToasts.size]).toEqual([2, 2]);
 });
@@ -56,7 +56,7 @@ test.each([
   ['the app', () => closeOverlay('dialog')],
 ])('closed by %s, a toast ends its tone and says so once', async (_name, close) => {
   const onClose = vi.fn();
-  showToast('Busy', 'Call', 'busytone', onClose);
+  showToast('Busy', 'Call', { tone: 'busytone', onClose });
   expect(sounds).toEqual(['busy.wav again and again']);
   await close();
   expect([sounds.length, onClose.mock.calls.length, dialogs()]).toEqual([2, 1, 0]);
@@ -64,7 +64,7 @@ test.each([
 
 test('taken off by the program, it says nothing', () => {
   const onClose = vi.fn();
-  showToast('Busy', 'Call', 'busytone', onClose);
+  showToast('Busy', 'Call', { tone: 'busytone', onClose });
   DialogUtils.closeToast();
   DialogUtils.closeToast();
   expect([sounds.length, onClose.mock.calls.length, dialogs()]).toEqual([2, 0, 0]);
@@ -74,7 +74,7 @@ test("a desk phone's busy tone comes every second on Windows", () => {
   vi.useFakeTimers();
   Object.assign(build, { browser: false, win10: true });
   kivo.app = {} as typeof kivo.app;
-  showToast('Busy', 'Call', 'busytone', null, {}, { call: true });
+  showToast('Busy', 'Call', { tone: 'busytone', tags: { call: true } });
   vi.advanceTimersByTime(3500);
   expect(sounds).toEqual(['busy.wav', 'busy.wav', 'busy.wav']);
   DialogUtils.closeToast();
@@ -116,9 +116,11 @@ test('a notice over a dialog can be pressed, and outlives it; a toast takes it o
 test('Return answers the dialog in front: one that a button has opened, and then the one below', async () => {
   const closed: string[] = [];
   const show = (text: string, then?: () => void) =>
-    showToast(text, 'Error', null, () => {
-      closed.push(text);
-      then?.();
+    showToast(text, 'Error', {
+      onClose: () => {
+        closed.push(text);
+        then?.();
+      },
     });
   show('below');
   show('above', () => show('next'));

@@ -13,6 +13,11 @@ import { dismissAllDismissToast } from './notices.ts';
 import { repeatTone, type ToastTags } from './toast-tone.ts';
 
 interface ToastOptions {
+  /** The name of a tone that plays until it is closed. */
+  tone?: string | null;
+  /** It was closed, not taken off. */
+  onClose?: (() => void) | null;
+  tags?: ToastTags;
   /** The toast answers the desktop's hot-key service, where there is one. */
   enableHotkeys?: boolean;
   /** A client for calls only shows it in a window of its own. */
@@ -42,14 +47,8 @@ const currentToasts = new Map<string, Toast>();
 let closeLatest: (() => void) | undefined;
 
 /** Says something that waits for an OK. */
-export function showToast(
-  message = '',
-  title = '',
-  toneType?: string | null,
-  onClose?: (() => void) | null,
-  options: ToastOptions = {},
-  tags: ToastTags = {},
-): ToastResult {
+export function showToast(message = '', title = '', options: ToastOptions = {}): ToastResult {
+  const { tone: toneType, onClose, tags = {} } = options;
   const tone = toneType ? roof.TONES.getTone(toneType) : undefined;
   const key = [title, message, ...(tone ? [tone] : [])].join(' - ');
   const existing = currentToasts.get(key);

@@ -61,14 +61,12 @@ export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, 
     onClose();
     return true;
   }
-  const { newToast, dialog } = showToast(
-    Locale.S[words.message],
-    Locale.S[words.title],
-    words.tone && TONES.toneType[words.tone],
+  const { newToast, dialog } = showToast(Locale.S[words.message], Locale.S[words.title], {
+    tone: words.tone && TONES.toneType[words.tone],
     onClose,
-    { errorForTOMode: isTelephonyOnlyMode() },
-    { PSP: isPSP, call: true, error: true },
-  );
+    tags: { PSP: isPSP, call: true, error: true },
+    errorForTOMode: isTelephonyOnlyMode(),
+  });
   if (newToast) notice = { kind: isPSP ? 'softphone' : 'deskPhone', dialog, call };
   return true;
 }
@@ -127,7 +125,7 @@ export function showCallthroughCallFailed(reason: string, dialledNumber?: string
   };
   const title = `${Locale.S.CallError}: ${Locale.S.Callthrough}`;
   const tags = { PSP: true, call: true, error: true, callthrough: true };
-  const { newToast, dialog } = showToast(reason, title, null, onClose, {}, tags);
+  const { newToast, dialog } = showToast(reason, title, { onClose, tags });
   if (newToast) notice = { kind: 'callthrough', dialog };
 }
 

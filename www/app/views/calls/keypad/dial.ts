@@ -21,7 +21,7 @@ export async function dial(number: string, forcesChoice: boolean): Promise<void>
     if (build.ios && PSP.isPSPActive()) send('ShowConnectionInProgress');
     await waitForPSP();
   }
-  PHONE_UI.makePhoneCall(number, null, forcesChoice);
+  PHONE_UI.makePhoneCall(number, null, { forcePrompt: forcesChoice });
 }
 
 /** Gives a softphone that is starting the time to get ready. The dial follows in any case. */

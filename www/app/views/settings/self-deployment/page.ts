@@ -162,5 +162,5 @@ function tellFailure(failure: unknown, onClose?: () => void): void {
   const { SelfDeploymentErr, NetworkError, DeployuError } = Locale.S;
   LOG.e(LOG_TAG, `${failure}`);
   const isNetwork = failure instanceof LinksFailure && failure.isNetwork;
-  showToast(SelfDeploymentErr, isNetwork ? NetworkError : DeployuError, null, onClose);
+  showToast(SelfDeploymentErr, isNetwork ? NetworkError : DeployuError, { onClose });
 }
