@@ -1,6 +1,10 @@
 import { DAVAVA } from '../meet/channels/index.ts';
 import { COMMS } from '../server/http/index.ts';
 import { MODEL } from './model/index.ts';
+import { askAhead, forgetAnswers } from '../server/ahead.ts';
+import { SERVICES } from '../server/services/index.ts';
+import { askVersion } from '../server/user/server.ts';
+import { keystore } from '../shortcuts/keystore.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { USER } from '../server/user/index.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
@@ -26,7 +30,9 @@ export const login = makeTimeLoggingFunc(logIn, 'App.login()');
 
 async function logIn(server: string, user: string, password: string, force = false): Promise<boolean> {
   COMMS.setServer(server, user, password);
-  const changed = await SETTINGS.setServer(server, user, password, force);
+  const login = SETTINGS.setServer(server, user, password, force);
+  askAhead(neededByStart());
+  const changed = await login;
   if (changed) clearCookies();
   if (changed && kivo.app.alreadyLoggedIn) {
     LOG.d('App', 'User changed but already logged in, cleaning and restarting now');
@@ -43,11 +49,24 @@ async function logIn(server: string, user: string, password: string, force = fal
   return true;
 }
 
+/** None of them needs the account, or another's answer. */
+const neededByStart = () => [
+  askVersion,
+  SERVICES.getServerInfo,
+  SERVICES.getFeaturesV2,
+  SERVICES.getDestinations,
+  SERVICES.getAdminSettings,
+  SERVICES.getCurrentStatus,
+  SERVICES.getDialDigitRegex,
+  SERVICES.getPeerDialPrefixes,
+  keystore.read,
+];
+
 async function startApp(changed: boolean): Promise<void> {
   await PSP.onStart();
   if (!PSP.isAudioSupported()) showToast(Locale.S.MicPermMsg, Locale.S.PermError);
   if (build.ios) await startOnIos(changed);
-  await MODEL.start(changed);
+  await MODEL.start(changed).finally(forgetAnswers);
   LOG.i('App', `Current server version: ${SETTINGS.getServerVersion()}`);
   if (isAndroidPushEnabled()) SETTINGS.set('general.use_quorrel', true);
   forgetAdminSettings();

@@ -5,6 +5,7 @@ import { settings } from '../core/settings/tree.ts';
 import { holdoff } from '../core/utils/holdoff.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { isMinServer } from '../core/utils/versions.ts';
+import { answerTo } from '../server/ahead.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import {
@@ -58,7 +59,7 @@ async function loadFromDevice(): Promise<void> {
 
 async function loadFromServer(): Promise<void> {
   const [turn, written] = [++loads, state.written];
-  const received = await keystore.read();
+  const received = await answerTo(keystore.read);
   if (turn !== loads) return;
   // The answer may be older than what this client has written meanwhile.
   if (state.isSyncDone && (state.writing > 0 || state.written !== written)) return reload.delay(RELOAD_DELAY);

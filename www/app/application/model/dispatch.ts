@@ -8,6 +8,7 @@ import { CALLTHROUGH_HANDLER } from '../../calls/dial/callthrough.ts';
 import { CALLS } from '../../calls/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { forgetAnswers } from '../../server/ahead.ts';
 import type { ServerMessage } from '../../server/socket/messages.ts';
 import { handleNotification } from './notifications.ts';
 import { run } from './run.ts';
@@ -48,6 +49,7 @@ export function handleWSPMessage(message: ServerMessage): void {
   const source = String(message.source);
   const receiver = Object.hasOwn(receivers, source) ? receivers[source] : undefined;
   if (!QUIET.includes(source)) logMessage(source, message);
+  if (source === 'notif') forgetAnswers();
   if (receiver) run(`${source} message`, () => receiver(message));
   else kivo.log(`Unknown source ${source}`);
 }

@@ -2,6 +2,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { checkHasResultMember } from '../../server/errors.ts';
+import { answerTo } from '../../server/ahead.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
@@ -42,7 +43,7 @@ export async function loadRules(force = false): Promise<void> {
 }
 
 async function fetchRules(): Promise<unknown> {
-  return checkHasResultMember(await SERVICES.getDialDigitRegex(), 'regex');
+  return checkHasResultMember(await answerTo(SERVICES.getDialDigitRegex), 'regex');
 }
 
 function checked(received: unknown): DialRule[] {

@@ -8,6 +8,7 @@ import { alt } from '../../core/tracing/usage-metrics.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../../server/errors.ts';
+import { answerTo } from '../../server/ahead.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
 import { followChange } from './effects.ts';
@@ -31,7 +32,9 @@ const atServer = new ServerCopy<unknown>();
 const queue = new StatusQueue(send, ({ id }) => id === statuses.current?.id);
 
 export async function fetchCurrentStatus(noStore = false): Promise<DynamicStatus> {
-  const status = checkHasResult<DynamicStatus>(await atServer.read(() => SERVICES.getCurrentStatus()));
+  const status = checkHasResult<DynamicStatus>(
+    await atServer.read(() => answerTo(SERVICES.getCurrentStatus)),
+  );
   replaceInList(status.id, status);
   takeCurrent(status);
   correctForwardStatusDestinations(status.id);

@@ -8,6 +8,7 @@ import { slots } from '../../core/slots.ts';
 import { resizeTOWindow, setToTopMost } from '../../core/utils/desktop-shell.ts';
 import { TO_WINDOW_RESOLUTION } from '../../core/utils/phone-window.ts';
 import { stringifyError } from '../../core/utils/records.ts';
+import { answerTo } from '../ahead.ts';
 import { SERVICES } from '../services/index.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable } from './account.ts';
@@ -42,7 +43,7 @@ export function IsAutoStartAdminControlled(): boolean {
 export async function fetchAdminSettings(keepTelephonyMode = false): Promise<void> {
   let fetched: AdminSettings | undefined;
   try {
-    fetched = await SERVICES.getAdminSettings();
+    fetched = await answerTo(SERVICES.getAdminSettings);
   } catch (error) {
     LOG.d('settings', `error fetching admin settings.${stringifyError(error)}`);
     return;

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Device } from './device.fixture.ts';
 
 const leaf = <Value>(value: Value, access: string | number = '28') => ({ value, access });
@@ -163,6 +163,25 @@ test.each([
   expect(app.settings.licenseAccepted).toBe(true);
   expect(SETTINGS.get('lastUserId')).toBe(contact);
 });
+
+test.each([
+  ['a quick server', 0, 900, false],
+  ['a slow server', 200, 2400, true],
+  ['a server behind a slow line', 3000, 6200, false],
+])(
+  '%s (opens in %i ms, knows the account after %i) is spared requests at once: %s',
+  async (_, opening, took, isSpared) => {
+    const { app, SETTINGS } = await annasDevice();
+    const { WSP } = await import('../socket/index.ts');
+    Object.assign(WSP, { getOpeningTime: () => opening });
+    let now = 0;
+    vi.spyOn(performance, 'now').mockImplementation(() => now);
+    onTestFinished(() => void vi.restoreAllMocks());
+    Object.assign(app.USER, { account: {}, getAccountInfo: async () => (now += took) });
+    await SETTINGS.setServer('css.example', 'anna', 'pw');
+    expect(app.kivo.app.throttleStartupRequests).toBe(isSpared);
+  },
+);
 
 test('a cloud account keeps its session with a fresh tree', async () => {
   const { app, SETTINGS } = await annasDevice();

@@ -71,6 +71,8 @@ export class Connection {
   /** Of the present attempt. One that fails leaves a new one for the next. */
   private login: Deferred | undefined;
 
+  /** How long the last link took to open, in ms: the line's own share of each answer's time. */
+  openingTime = 0;
   private openedAt = 0;
   private shortLinks = 0;
   /** While the link is asked for a sign of life. */
@@ -96,7 +98,7 @@ export class Connection {
     try {
       const socket: RavOroSocket = new RavOroSocket(
         parameters.location,
-        () => (this.openedAt = Date.now()),
+        () => this.onOpen(socket),
         () => this.onClose(socket),
         (_event, message) => this.receive(socket, message as ServerMessage),
         (error) => this.onError(socket, error),
@@ -211,6 +213,11 @@ export class Connection {
     this.stopListening = undefined;
     this.acknowledgement.cancel();
     this.sequence.save();
+  }
+
+  private onOpen(socket: RavOroSocket): void {
+    this.openedAt = Date.now();
+    this.openingTime = this.openedAt - socket.lastSign;
   }
 
   private onClose(socket: RavOroSocket): void {

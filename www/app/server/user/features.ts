@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import { answerTo } from '../ahead.ts';
 import { checkHasResultMember } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
 import { cached } from './cached.ts';
@@ -12,7 +13,7 @@ export function getFeatures(force = false): Promise<Features> {
 }
 
 async function fetchFeatures(): Promise<Features> {
-  const features = parseFeatureList(await SERVICES.getFeaturesV2());
+  const features = parseFeatureList(await answerTo(SERVICES.getFeaturesV2));
   held.rights = user.features = features;
   LOG.i('App', `USER.features: ${JSON.stringify(Object.keys(features))}`);
   loadRaybaumScript();

@@ -2,6 +2,7 @@ import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
+import { answerTo } from '../ahead.ts';
 import { checkHasResult, UnexpectedResponseError } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
 import { set as setSetting } from '../settings/values.ts';
@@ -17,12 +18,14 @@ export function getServerVersion(force = false): Promise<string> {
   return cached(force, user.versions?.serverVersion, fetchServerVersion);
 }
 
+export const askVersion = (): Promise<Versions> => SERVICES.getServerVersion(namesClient);
+
 /** Where the server does not tell, what it said before still holds. */
 async function fetchServerVersion(): Promise<string> {
   const known = user.versions?.serverVersion;
   let versions: Versions;
   try {
-    versions = await SERVICES.getServerVersion(namesClient);
+    versions = await answerTo(askVersion);
   } catch (error) {
     if (known) return known;
     if (build.win10 && namesClient) {
@@ -49,7 +52,7 @@ function keepVersions(versions: Versions, serverVersion: string): string {
 }
 
 export async function getServerInfo(): Promise<void> {
-  const reply = checkHasResult<object>(await SERVICES.getServerInfo());
+  const reply = checkHasResult<object>(await answerTo(SERVICES.getServerInfo));
   const { cloudServiceProvider, rirIntegrated } = readRecord<Record<string, unknown>>(reply);
   Object.assign(user, { cloudServiceProvider, rirIntegrated });
 }

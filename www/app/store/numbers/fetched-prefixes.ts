@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { checkHasResultMember } from '../../server/errors.ts';
+import { answerTo } from '../../server/ahead.ts';
 import { SERVICES } from '../../server/services/index.ts';
 
 const TAG = 'dialer';
@@ -20,7 +21,7 @@ export function getPeerPrefixes(force?: unknown, cachedOnly = false): Prefixes |
 
 async function fetchPrefixes(attempt = 1): Promise<Prefixes> {
   try {
-    const reply = await SERVICES.getPeerDialPrefixes();
+    const reply = await answerTo(SERVICES.getPeerDialPrefixes);
     const pairs = checkHasResultMember<{ name: string; value: string }[]>(reply, 'nameValues');
     prefixes = Object.fromEntries(pairs.map(({ name, value }) => [name, value]));
     LOG.i(TAG, `getPeerPrefixes() current PNIs: ${JSON.stringify(prefixes)}`);

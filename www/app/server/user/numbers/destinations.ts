@@ -5,6 +5,7 @@ import { isCallthroughDestination } from './callthrough.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from '../gates.ts';
 import { deepCopy } from '../../../core/utils/records.ts';
 import { ServerCopy } from '../../../core/utils/server-copy.ts';
+import { answerTo } from '../../ahead.ts';
 import { checkHasResultMember } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import { getAccountInfo } from '../account.ts';
@@ -27,7 +28,7 @@ export const changeDestinations = <Answer>(request: Promise<Answer>): Promise<An
 /** The user's phones and numbers. Throttled, it settles after the requests that follow. */
 export function getDestinations(force = false, throttle = false): Promise<Destination[]> {
   return cached(force, user.destinations, async () => {
-    const reply = await atServer.read(() => SERVICES.getDestinations());
+    const reply = await atServer.read(() => answerTo(SERVICES.getDestinations));
     const received = checkHasResultMember<Destination[]>(reply, 'destination');
     store('Destinations', received);
     // A copy, since the entries change in place from here on.
