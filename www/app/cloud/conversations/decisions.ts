@@ -1,5 +1,6 @@
+import { sendOf } from '../../../libs/ferrun-chat/records/message.ts';
 import { ACTION_CARD, SYSTEM_MESSAGE } from '../constants.ts';
-import { sendOf, timeOf, type CloudMessage } from './records.ts';
+import { timeOf, type CloudMessage } from './records.ts';
 
 /** Who has answered has read. Without a date, nothing is read. */
 export function isUnread(last: CloudMessage | undefined, readUntil: string, userId: string): boolean {

@@ -64,14 +64,6 @@ export function readMessage(raw: any): CloudMessage {
   };
 }
 
-/**
- * The same for all that came of one send: after a cut, browsers repeat a request that the service has already worked on.
- * Anybody can copy a tag, so the sender counts too.
- */
-export function sendOf({ messageId, createdBy, tag, body }: CloudMessage): string {
-  return /"(?:sendId|attachmentSize)"/.test(tag) ? `${createdBy} ${tag} ${body}` : messageId;
-}
-
 /** Of a conversation as the service or the store has it. Nothing for one without an id, or that nobody is to see. */
 export function readConversation(raw: any): ConversationRecord | undefined {
   if (!textOf(raw?.conversationId) || raw.hidden === true) return undefined;
