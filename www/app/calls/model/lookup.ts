@@ -11,7 +11,7 @@ import { CtiSession } from './cti-session.ts';
 import type { PspCall } from './psp-call.ts';
 import { calls } from './state.ts';
 
-/** What finding a call has done on the way. */
+/** What a lookup has done besides finding the call: it may create, change or merge calls. */
 export interface CallLookup {
   isNewCall?: boolean;
   callDataChanged?: boolean;
@@ -91,7 +91,7 @@ function isStale(event: CtiCallEvent, latest: CtiCallEvent): boolean {
 
 function addSession(id: string, event: CtiCallEvent, lookup: CtiCallLookup): CallV2 | null {
   if (calls.deadSessions.has(id)) {
-    LOG.w(TAG, `callOfEvent(${id}) call not found for the provided CTI session ID. session is block-klisted`);
+    LOG.w(TAG, `callOfEvent(${id}) call not found for the provided CTI session ID. session is blocklisted`);
     return null;
   }
   const known = findCtiCall(ctiCallIdOf(id));

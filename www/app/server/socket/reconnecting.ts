@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import { fromJson } from '../../core/utils/records.ts';
 import { nullFunc, tryCall } from '../../core/namespace.ts';
 import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
 
@@ -17,11 +18,11 @@ export class RavOroSocket {
   id = '';
   /** Whether a close is followed by a new attempt. */
   reconnect = true;
-  /** The present attempt's. */
+  /** The web socket of the present attempt. */
   ws: WebSocket | null = null;
-  /** For good. */
+  /** Whether the owner has closed it for good. */
   closed = false;
-  /** Whoever forwards the link drops a silent one. In ms. */
+  /** How often the link is used at least, in ms: whatever forwards it drops a silent one. */
   pingTimeoutTime = 180_000;
   readonly retryIntervals = retryIntervals;
   /** The place in the schedule. The owner may set it. */
@@ -126,7 +127,7 @@ export class RavOroSocket {
     this.cancelRetry();
   }
 
-  /** For good. The owner hears nothing of it. */
+  /** Closes it for good. The owner hears nothing of that. */
   close(): void {
     this.closed = true;
     this.reconnect = false;
@@ -193,19 +194,15 @@ export class RavOroSocket {
   }
 }
 
-/** Some servers percent-encode what they send. Undefined when the text is no JSON either way. */
+/** The message in a text, which some servers percent-encode. Undefined when it is no JSON either way. */
 function parse(text: string): unknown {
+  const message = fromJson(text);
+  if (message !== undefined) return message;
   try {
-    return JSON.parse(text);
+    return JSON.parse(decodeURIComponent(text));
   } catch {
     // Neither the text nor the parser's complaint, which quotes it: encoded, the log would not find its secrets.
     LOG.e('comms', `Invalid JSON received from web socket: ${text.length} characters`);
-  }
-  try {
-    LOG.d('comms', 'Attempting re-try');
-    return JSON.parse(decodeURIComponent(text));
-  } catch {
-    LOG.e('comms', 'The message was dropped');
     return undefined;
   }
 }

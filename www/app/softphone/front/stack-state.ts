@@ -15,10 +15,10 @@ import { restoreDevicesSoon } from '../devices.ts';
 
 const MOVED = 301;
 const GONE = 410;
-/** Milliseconds: the stack finishes its report first. */
+/** The delay of a stop, in ms: the stack finishes its report first. */
 const STOP_DELAY = 300;
 const RESTART_DELAY = 500;
-/** A server that sends the line elsewhere every time is not asked without end. */
+/** The most restarts in a row for a server that sends the line elsewhere every time. */
 const MOST_RESTARTS = 5;
 
 let restarts = 0;
@@ -103,7 +103,7 @@ function onNotRegistered(status?: number): void {
     settings.selectedSipIndex = -1;
     onLineGone();
   } else if (status === MOVED && restarts < MOST_RESTARTS) {
-    LOG.e('PSP', 'onPSPRegistered(false, 301) fix this abomination! restarting the PSP.');
+    LOG.e('PSP', 'onPSPRegistered(false, 301) the server has moved the line. restarting the PSP.');
     setTimeout(restartPSP, RESTART_DELAY * 2 ** restarts++);
   }
 }
