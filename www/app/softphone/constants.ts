@@ -1,6 +1,19 @@
 import { ResultCode } from '../deploy/results.ts';
 
-/** Failures and the states of a stop are negative. */
+/**
+ * How far the stack is. Failures and the states of a stop are negative.
+ *
+ * - The host's stack: Uninitialized → Initialising → Initialised → ConfiguringGlobal → AwaitingInitConfirmation →
+ *   GlobalConfigured → ConfiguringSlot → SlotConfigured. With no line to register: Initialised → PushOnly. An
+ *   engine that reports running calls is Ready at once.
+ * - The browser's: Uninitialized → ConfiguringSlot → SlotConfigured.
+ * - A step that fails: Initialising → InitFailed, ConfiguringGlobal → ConfigFailed, ConfiguringSlot → SlotConfigFailed,
+ *   in the browser ConfigFailed.
+ * - From SlotConfigured on, the `registrableStates` follow each other as the network and the call server have it.
+ * - A stop: any state → Finalizing → ShuttingDown → Uninitialized, without the steps for which there is nothing to do.
+ *
+ * Nothing here enters QueryingConfigurationState, QueryingCallsState and RegistrationStolen; hosts know them.
+ */
 export const stackStates = {
   PSP_Uninitialized: 0,
   PSP_Initialising: 1,
@@ -26,7 +39,7 @@ export const stackStates = {
   PSP_PushOnly: 300,
 } as const;
 
-/** In these the line is set up, whether or not the call server has taken it. */
+/** States in which the line is set up, whether or not the call server has taken it. */
 export const registrableStates: readonly number[] = [
   stackStates.PSP_SlotConfigured,
   stackStates.PSP_RegisteringSlot,
@@ -61,7 +74,7 @@ const shortStackStates = {
   PUSH_ONLY: stackStates.PSP_PushOnly,
 } as const;
 
-/** Busy ones are positive. */
+/** Whether the stack starts, stops or does neither. Busy states are positive. */
 export const busyStates = {
   PSP_NotBusy_Stopped: -1,
   PSP_NotBusy_Started: -3,
@@ -221,7 +234,7 @@ export const messages = {
   CALL_CONFERENCE_FAILED: 'conferenceFailed',
 } as const;
 
-/** All of them are members of `PSP`. */
+/** The members of `PSP` that are constants. */
 export const constants = {
   ...stackStates,
   ...shortStackStates,

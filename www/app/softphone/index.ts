@@ -23,7 +23,14 @@ import { updatePSPType } from './web/front.ts';
 import { web } from './web/state.ts';
 import { CALLCONTROLLER } from './front/call-controller.ts';
 
-/** The softphone, whichever engine carries its calls. Each change is told on the bus as "psp". */
+/**
+ * The softphone, whichever engine carries its calls. Each change is told on the bus as "psp".
+ *
+ * Before a start the account and the settings must be there: `configure` makes the line's configuration of them. A
+ * start for calls claims the line first, and waits for a stop that is under way; a stop waits for the end of the last
+ * call. The stack runs as long as any purpose needs it (`front/uses.ts`), and every promise of a start or a stop
+ * settles. What the server says of the same call, and what the user sees of it, is the call model's.
+ */
 export const PSP = {
   ...constants,
   get PSPCall() {

@@ -31,7 +31,7 @@ interface CallProps {
   [name: string]: unknown;
 }
 
-/** By id, in the order in which they came. `Object.values` doesn't meet the count. */
+/** Sessions by their ids, in the order in which they came. `_length` is hidden from `Object.values`. */
 type Sessions = Record<string, CtiSession> & { readonly _length: number };
 
 function noSessions(): Sessions {
@@ -39,11 +39,18 @@ function noSessions(): Sessions {
   return Object.defineProperty(sessions, '_length', { get: () => Object.keys(sessions).length });
 }
 
-/** One call as the user sees it: its legs on the phones that the server reports, and the softphone's own call. */
+/**
+ * One call as the user sees it: its legs on the phones that the server reports, and the softphone's own call. Both
+ * are reported, in either order, and the first report makes the record (`lookup.ts`). It stays the same object until
+ * its last part has gone, unless a merge makes one record of two; the event of the merge says which has ended.
+ *
+ * Who changes a call tells of it with `broadcastCallEvent`, once for each of the server's events. The lists are
+ * `call-list.ts`'s to change, orders to the server are in `calls/control/`, and what is shown is decided in `calls/ui/`.
+ */
 export class CallV2 {
-  /** Empty without a session. */
+  /** The part that the ids of all its sessions share. Empty without a session. */
   ctiCallId = '';
-  /** 0 without a softphone part. */
+  /** The softphone's id for it. 0 without a softphone part. */
   pspCallId = 0;
   readonly sessions = noSessions();
   /** The id of the session that leads, where that isn't simply the first. */
@@ -56,7 +63,7 @@ export class CallV2 {
   action = 0;
   direction: CallDirection = CALL_DIRECTION.UNKNOWN;
   readonly timeInit = Date.now();
-  /** When it first became active; 0 until then. */
+  /** The time, in ms, at which the call first became active; 0 until then. */
   timeActive = 0;
 
   // The other side, as the server names it and as the softphone does.
@@ -84,7 +91,7 @@ export class CallV2 {
   isACDCall = false;
   /** The agent wants to hear no more of its ringing, whatever happens meanwhile. */
   isSilenced = false;
-  /** Set when it reaches the user's external hot-desk device. */
+  /** The number of the user's external hot-desk device, when the call reaches that. */
   ehduNumber: string | false = false;
   props: CallProps = {};
 
@@ -156,7 +163,7 @@ export class CallV2 {
   getDestinations(): Destination[] {
     return destinations.getDestinations(this);
   }
-  /** Where a plain "answer" takes it. */
+  /** The phone on which a plain "answer" takes the call. */
   getDefaultDest(): Destination | null {
     return destinations.getDefaultDest(this);
   }
@@ -202,11 +209,11 @@ export class CallV2 {
   hasLinkedCall(): boolean {
     return Boolean(this.consultLink || this.pspCall?.relatedCall);
   }
-  /** The call to the one who is consulted. */
+  /** Whether this is the call to the one who is consulted. */
   isConsultCall(): boolean {
     return this.hasLinkedCall() && !this.hasAction(CALL_ACTION.CONSULT);
   }
-  /** The call that was put aside for that. */
+  /** Whether this is the call that was put aside for a consultation. */
   isConsultSrcCall(): boolean {
     return this.hasLinkedCall() && this.hasAction(CALL_ACTION.CONSULT);
   }

@@ -24,15 +24,26 @@ function namesOfBits(table: Record<string, number>, bits: number, withNumber: bo
   return withNumber ? `${text}(${bits})` : text;
 }
 
-/** Of a call and of each of its sessions. */
+/**
+ * The states of a call and of each of its sessions, with those that may follow. Each may also end at once, in IDLE.
+ * A call shows the state of the part that leads it, and so moves too when another part takes the lead.
+ */
 export const CALL_STATE = withNames({
+  /** New. → RINGING, CALLING, ACTIVE, FAILED */
   CONNECTING: -1,
+  /** Over. → ACTIVE, for a call that a conference had taken in and gives back */
   IDLE: 0,
+  /** → ANSWERING, ACTIVE, TERMINATING, FAILED */
   RINGING: 1,
+  /** → ACTIVE, TERMINATING, FAILED */
   ANSWERING: 2,
+  /** → ACTIVE, TERMINATING, FAILED */
   CALLING: 3,
+  /** → TERMINATING; CALLING, when the server has called the softphone back and now rings the other side */
   ACTIVE: 4,
+  /** → the state before, when the server refuses to end the call */
   TERMINATING: 5,
+  /** → TERMINATING, when the user hangs up before the call ends by itself */
   FAILED: 6,
 });
 export type CallState = ValueOf<typeof CALL_STATE>;
@@ -58,7 +69,7 @@ export const CALL_ACTION = withNames(
     HANDOFF: 1,
     TRANSFER: 2,
     HOLD: 4,
-    /** On the call that a consultation has put aside. */
+    /** Marks the call that a consultation has put aside. */
     CONSULT: 8,
     BLIND_TRANSFER: 16,
     RETRIEVE: 32,
@@ -124,5 +135,5 @@ export const CALL_EVENT = {
 } as const;
 export type CallEventType = (typeof CALL_EVENT)[keyof typeof CALL_EVENT];
 
-/** Of the call model's lines in the log. */
+/** The tag of the call model's log lines. */
 export const TAG = 'CallModel';

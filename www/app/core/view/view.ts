@@ -22,6 +22,9 @@ interface Delivery {
  * A screen, or a piece of one with a life of its own: it draws in its container, hears every message of the bus,
  * and takes its sub-views with it when it ends.
  *
+ * The container is the view's alone: a new view in it ends the one before, and the end of a view empties it.
+ * `setScreens` comes before the first view. A handler that throws is logged, and the others still hear the message. Whatever the view opens has to end with `signal`: nobody else closes it.
+ *
  * Lists of views are replaced, never edited, so that whoever walks one is not disturbed by views that come and go.
  */
 export class View {
@@ -44,9 +47,9 @@ export class View {
   /** A removed view hears nothing more. */
   viewRemoved = false;
 
-  /** Kept by the page stack: the position on it, and whether the header offers to clear it. */
+  /** The view's place on the page stack, which sets it, and whether the header offers to clear the stack. */
   pageStackPos = -1;
-  /** It has a header that is no view, and needs none of its host's. */
+  /** The view draws its header itself, and needs none of its host's. */
   drawsHeader = false;
   clearStackBtn = false;
 
@@ -262,7 +265,7 @@ export class JSView extends View {
   /** Hooks for the view's owner. */
   onShowView: ((open: boolean) => void) | undefined;
   onMinimiseView: ((minimised: boolean) => void) | undefined;
-  /** There is nothing to see: no such screen, or one that threw. */
+  /** Whether there is nothing to see: no such screen, or one that threw. */
   failed = false;
 
   private _minimised = false;

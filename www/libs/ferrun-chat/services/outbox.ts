@@ -50,6 +50,9 @@ function newTag(message: Message): void {
  * What the user has written and the service hasn't confirmed. A message is stored before its request leaves, and
  * goes out again only after a look has shown that the service doesn't have it, under the same tag: so none is lost, and
  * what the service stores twice all the same is known as one message.
+ *
+ * Whoever reads the service's messages hands them to `confirm`: by that alone an entry is sent. Until then it is
+ * among the messages `of` its conversation, and lists show it from there. Files go up before (`uploads.ts`).
  */
 export class Outbox {
   readonly events$ = new Subject<OutboxEvent>();
