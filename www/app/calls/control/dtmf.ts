@@ -8,7 +8,7 @@ import { broadcastCallEvent } from '../model/events.ts';
 import { digitsForLog } from '../../core/text/dialled.ts';
 import { callOf, referenceOf, refuse, type MaybeSession } from './request.ts';
 
-/** For each ",". */
+/** The pause that each "," stands for. */
 const PAUSE_MS = 2000;
 
 type OnProgress = (progress: DtmfProgress) => void;

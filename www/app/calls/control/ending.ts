@@ -67,7 +67,7 @@ async function cancelConsultation(
   }
 }
 
-/** Gives what takes it back into the consultation, which goes on after a refusal. */
+/** Frees a call from its consultation. The result undoes that: after a refusal the consultation goes on. */
 function freeSource(source: CallV2): () => void {
   const { consultLink, isAltConsult, action } = source;
   const { consultType } = source.props;
@@ -79,7 +79,7 @@ function freeSource(source: CallV2): () => void {
   };
 }
 
-/** Without a mailbox the call is ended. */
+/** Sends the caller to the mailbox. Without a mailbox the call is ended. */
 export function deflectCtiCallToVM(session: MaybeSession, contact?: Callee): Promise<void> {
   const tmbox = USER.account.voiceMailNumber || USER.account.voiceMailDID;
   if (!tmbox) return endCtiCall(session);

@@ -60,7 +60,7 @@ export function isRetrieveAllowed(call: MaybeCall, given?: MaybeSession): boolea
   return isSoftphoneLed(call) || isHeldBySoftphone || offers(call, session, CAN.RETRIEVE | CAN.HOLD);
 }
 
-/** By itself, or by swapping the calls of a consultation. */
+/** Whether the server offers one of the features, for the session itself or by swapping a consultation's calls. */
 function offers(call: CallV2, session: CtiSession | null, features: number): boolean {
   return session !== null && (session.isFeatureAllowed(features) || needsAlternateCall(call, session));
 }
@@ -127,7 +127,7 @@ export function isDtmfAllowed(call: MaybeCall, session?: MaybeSession): boolean 
   return !phoneIsInUse() && !call.pspCall.isSendingDtmf && !PSP.isSendingWebRtcDtmf;
 }
 
-/** The server's word. There is none for a call without a session. */
+/** Asks the server's word, which there is only for a call with a session. */
 function allowedBy(
   call: CallV2,
   session: MaybeSession,

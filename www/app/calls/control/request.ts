@@ -12,7 +12,7 @@ import { broadcastCallEvent } from '../model/events.ts';
 export type MaybeSession = CtiSession | null | undefined;
 export type MaybeCall = CallV2 | null | undefined;
 
-/** By these the server knows which leg a request is about. */
+/** The three values by which the server knows which leg a request is about. */
 export type CtiRequestRef = readonly [
   sessionId: string,
   eventCallId: string,
@@ -20,7 +20,7 @@ export type CtiRequestRef = readonly [
   device: string,
 ];
 
-/** None for a session whose latest event lacks one of them: nothing is sent for it. */
+/** A session's reference. None where its latest event lacks one of the values: nothing is sent then. */
 export function referenceOf(session: MaybeSession): CtiRequestRef | undefined {
   if (!session?.sessionId) return undefined;
   const { EVENT_CALL_ID: callId, MONITOR_ID: monitorId, THIS_DEVICE_NUM: device } = session.latestEvent;
@@ -31,7 +31,7 @@ export function callOf(session: MaybeSession, given?: MaybeCall): CallV2 | undef
   return given ?? findCtiCall(session?.sessionId);
 }
 
-/** Nothing was sent, and only the log says why. */
+/** Rejects a request before anything is sent. The log says why. */
 export function refuse(
   operation: string,
   session: MaybeSession,

@@ -40,7 +40,7 @@ export function startCtiCall2(dialString: string, destination: Destination, cont
   return startCtiCall(dialString, destination.number ?? '', contact, deviceIdOf(destination));
 }
 
-/** A later dial may have taken its place. */
+/** Forgets a number that was dialled, unless a later dial has taken its place. */
 export function releaseDialNumber(baseNumber: string): void {
   if (calls.pendingCtiDialNumber === baseNumber) calls.pendingCtiDialNumber = null;
 }

@@ -83,7 +83,7 @@ export function onCallDeviceDropped(occurrence: Occurrence): void {
   else LOG.e(TAG, `onCallDeviceDropped() Failed to drop the participant! ${eventForLog(event)}`);
 }
 
-/** Of two, it is the one whom the call doesn't show. */
+/** Who has left a conference of two others: the one whom the call doesn't show. */
 function guessDropped({ confParticipants, displayNumber }: CallV2): string | undefined {
   const others = confParticipants.filter((each) => each.displayNumber !== displayNumber);
   if (confParticipants.length !== 2 || others.length !== 1) return undefined;
@@ -162,7 +162,7 @@ function split({ call, sessionId, event }: Occurrence): void {
   broadcastCallEvent('callConferenceSplit', consulting ?? back.at(-1) ?? call, { sessionId, heldCalls });
 }
 
-/** Without a number, it is the one of the two that is on hold. */
+/** Drops the party with this number or, without a number, the one that is on hold. */
 function dropHeldParty(call: CallV2, number: string | undefined): void {
   const where = 'onCallDeviceDropped(ConsHeldPartyDropped)';
   if (!call.consultLink) return LOG.w(TAG, `${where} no linked CTI call & won't drop the linked PSP call`);

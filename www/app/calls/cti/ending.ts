@@ -9,7 +9,7 @@ import { calls } from '../model/state.ts';
 import { takeAsOwnDial } from './awaited.ts';
 import { inBackground, type Occurrence } from './occurrence.ts';
 
-/** Long enough to hear the tone and to read why. */
+/** How long a failed call stays, in ms: one hears the tone and reads why. */
 const FAILED_CALL_MS = 5000;
 
 export function onCallCleared({ call, session, sessionId, cause }: Occurrence): void {

@@ -24,7 +24,7 @@ function participant(displayNumber: string, srcLabel: string): ConfParticipant {
   return { displayLabel, displayNumber, contact, srcLabel };
 }
 
-/** Who of them has left. Servers don't always write a number as they did before. */
+/** Who has left the conference. Servers don't always write a number as they did before. */
 export function findDropped(
   participants: readonly ConfParticipant[],
   number: string,

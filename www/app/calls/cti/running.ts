@@ -25,7 +25,7 @@ const { HOLD, RETRIEVE, PENDING_HOLD } = CALL_ACTION;
 const { ACTIVE, TERMINATING } = CALL_STATE;
 const { NO_HOLD, LOCAL_HOLD, UNKNOWN_HOLD, INACTIVE } = HOLD_STATE;
 
-/** What a hold is when the server doesn't offer to end it, by its cause. With that offer it is the user's own. */
+/** Whose hold it is, by the event's cause, when the server doesn't offer to end it. With that offer it is the user's own. */
 const withoutRetrieve = new Map<string | undefined, HoldState>([
   ['HardHoldInvoked', UNKNOWN_HOLD],
   ['ConsHold', UNKNOWN_HOLD],

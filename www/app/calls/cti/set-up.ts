@@ -44,7 +44,7 @@ function endUnwantedCall(call: CallV2): void {
   inBackground(endCtiCall(call.getFirstSession(), call));
 }
 
-/** It rings on the other side. */
+/** The call rings on the other side. */
 export function onCallDelivered(occurrence: Occurrence): void {
   const { call, session, cause, lookup } = occurrence;
   const before = statesOf(call);
@@ -66,7 +66,7 @@ export function onCallDelivered(occurrence: Occurrence): void {
   if (!announce(occurrence, before) && source) announceStates(source.call, source.before);
 }
 
-/** It rings on one of the user's phones. */
+/** The call rings on one of the user's phones. */
 export function onCallReceived(occurrence: Occurrence): void {
   const { call, session } = occurrence;
   const before = statesOf(call);
@@ -77,7 +77,7 @@ export function onCallReceived(occurrence: Occurrence): void {
     if (call.holdState === HOLD_STATE.UNKNOWN) call.holdState = session.holdState;
   }
   announce(occurrence, before);
-  // It could ring on the softphone too.
+  // The call could ring on the softphone too.
   void PSP.lookForLine();
 }
 

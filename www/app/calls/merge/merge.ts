@@ -7,7 +7,7 @@ import { CALL_DIRECTION, CALL_STATE, HOLD_STATE, TAG } from '../model/constants.
 import { getLogCall } from '../model/log-form.ts';
 import { getRelatedCall, type CallLookup } from '../model/lookup.ts';
 
-/** What the server says of a call is better than what the softphone knows, where it says anything. */
+/** Fields in which the server's word, where there is one, goes before the softphone's. */
 const WHERE_SET = [
   'displayNumber',
   'contact',

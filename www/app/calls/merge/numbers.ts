@@ -3,7 +3,7 @@ import { escapeRegExp } from 'es-toolkit';
 
 // How alike two spellings of a number are.
 
-/** 0: not at all. 1: perhaps. 2: too alike for chance. */
+/** How alike two numbers are. 0: not at all. 1: perhaps. 2: too alike for chance. */
 export type Rank = 0 | 1 | 2;
 
 /** What is compared of a number. One that is mostly letters stays as it is. */
@@ -19,7 +19,7 @@ function digitsByLength(one: string, other: string): [shorter: string, longer: s
   return first.length <= second.length ? [first, second] : [second, first];
 }
 
-/** For numbers of which one ends with the other. With the prefixes of nodes, only such a one may stand before it. */
+/** Ranks numbers of which one ends with the other. If prefixes of nodes are given, only one of those may stand before it. */
 export function rankNumberMatch(one: string, other: string, peerPrefixes?: readonly string[]): Rank {
   if (!one || !other) return 0;
   const [shorter, longer] = digitsByLength(one, other);
@@ -29,7 +29,7 @@ export function rankNumberMatch(one: string, other: string, peerPrefixes?: reado
   return shared > 6 || (shared > 5 && more < 3) || (shared > 4 && more < 2) ? 2 : 1;
 }
 
-/** For numbers that begin differently. */
+/** Ranks numbers that begin differently. */
 export function rankEndOfNumber(one: string, other: string): Rank {
   const [shorter, longer] = digitsByLength(one, other);
   const { length } = shorter;
@@ -39,7 +39,7 @@ export function rankEndOfNumber(one: string, other: string): Rank {
   return (shared === 4 && length < 8) || (shared === 5 && length < 10) || shared > 5 ? 2 : 1;
 }
 
-/** "B. Hale" and "Bob Hale". */
+/** Whether two names end alike, as "B. Hale" and "Bob Hale" do. */
 export function isLastWordMatch(one: string | undefined, other: string | undefined): boolean {
   const lastWord = (label: string) => label.split(/[. ]/).at(-1)!.toLowerCase();
   return Boolean(one && other) && lastWord(one!) === lastWord(other!);

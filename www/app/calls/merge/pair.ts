@@ -15,7 +15,7 @@ export interface Pair {
   readonly ctiNumber: string;
 }
 
-/** None where one of the two has its other half already, the server's has failed, or they cross each other. */
+/** The two as a pair. None where one has its other half already, the server's has failed, or they cross each other. */
 export function pairOf(record: CallV2 | null, cti: CallV2, psp = record?.pspCall): Pair | undefined {
   if (!psp || record?.ctiCallId || cti.pspCall || cti.state === CALL_STATE.FAILED) return undefined;
   if (isCrossed(psp, cti)) return undefined;
@@ -38,7 +38,7 @@ export function isSameDirection({ psp, cti }: Pair): boolean {
   return psp.isOutgoing === (cti.direction === CALL_DIRECTION.OUTGOING);
 }
 
-/** Whichever of the two was reported first. */
+/** Whether the two were reported at about the same time, in either order. */
 export function isCloseInTime({ record, cti }: Pair, withinMs = 10_000): boolean {
   return Math.abs((record?.timeInit ?? Date.now()) - cti.timeInit) < withinMs;
 }

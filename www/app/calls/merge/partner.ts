@@ -56,13 +56,13 @@ export function tryMergeCalls(
   return join([pairOf(record, cti, pspCall)], reason, lookup);
 }
 
-/** For a call of the server's: among the softphone's, the oldest first. */
+/** Looks for a server's call among the softphone's, the oldest first. */
 export function mergeWithSoftphone(cti: CallV2, reason: string, lookup: CallLookup): CallV2 | null {
   const pairs = calls.currentPspCalls.map((record) => pairOf(record, cti));
   return join(pairs, reason, lookup);
 }
 
-/** For a call of the softphone's: among the server's, the newest first. */
+/** Looks for a softphone's call among the server's, the newest first. */
 export function mergeWithServer(
   record: CallV2 | null,
   reason: string,

@@ -21,7 +21,7 @@ const CONFERENCE_LABELS = ['Conference', 'Conference leader', '   ******   '];
 /** In ms: a feature code says nothing about its call, so the time has to. */
 const FEATURE_CALL_TIME = 3000;
 
-/** These hold on whichever phone the server reports the call. */
+/** Rules that hold on whichever phone the server reports the call. */
 const byNumber: Row[] = [
   [
     'number match',
@@ -44,7 +44,7 @@ const byNumber: Row[] = [
   ['simple ring group match', ({ pspNumber, cti }) => pspNumber === cti.groupNumber],
 ];
 
-/** On the softphone's own line less is enough. */
+/** Rules for calls on the softphone's own line, where less is enough. */
 const byLikeness: Row[] = [
   [
     'inverted anonymous call',
@@ -83,7 +83,7 @@ const byLikeness: Row[] = [
   ],
 ];
 
-/** On that line, where the softphone has learnt no number. */
+/** Rules for the same line, for calls of which the softphone has learnt no number. */
 const withoutNumber: Row[] = [
   [
     'anonymous string call match',
@@ -135,7 +135,7 @@ function isRedListed({ psp, ctiNumber }: Pair): boolean {
   return psp.displayNumber === PRIVATE_NUMBER && ctiNumber !== '' && USER.account.pbxType === 'KOLBREK_Q8820';
 }
 
-/** 2: one's label is the other's number. 1: a label only repeats its own number. */
+/** Compares labels with numbers. 2: one's label is the other's number. 1: a label only repeats its own number. */
 function crossRank({ psp, cti, pspNumber, ctiNumber }: Pair): Rank {
   const [pspLabel, ctiLabel] = [psp.displayLabel, cti.displayLabel];
   if ((ctiLabel && ctiLabel === pspNumber) || (pspLabel && pspLabel === ctiNumber)) return 2;

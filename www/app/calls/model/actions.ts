@@ -1,6 +1,6 @@
 import type { CallV2 } from './call.ts';
 
-// The bits of `CALL_ACTION` on a call. Without a call, each answers false.
+// A call's bits of `CALL_ACTION`. Each function answers false without a call.
 
 export function addCallAction(call: CallV2 | null | undefined, actions: number): boolean {
   return setCallAction(call, (call?.action ?? 0) | actions);
@@ -11,7 +11,7 @@ export function setCallAction(call: CallV2 | null | undefined, actions: number):
   return Boolean(call);
 }
 
-/** Answers whether one of them was set. */
+/** Answers whether one of the bits was set. */
 export function removeCallAction(call: CallV2 | null | undefined, actions: number): boolean {
   if (!call?.hasAction(actions)) return false;
   return setCallAction(call, call.action & ~actions);

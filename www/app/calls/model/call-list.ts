@@ -76,7 +76,7 @@ export function clearCall(call: CallV2): void {
   if (!build.win10 && !build.osx) CALL_LOGS.fetchCallLogs(CALL_LOGS.MISSED).catch(() => {});
 }
 
-/** By the id of one of its sessions, or by its own. */
+/** The call with this id, or with a session of this id. */
 export function findCtiCall(id: string | null | undefined): CallV2 | undefined {
   if (!id) return undefined;
   return index.get(id) ?? calls.currentCtiCalls.find(({ ctiCallId }) => ctiCallId === id);

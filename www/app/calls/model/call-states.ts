@@ -70,7 +70,7 @@ function isUnknownToSoftphone({ pspCall, holdState }: CallV2): boolean {
   return holdState === NO_HOLD || holdState === LOCAL_HOLD;
 }
 
-/** Answers whether it changed. */
+/** Answers whether the number changed. */
 export function updateEhduNumber(call: CallV2): boolean {
   const before = call.ehduNumber;
   const flags = call.getSessions().map(({ latestEvent }) => latestEvent.EHDU_FLAG);

@@ -144,7 +144,7 @@ function takeFeatures(call: CallV2, session: CtiSession, event: CtiCallEvent, ch
   }
 }
 
-/** Folds the softphone's view of it into a call. */
+/** Folds the softphone's record of a call into the call. */
 export function updatePspCall(call: CallV2, pspCall: PspCall | null): PspChange {
   const change = { dataChanged: false, numberChanged: false, stateChanged: false, localHoldChanged: false };
   if (!pspCall) return change;

@@ -11,13 +11,13 @@ const beginnings = ['CallOriginatedEvent', 'CallDeliveredEvent', 'CallReceivedEv
 /** By the session's id, the time of its end on the server's clock. */
 const ends = new Map<string, number>();
 
-/** Or a late event would leave a call that nobody can end. */
+/** A late event of an ended session would leave a call that nobody can end. */
 export function rememberEnd({ sessionId, latestEvent }: CtiSession): void {
   const time = Number(latestEvent.EVENT_TIME);
   calls.deadSessions.add(sessionId);
   ends.set(sessionId, time);
   setTimeout(() => {
-    // It has come back and ended again.
+    // The session has come back and ended again.
     if (!Object.is(ends.get(sessionId), time)) return;
     calls.deadSessions.delete(sessionId);
     ends.delete(sessionId);

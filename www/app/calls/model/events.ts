@@ -10,10 +10,10 @@ import { asText, getLogCall, pspCallForLog, sessionForLog } from './log-form.ts'
 import type { PspCall } from './psp-call.ts';
 import { calls } from './state.ts';
 
-/** Which of them an event has depends on its type. */
+/** The fields of an event. Its type decides which of them it has. */
 export interface CallEventFields {
   sessionId?: string;
-  /** The one that was removed, or has failed. */
+  /** The session that was removed, or has failed. */
   session?: CtiSession | null;
   isPspEvent?: boolean;
   isPresenceEvent?: boolean;
@@ -55,7 +55,7 @@ export interface CallEventFields {
 export interface CallModelEvent extends CallEventFields {
   name: typeof CALL_MODEL_EVENT;
   type: CallEventType;
-  /** None for what concerns the whole model. */
+  /** Null for what concerns the whole model. */
   callV2: CallV2 | null;
 }
 

@@ -3,8 +3,6 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { broadcastCallEvent } from './events.ts';
 import { calls } from './state.ts';
 
-// What concerns the whole model.
-
 /** The lists stay as they are: a call may have begun before the rest of the app was ready. */
 export async function onStart(): Promise<void> {
   calls.debug = false;

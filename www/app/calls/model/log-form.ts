@@ -79,7 +79,7 @@ function contactForLog(contact: { id: string } | null): string | null {
   return contact && `[Contact] ${contact.id}`;
 }
 
-/** Its plain values only: the rest leads into the stack. */
+/** The plain values of a softphone call: the rest leads into the stack. */
 export function pspCallForLog(pspCall: PspCall, level = 1): object {
   const isShown = ([name, value]: [string, unknown]) =>
     name === 'properties' ? level >= 3 : typeof value !== 'object' && typeof value !== 'function';

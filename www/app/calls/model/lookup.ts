@@ -31,7 +31,7 @@ export interface PspCallLookup extends CallLookup {
   callStateChanged?: boolean;
 }
 
-/** The call of a session's id, or of its own. */
+/** The call with this id, or with a session of this id. */
 export function getCallBySessionId(id: string | null | undefined): CallV2 | null {
   return findCtiCall(id) ?? null;
 }
@@ -39,7 +39,7 @@ export function getCallBySessionId(id: string | null | undefined): CallV2 | null
 /** An event only becomes its session's latest, is folded into the call, or may even create it. Each includes the ones before. */
 export type Reach = 'find' | 'update' | 'create';
 
-/** None for an event that is older than its session's latest, or the same. */
+/** The call that an event is about. None for an event that is older than its session's latest, or the same. */
 export function callOfEvent(event: CtiCallEvent, reach: Reach, lookup: CtiCallLookup): CallV2 | null {
   const { SESSION_ID: id = '' } = event;
   Object.assign(lookup, {

@@ -4,7 +4,7 @@ import { CallV2 } from './call.ts';
 import { CALL_DIRECTION } from './constants.ts';
 import type { PspCall } from './psp-call.ts';
 
-/** For developers: whether two calls with these names and numbers would be taken for one. No list changes. */
+/** Tells developers whether two calls with these names and numbers would be taken for one. No list changes. */
 export function testMergeCalls(
   pspLabel: string,
   pspNumber: string,

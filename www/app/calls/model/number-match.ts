@@ -1,4 +1,4 @@
-/** With fewer digits than these, the end of a longer number says too little. */
+/** The fewest digits that may stand for the end of a longer number. */
 const SHORTEST_ENDING = 5;
 
 /**

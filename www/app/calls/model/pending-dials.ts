@@ -5,7 +5,7 @@ import { findByNumber, isNumberMatch } from './number-match.ts';
 import { removePendingProperty } from './pending-properties.ts';
 import { calls } from './state.ts';
 
-// What is remembered of a dial until the server reports its call.
+// A dial is remembered until the server reports its call.
 
 export function setCallthroughCallParams({
   baseNumber,

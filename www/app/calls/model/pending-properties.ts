@@ -19,7 +19,7 @@ export interface PendingProperty {
 
 let lastId = 0;
 
-/** For the call to a number, or for the next call that comes or goes. Gives its id, or none when it is refused. */
+/** Keeps a property for the call to a number, or for the next call that comes or goes. Gives its id; null when refused. */
 export function setPendingProperty(
   number: string | null | undefined,
   numberKey: string | null | undefined,
@@ -52,7 +52,7 @@ export function getPendingProperty(id: number | string): PendingProperty | null 
   return [...calls.pendingProps.values()].find((record) => String(record.id) === String(id)) ?? null;
 }
 
-/** By its id, or else by a number. */
+/** Takes a property back, by its id or else by the number that it waits for. */
 export function removePendingProperty(id?: number | string | null, number?: string): PendingProperty | null {
   if (id) return take([...calls.pendingProps].find(([, record]) => record.id === id)?.[0]);
   return number ? take(placeOfNumber(number)) : null;

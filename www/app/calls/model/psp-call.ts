@@ -1,7 +1,7 @@
 import type { PSPCall } from '../../softphone/front/call-record.ts';
 import type { CallState, HoldState } from './constants.ts';
 
-/** What the call screens ask of it. */
+/** What the call screens ask of a softphone call. */
 type Operations = Pick<
   PSPCall,
   | 'properties'

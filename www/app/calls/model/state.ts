@@ -20,7 +20,7 @@ export const calls = {
   pendingCtiDialNumber: null as string | null,
   callthroughBaseNumber: null as string | null,
   callthroughSessionId: null as string | null,
-  /** The newest first. */
+  /** The hot-desk calls of which the user was told, the newest first. */
   notifiedEhduSessions: [] as string[],
 
   /** By the call's id: they end failed calls that nobody hangs up. */

@@ -31,7 +31,7 @@ export const CALL_BANNER = Object.freeze({
 });
 export type CallBanner = ValueOf<typeof CALL_BANNER>;
 
-/** What a call waits for a number for. */
+/** What the number that the user enters next is for. */
 export const PENDING_FEATURE = Object.freeze({
   NONE: 'none',
   CONSULT: 'consult',

@@ -15,7 +15,7 @@ import { getCallsByDestination } from './queries.ts';
 
 type Destinations = readonly Destination[];
 
-/** Without those that the phone's own call stands in the way of. */
+/** Leaves out the phones that can't be used during a call on the phone's own line. */
 export function filterDestsNative(destinations: Destinations): Destination[] {
   if (!PHONE.phoneIsInUse()) return [...destinations];
   return destinations.filter(
@@ -50,7 +50,7 @@ export function filterDestsSoftphoneOff(destinations: Destinations): Destination
   return dialable.filter(({ clHasSoftphone, clSoftphoneActive }) => !clHasSoftphone || clSoftphoneActive);
 }
 
-/** Every type passes. */
+/** Lets every type pass. */
 export function filterDestsTypes(destinations: Destinations, _types?: unknown): Destination[] {
   return [...destinations];
 }
@@ -59,7 +59,7 @@ export function filterDestsDialableFrom(destinations: Destinations): Destination
   return destinations.filter(({ dialableFrom }) => dialableFrom);
 }
 
-/** Those that were left out are added to `found`. */
+/** Adds those that it leaves out to `found`. */
 export function filterDestsCustom(
   destinations: Destinations,
   excluded?: Destinations | null,

@@ -7,7 +7,7 @@ import { ui } from './state.ts';
 
 /** Runs when a call begins, and when its people begin to talk, on whichever phone: what plays makes way. */
 export function onInterruption(run: () => void, signal: AbortSignal): void {
-  /** By call, whether they talk. */
+  /** Whether people talk, by call. */
   let before = new Map<CallV2, boolean>();
   const isInterrupted = (calls: readonly CallUiEntry[]) => {
     const now = new Map(calls.map(({ callV2, state }) => [callV2, state === CALL_STATE.ACTIVE]));

@@ -4,7 +4,7 @@ import { dialStringForLog } from '../../core/text/dialled.ts';
 import type { CallUiEntry } from './list/entry.ts';
 import type { CallUiEvent } from './state.ts';
 
-/** They hold what the user has keyed in: PINs and card numbers. */
+/** Fields that hold what the user has keyed in: PINs and card numbers. */
 const DIGITS = new Set(['dtmfHistory', 'sentDtmf', 'pendingDtmf']);
 
 export function getUIMsgLogString(message: CallUiEvent): string {
@@ -33,7 +33,7 @@ function logEntry(entry: CallUiEntry): object {
     ...entry,
     displayNumber: dialStringForLog(entry.displayNumber),
     callV2: CALLS.getLogCall(entry.callV2),
-    // The call lists them.
+    // The call lists the participants.
     confParticipants: entry.confParticipants.length,
     answerDests: entry.answerDests.map(({ id, clDisplayLabel }) => `#${id}: ${clDisplayLabel}`),
   };

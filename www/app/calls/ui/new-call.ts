@@ -7,14 +7,14 @@ import { PHONE_UI } from '../dial/phone-ui.ts';
 import { PHONE } from '../dial/phone.ts';
 import { isCallActive, isEhduCallActive } from './queries.ts';
 
-/** Through what another call can be made now. */
+/** The kinds of phone through which another call can be made now. */
 export interface AllowedCalls {
   none?: boolean;
   all?: boolean;
   cti?: boolean;
   softphone?: boolean;
   ehdu?: boolean;
-  /** The user has to choose. */
+  /** Whether the user has to choose a phone. */
   prompt?: boolean;
   /** There were phones, and the calls that go on allow none of them. */
   destsFiltered?: boolean;

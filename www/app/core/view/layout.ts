@@ -26,7 +26,7 @@ export function isLandscape(width: number, height: number, orientation: number |
   return width === height && orientation !== undefined ? orientation !== 0 : width > height;
 }
 
-/** Only phones' and tablets' web views report one. */
+/** The device's orientation. Only phones' and tablets' web views report one. */
 export function reportedOrientation(): number | undefined {
   return (window as { orientation?: number }).orientation;
 }

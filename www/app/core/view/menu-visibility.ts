@@ -7,7 +7,7 @@ import { ViewUtils } from './view-utils.ts';
 
 /** The menu's element, once there is one: at the side of a desktop's window, at the bottom of a phone's. */
 let menu: HTMLElement | undefined;
-/** Screens that take the whole window put it away. */
+/** Whether the menu may show: screens that take the whole window put it away. */
 let isVisible = true;
 /** What the call screens said last. */
 let isInCall: boolean | undefined;
@@ -41,7 +41,7 @@ export function onKeyboardShowing(_keyboard?: boolean, inCall?: boolean): void {
   setClass(area, 'withfooter', !isInCall);
 }
 
-/** A desktop's always does. */
+/** Whether a menu shows. A desktop's always does. */
 export function anyMenuShowing(): boolean {
   return METRICS.STATIC_LAYOUT;
 }

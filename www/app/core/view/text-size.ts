@@ -1,10 +1,10 @@
 import { METRICS } from './metrics.ts';
 
-/** In px: the body's text, and the two lines of a row. */
+/** The sizes of the body's text and of a row's two lines, in px. */
 const TEXT = 14;
 const ROW_LINES = 40;
 const MENU_LINE = 20;
-/** From here on, a name and a date no longer stand side by side. */
+/** The enlargement from which a name and a date no longer stand side by side. */
 const LARGE = 1.25;
 
 /** A phone's shell enlarges text as its user has set the system's font, and nothing else: what holds text grows here. */

@@ -10,7 +10,7 @@ let lastClaim = Promise.resolve(true);
 
 /** Of several tabs, one is the app's: two sessions would write to the same files. */
 export const WindowStateManager = {
-  /** Also while nothing is known. */
+  /** Whether this tab is the app's. True also while nothing is known. */
   isMainWindow: (): boolean => !isElsewhere,
   claimMainWindow: (): Promise<boolean> => (lastClaim = claimMainWindow()),
   /** How the latest claim ends. Until then, what looks like another tab may be this one's former page. */

@@ -17,7 +17,7 @@ export abstract class ServerRequest<Value = unknown> {
   /** Names the request in log lines. */
   abstract readonly callName: string;
   method = 'POST';
-  /** On the account's server, whichever that is when the request leaves. */
+  /** The path on the account's server, whichever that is when the request leaves. */
   path = '';
   /** The full address of a request to another server. */
   uri: string | undefined;

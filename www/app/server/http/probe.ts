@@ -11,7 +11,7 @@ import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings
 
 /** How long a platform may take to report its network for the first time, in ms. */
 const FIRST_REPORT = 15_000;
-/** Between two tries in the background, in ms. */
+/** The pause between two tries in the background, in ms. */
 const PAUSE = 60_000;
 
 type Answer = 'OK' | 'NO_CREDENTIALS' | 'REQUEST_ERROR';
@@ -71,7 +71,7 @@ async function askServer(retries: number | null, wait: number): Promise<Answer> 
   }
 }
 
-/** Any other failure means that the server has answered. */
+/** Whether a request has failed without an answer of the server. */
 export function isUnavailable(error: unknown): boolean {
   const { data } = Object(error) as ServerError<HttpFailure>;
   return !data || data.status === 0 || data.status === 503;

@@ -15,7 +15,7 @@ import { credentialAccepted, credentialRefused } from './unauthorised.ts';
 const WATCHDOG = 30_000;
 
 export interface PostOptions {
-  /** Goes alone, and only while no other request waits: for what the user doesn't wait for. */
+  /** For what the user doesn't wait for: it goes alone, and only while no other request waits. */
   lowPriority?: boolean | undefined;
   /** Goes before all that wait. */
   urgent?: boolean | undefined;
@@ -38,7 +38,7 @@ interface Transfer extends Entry {
 
 const normal: Entry[] = [];
 const low: Entry[] = [];
-/** What the HTTP client has and has not completed. */
+/** The requests that the HTTP client has and has not completed. */
 const inFlight = new Set<Transfer>();
 /** The one low-priority request in flight. */
 let slot: Transfer | undefined;

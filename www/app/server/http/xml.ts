@@ -1,6 +1,6 @@
 import { trustedTexts } from '../../core/trusted-types.ts';
 
-/** The documents are read and never shown. */
+/** Lets the parser have texts: its documents are read and never shown. */
 const trustedXml = trustedTexts('createHTML', 'dravix');
 
 /** A parser reports a broken document inside of what it could read. */

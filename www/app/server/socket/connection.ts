@@ -20,7 +20,7 @@ interface SessionParameters {
   server: string;
   location: string;
   user: string;
-  /** Or a cloud account's token. */
+  /** A cloud account has its token here. */
   password: string;
   clientVersion: string;
   tenant?: string | undefined;
@@ -47,7 +47,7 @@ const QUICK_RETURNS = 2;
 const LONG_SILENCE = 60_000;
 const PATIENCE = 5000;
 
-/** Of what is sent to an open link, the server is sure to answer this. */
+/** A request that the server is sure to answer: a sign of life. */
 const phoneEvents = {
   dest: 'callNotif',
   service: 'subscribeForCallNotifications',
@@ -68,7 +68,7 @@ export class Connection {
   private caller: Caller = { onMessage: nullFunc, onStatus: nullFunc, isCheck: true };
   private socket: RavOroSocket | undefined;
   private state: 'idle' | 'connecting' | 'loggedIn' = 'idle';
-  /** Of the present attempt. One that fails leaves a new one for the next. */
+  /** Settles with the present attempt to log in. One that fails leaves a new one for the next. */
   private login: Deferred | undefined;
 
   /** How long the last link took to open, in ms: the line's own share of each answer's time. */
@@ -122,7 +122,7 @@ export class Connection {
     if (this.state !== 'loggedIn') this.state = connecting ? 'connecting' : 'idle';
   }
 
-  /** The next login uses it. */
+  /** Sets the password of the next login. */
   modifyPassword(password: string): void {
     if (this.parameters) this.parameters.password = password;
   }
@@ -335,7 +335,7 @@ export class Connection {
     if (response) this.handOn(response);
   }
 
-  /** After what was sent during the login. */
+  /** Sends a registration once the login is done, after what was sent during it. */
   private register(envelope: Envelope): void {
     void this.login!.promise.then(() => this.send(envelope));
   }

@@ -25,7 +25,7 @@ interface Login {
   server: string | undefined;
 }
 
-/** The newest one counts. */
+/** The newest login; an older one that still waits gives up. */
 let latest: Login | undefined;
 /** The next try of a login that could not ask for the account. */
 const retry = new holdoff(nullFunc);
@@ -36,7 +36,7 @@ export function getLastLocation(): string | undefined {
   return lastLocation;
 }
 
-/** By this the server knows the device again. */
+/** The id by which the server knows the device again. */
 export function clientId(): string {
   return md5Of(kivo.app.deviceId ?? '');
 }
@@ -72,7 +72,7 @@ export function retryLogin(): void {
   if (retry.waiting()) retry.cancel(true);
 }
 
-/** The next login uses it. */
+/** Sets the password of the next login. */
 export function modifyPassword(password: string): void {
   if (latest) latest.password = password;
   connection.modifyPassword(password);

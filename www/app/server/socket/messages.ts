@@ -5,9 +5,9 @@ export interface ServerMessage {
   /** A notification's kind. */
   command?: number;
   message?: any;
-  /** Numbered ones come again to a client that does not acknowledge them. */
+  /** The number of a message that comes again until the client has acknowledged it. */
   wspSeq?: number;
-  /** Of the answer to a login: the server's release, and whether the session goes on or is a new one. */
+  /** In the answer to a login: the server's release, and whether the session goes on or is a new one. */
   version?: string;
   WspCommand?: string;
   /** There is a configuration of this version. */

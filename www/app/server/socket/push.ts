@@ -41,7 +41,7 @@ const REPEAT = 5000;
 const lastSent: Record<string, { text: string; time: number }> = {};
 
 let softphoneNumber: string | undefined;
-/** Null when the account was asked and has none. */
+/** The softphone's SIP name. Null when the account was asked and has none. */
 let sipUserName: string | null | undefined;
 
 /** The next registration looks the softphone up again. */
@@ -147,7 +147,7 @@ function sendOnce(registration: Registration): void {
   if (send(registration)) lastSent[registration.serviceType] = { text, time: Date.now() };
 }
 
-/** Tells whether there was a link for it. */
+/** Sends a registration. Answers whether there was a link for it. */
 function send(message: Registration): boolean {
   LOG.d('Push', `Sending push enable ${LOG.stringifyRedacted(message)}`);
   return connection.send({ dest: 'push', service: 'enablePushService', message });

@@ -1,11 +1,11 @@
 /** What a refused login asks of the client. */
 interface Reaction {
-  /** The credentials are of no more use. */
+  /** Whether the attempts end, as the credentials are of no more use. */
   stops: boolean;
-  /** The one who logged in decides what comes next. */
+  /** Whether the caller hears of it, and decides what comes next. */
   tells: boolean;
   announces: boolean;
-  /** A new token may help. */
+  /** Whether to ask for a new token, which may help. */
   renews: boolean;
 }
 

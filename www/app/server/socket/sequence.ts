@@ -5,9 +5,9 @@ import { STORAGE } from '../../store/storage.ts';
  * one too high would lose messages, so it is never that of another session.
  */
 export class Sequence {
-  /** The last message's. */
+  /** The number of the last message. */
   number = 0;
-  /** Whether it belongs to a session of this run. Else the database knows where the last run stopped. */
+  /** Whether the number belongs to a session of this run. Else the database knows where the last run stopped. */
   private isOwn = false;
   private isKept = false;
   private stored: Promise<number> | undefined;

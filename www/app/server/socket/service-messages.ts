@@ -1,10 +1,10 @@
 import { LOG } from '../../core/log.ts';
 import { connection } from './connection.ts';
 
-/** So many wait for the link at most; the oldest gives way. */
+/** The most messages that wait for the link. The oldest gives way. */
 const MOST_WAITING = 11;
 
-/** Of this service only the last message counts. */
+/** The service of whose messages only the last counts. */
 const PHONE_STATE = 'setTelephonyDeviceStateRequest';
 
 interface ServiceMessage {

@@ -24,7 +24,7 @@ export function getStatus(): SessionStatus {
   return current;
 }
 
-/** A login begins: nobody hears of it. */
+/** Forgets the last session's state when a login begins. Nobody hears of that. */
 export function clearStatus(): void {
   current = codes.WSP_Closed;
 }

@@ -30,7 +30,7 @@ async function fromDirectory(): Promise<OwnContact | undefined> {
   }
 }
 
-/** Without the server, the last one holds. */
+/** The last contact, which holds where the server can't tell. */
 function known(): OwnContact | undefined {
   const { contact } = held;
   return contact && !contact._isComposite && contact.id === user.account.contactID ? contact : undefined;
@@ -49,7 +49,7 @@ function fromAccount(): OwnContact {
   };
 }
 
-/** Answers whether it changed. The directory sets `USER.contact` by itself, which tells nobody. */
+/** Answers whether the contact changed. The directory sets `USER.contact` by itself, which tells nobody. */
 export function setContact(contact: OwnContact): boolean {
   if (isEqual(contact, held.contact)) return false;
   held.contact = user.contact = contact;

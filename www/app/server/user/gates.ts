@@ -9,7 +9,7 @@ import { isMinServer } from '../../core/utils/versions.ts';
 
 const KOLBREK_KINDS = ['KOLBREK_Q770', 'KOLBREK_TQ_SEVEN', 'KOLBREK_Q8820'];
 
-/** Known with the first account and the same for the life of the app. */
+/** Whether the call server is of a Kolbrek kind: known with the first account, and the same for the life of the app. */
 let kolbrekPbx: boolean | undefined;
 
 /** Whether the account's call server is of a Kolbrek kind. */

@@ -10,10 +10,10 @@ import { isPspEnabled } from './rights.ts';
 
 const SCRIPT = 'libs/raybaum-location/raybaum-location.js';
 
-/** In ms. Without the component, nobody would know where an emergency call comes from until the next start. */
+/** The pause before the component is loaded again, in ms: without it, nobody knows where an emergency call comes from. */
 const RETRY = 60_000;
 
-/** Most accounts go without the component. */
+/** Settles with the component's load. Most accounts go without it. */
 let script = Deferred.unheard();
 let retry: ReturnType<typeof setTimeout> | undefined;
 
@@ -28,7 +28,7 @@ export function loadRaybaumScript(): Deferred {
   return script;
 }
 
-/** Others ask whether it has loaded, or wait for it. */
+/** The component's load: others ask for its state, or wait for it. */
 export function raybaumScriptLoaded(): Deferred {
   return script;
 }

@@ -59,14 +59,14 @@ function markSoftphones(destinations: Destination[]): Destination[] {
   return destinations.filter((destination) => mark(destination, found.includes(destination)));
 }
 
-/** Answers whether the softphone runs on it. */
+/** Marks a destination. Answers whether the softphone runs on it. */
 function mark(destination: Destination, hasSoftphone: boolean): boolean {
   destination.clHasSoftphone = hasSoftphone;
   destination.clSoftphoneActive = hasSoftphone && Boolean(roof.PSP.isPSPActive());
   return destination.clSoftphoneActive;
 }
 
-/** The first one, but a destination of the server's before a device's entry. */
+/** The softphone's destination: the first one, but one of the server's before a device's entry. */
 function choose(active: Destination[]): Destination | undefined {
   if (active.length > 1) {
     LOG.e(

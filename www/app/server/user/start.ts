@@ -47,7 +47,7 @@ async function askServer(throttle: boolean): Promise<void> {
   ]);
 }
 
-/** Only conferences go by it. */
+/** Asks what the server can do. Only conferences go by that: nobody waits long for it. */
 async function askForServerInfo(): Promise<void> {
   try {
     await within(INFO_WAIT, getServerInfo());
@@ -56,7 +56,7 @@ async function askForServerInfo(): Promise<void> {
   }
 }
 
-/** The login goes on without these numbers. */
+/** Loads the numbers that callers are shown. The login goes on without them. */
 async function finishStart(): Promise<void> {
   const report = (error: unknown) => LOG.w('User', `No caller-line numbers: ${stringifyError(error)}`);
   getTqSevenCLINumbers().catch(report);

@@ -23,7 +23,7 @@ import { broadcastCallEvent } from '../../calls/model/events.ts';
 import { forgetConsultation } from '../../calls/model/links.ts';
 import { restoreDevicesSoon } from '../devices.ts';
 
-/** With more ended calls than this, and none under way, no late report is to be feared. */
+/** How many ended calls are remembered, for late reports of them. They are forgotten while no call is under way. */
 const REMEMBERED = 256;
 
 export interface CallEnd {

@@ -20,7 +20,7 @@ import { enablePSPStack, shutdownStack, startSoftphone } from './uses.ts';
 
 // A line may be set up on several devices, but only the one that holds its claim at the server registers it.
 
-/** 1: this device may register. 2: another one has the line. */
+/** The outcome of a claim. 1: this device may register. 2: another one has the line. */
 type ClaimResult = 1 | 2;
 type Action = 'START' | 'RECLAIM' | 'FINISH' | 'RELEASE';
 
@@ -62,7 +62,7 @@ export function sendClaimRegistration(
   return SERVICES.sendClaimRegistration(front.sipPhoneId as number, claimId, action);
 }
 
-/** What a start leads to: a result at once, or a request. None in a state that doesn't exist. */
+/** The first step of a claim: a result at once, or a request. None in a state that doesn't exist. */
 function firstStep(state: number, force: boolean): ClaimResult | Action | undefined {
   switch (state) {
     case CS_ClaimsDisabledGone:
@@ -78,7 +78,7 @@ function firstStep(state: number, force: boolean): ClaimResult | Action | undefi
   }
 }
 
-/** What the server's answer leads to. None where it should have named a holder. */
+/** The step after an answer of the server. None where it should have named a holder. */
 function nextStep(
   action: Action,
   holder: string | undefined,
@@ -88,7 +88,7 @@ function nextStep(
   return action === 'RECLAIM' ? 'START' : undefined;
 }
 
-/** Before a start for calls. Without a server the last result stands, and the next start with one takes the line. */
+/** Claims the line before a start for calls. Without a server the last result stands, and the next start takes the line. */
 export async function claimForStart(force: boolean, isWanted: () => boolean): Promise<ClaimResult> {
   const stored = await readStoredClaim();
   if (kivo.app.launchedWithoutServer) {
@@ -142,7 +142,7 @@ async function askForHolder(action: Action, isWanted: () => boolean): Promise<st
   throw NO_ANSWER;
 }
 
-/** One question at a time is enough. */
+/** Whether the server is being asked for the line. */
 let isLooking = false;
 
 /**

@@ -1,4 +1,4 @@
-/** No address may hold these; a plain number loses the others too. */
+/** Characters that no address may hold; a plain number loses the others too. */
 const NEVER = /[<>%{}|\\[\]^`]/g;
 const PUNCTUATION = /[/?:@&=$\-_.!~'()]/g;
 
@@ -6,7 +6,7 @@ const PUNCTUATION = /[/?:@&=$\-_.!~'()]/g;
 export function cleanDialString(text: string | null | undefined): string {
   const address = (text ?? '').replace(/\s/g, '').replace(NEVER, '');
   if (/[@:]/.test(address)) return address;
-  // The softphone can pause before the keys, but not wait.
+  // `;` waits for the user, `,` pauses: the softphone knows only `,`.
   const dialString = address.replaceAll(';', ',');
   const number = dialString.replace(PUNCTUATION, '');
   return /^\+?[\d*#]*$/.test(number) ? number : dialString;

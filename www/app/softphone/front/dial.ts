@@ -55,12 +55,12 @@ export function makeCall(text: string, mode?: number | null): void {
   stack.makeCall(number, video, isMeeting);
 }
 
-/** The stack has spoken. */
+/** Ends the wait for the stack's first word after a dial. */
 export function cancelDialTimeout(): void {
   clearTimeout(dialTimer);
 }
 
-/** The call is there, or won't be. */
+/** Ends a dial: its call is there, or won't be. */
 export function endDialing(): void {
   cancelDialTimeout();
   dismissDialing?.();

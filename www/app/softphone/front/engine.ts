@@ -61,12 +61,12 @@ export interface Engine {
 
 let native: Engine | null = null;
 
-/** The host's stack knows the front; the front gets to know it at the app's start. */
+/** Called at the app's start: the host's stack imports the front, so the front can't import it. */
 export function useNativeEngine(stack: Engine): void {
   native = stack;
 }
 
-/** None in a browser whose call server takes no web softphone. */
+/** The engine in use. None in a browser whose call server takes no web softphone. */
 export function engine(): Engine | null {
   return isUsingWebPSP() ? { ...webLine, ...webCalls } : native;
 }

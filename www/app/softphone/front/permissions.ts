@@ -21,7 +21,7 @@ function ask(question: Question, force: boolean, take: (isGranted: boolean) => v
   return answers.get(question)!;
 }
 
-/** Android asks again when the thing is needed; elsewhere a refusal stands. */
+/** What is allowed after an answer. Android asks again when the thing is needed; elsewhere a refusal stands. */
 const after = (was: boolean, isGranted: boolean): boolean => (isGranted ? was : build.android);
 
 export function checkCameraPermission(force = false): Promise<boolean> {

@@ -17,7 +17,7 @@ import { broadcast, front, isPSPActive, isUsingLegacyPhone, isUsingWebPSP } from
 const WEB_CODECS = ['opus', 'g722', 'pcmu', 'pcma'];
 const NATIVE_CODECS = ['opus', 'g722.1', 'g722', 'pcmu', 'pcma', 'g729'];
 
-/** The setting is "1" or true. */
+/** Whether calls go by way of the border gateway. The setting is "1" or true. */
 export function usesGateway(): boolean {
   return Number(SETTINGS.get('general.use_quorrel')) === 1;
 }
@@ -31,7 +31,7 @@ export function getCurrentAccountSettings(): Record<string, unknown> {
   return Object.fromEntries(leaves.map(([name, leaf]) => [name, (leaf as { value: unknown }).value]));
 }
 
-/** The administrator's choice first, then the rest. */
+/** All codecs, the administrator's choice first. */
 export function codecOrder({ sip_use_basic_codecs: chosen }: Record<string, unknown>): string[] {
   const known = build.browser ? WEB_CODECS : NATIVE_CODECS;
   const names = String(chosen ?? '')
@@ -42,7 +42,7 @@ export function codecOrder({ sip_use_basic_codecs: chosen }: Record<string, unkn
   return [...first, ...known.filter((name) => !first.includes(name))];
 }
 
-/** By it registrars know this device again, also after a restart. */
+/** The id by which registrars know this device again, also after a restart. */
 export function instanceId(): string {
   const stored = SETTINGS.get('sipInstanceIdUuid');
   if (stored) return stored;
@@ -101,7 +101,7 @@ export function updateRayBaumData(): void {
   if (isPSPActive()) engine()?.sendLocation(location, organisation);
 }
 
-/** By this made-up address the call server tells the user's softphones apart. */
+/** A made-up hardware address, by which the call server tells the user's softphones apart. */
 export function getSoftphoneMac(): string {
   if (isUsingWebPSP()) return webMacAddress();
   if (isUsingLegacyPhone())

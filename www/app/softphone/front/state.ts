@@ -111,7 +111,7 @@ export function supported(): boolean {
   return !family || BROWSERS.includes(family);
 }
 
-/** Registered. */
+/** Whether the call server has taken the line. */
 export function isPSPReady(): boolean {
   return isUsingLegacyPhone() ? hasLegacyPhone() : supported() && front.state === stackStates.PSP_Ready;
 }
@@ -169,7 +169,7 @@ export type SoftphoneChange =
   | { type: CallChange; call: PSPCall }
   | { type?: 'config' | 'pspVideoTapped' };
 
-/** Of these nothing is told but whose they are. */
+/** Changes that come with the call's id alone. */
 export type CallChange =
   | 'activeCall'
   | 'liveCall'

@@ -20,7 +20,7 @@ interface PspUseRecord {
   pspInitOp: Deferred<unknown>;
   /** Hands the request to the stack once that is up; gone when it has. */
   request?: ((engine: Engine) => void) | undefined;
-  /** Kept for the end of the stop that follows it. */
+  /** The result, kept until the stop that follows it has ended. */
   outcome?: { res: unknown; success: boolean };
 }
 
@@ -28,12 +28,12 @@ interface PspUseRecord {
 const STOP = 0;
 /** Milliseconds between the stop and the start of a restart. */
 const RESTART_PAUSE = 1000;
-/** Milliseconds after which a Mac registers anew. */
+/** How often a Mac registers anew, in ms. */
 const RENEWAL = 900_000;
 
 let renewalTimer: ReturnType<typeof setInterval> | undefined;
 const records = new Map<number, PspUseRecord>();
-/** Each stop lets the oldest of them go on. */
+/** Starts that wait for the end of a stop. Each stop lets the oldest of them go on. */
 const pendingStarts: { flag: number; answer: Deferred<unknown>; replay(): void }[] = [];
 
 /** Starts or stops the softphone for calls. A forced start takes the line from the user's other devices. */

@@ -32,7 +32,7 @@ export function onCallMessage(line: CallHandler, eventId: number, properties: Pr
   if (call) (adopting[name] ?? forKnownCalls[name])?.(line, call, properties);
 }
 
-/** These also tell of a call that was not known by its id so far. */
+/** Events that may be the first to name a call's id. */
 const adopting: Partial<Record<EventName, Handler>> = {
   CallOutgoing(line, call) {
     setCallState(line, call, PSP.Call_Connecting);
@@ -143,7 +143,7 @@ function onEnd(
   else line.callFinished(call, PSP.CN_CallEnded, SipResponseCode);
 }
 
-/** They begin at the first comma, or at a semicolon before it, and go out once. */
+/** Sends the digits behind a dialled number, from the first "," or ";" on, once. */
 function sendDialInDigits(line: CallHandler, call: StackCall): void {
   const dialString = call.mPausedNumber;
   if (!dialString.includes(',')) return;

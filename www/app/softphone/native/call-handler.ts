@@ -12,7 +12,7 @@ import type { Properties, Request } from './message.ts';
 import type { PspStack } from './stack.ts';
 
 const TAG = 'CallHandler';
-/** Of the ids whose last event has not come, no more are kept. */
+/** The most retired ids that are kept. */
 const REMEMBERED = 256;
 
 /** What the front hears of a call. */
@@ -37,7 +37,7 @@ export interface PspCallNotification {
 export abstract class CallHandler {
   readonly mParent: PspStack;
   readonly mCallsById = new Map<string, StackCall>();
-  /** By the dialled number, until the stack gives them an id. */
+  /** Dialled calls by their numbers, until the stack gives them an id. */
   readonly mConnectingCalls = new Map<string, StackCall>();
   /** Calls that were ended or replaced here. The stack's events for them must not bring them back. */
   readonly mRetiredIds = new Set<string>();

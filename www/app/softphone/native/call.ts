@@ -17,7 +17,7 @@ let lastLocalId = 1;
 export class StackCall {
   readonly mLocalCallId = ++lastLocalId;
   readonly mCallType = 'unused';
-  /** The stack's; none while the call is connecting. */
+  /** The stack's id for the call; none while it is connecting. */
   mCallId: string | undefined;
   mCallState: number;
   mHoldState: number = PSP.Hold_NotHeld;
@@ -40,7 +40,7 @@ export class StackCall {
   mWantVideo = false;
   mRelatedCall: StackCall | undefined;
   mIsFirstCall = false;
-  /** For a consultation that is being cancelled. */
+  /** Whether the end of a cancelled consultation takes the other call from hold. */
   mUnholdFirstOnExit = false;
 
   private readonly mSlot: Line;

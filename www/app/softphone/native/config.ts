@@ -75,7 +75,7 @@ function getGlobalConfig(): Configuration {
   };
 }
 
-/** None without a registrar and a user. */
+/** The line's configuration. None without a registrar and a user. */
 export function getSlotConfig(): Configuration | undefined {
   const account = getCurrentAccountSettings();
   if (!account.sip_proxy_ip || !account.sip_user_name) return void LOG.w('PSP', 'User config missing fields');
@@ -119,7 +119,10 @@ function transportOf({ sip_transport_protocol: protocol }: Account): number {
   return lower(protocol) === 'udp' && !build.ios ? UDP : TCP;
 }
 
-/** In seconds. A device that a push wakes needn't renew; the port "0" asks for a look-up in the DNS. */
+/**
+ * How long a registration holds, in seconds. A device that a push wakes needn't renew; the port "0" asks for a
+ * look-up in the DNS.
+ */
 function expiryOf(port: unknown): number {
   if (isAndroidPushEnabled() || (build.ios && build.iOSCallKit)) return 86_400;
   return build.win10 && port === '0' ? 300 : 1800;
@@ -142,7 +145,7 @@ function pbxTypeOf(account: Account): number | string {
   return ids[lower(type)] ?? UNKNOWN;
 }
 
-/** The border gateway takes them itself. */
+/** Where reports about calls' quality go. The border gateway takes them itself. */
 function qualityReports(): Configuration {
   const { qvxServerIp, qvxPort } = USER.account;
   if (usesGateway()) return { VoiceQualityReportEnabled: true };

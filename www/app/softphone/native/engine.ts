@@ -16,7 +16,7 @@ import { PspStack } from './stack.ts';
 
 const { Messages } = PSP_IDS;
 
-/** Their arguments or results hold passwords, digits, contacts or whole calls. */
+/** Functions that no trace shows: their arguments or results hold passwords, digits, contacts or whole calls. */
 // prettier-ignore
 const UNTRACED = [
   'sendToPsp', 'configureStack', 'configurePSP', 'getConfigFromRedirectServer', 'downloadDirectoryZip',

@@ -68,7 +68,7 @@ const operations = {
     if (listener) tryCall(listener, envelope);
   },
 
-  /** -1 leaves a value to the host. */
+  /** Places the user's own picture. -1 leaves a value to the host. */
   setSelfVideo: (x?: number, y?: number, width?: number, height?: number): void =>
     native()?.setSelfVideo(x || -1, y || -1, width || -1, height || -1),
   setPushFeature: (on: boolean): void => native()?.setPushFeature(on),
@@ -77,7 +77,7 @@ const operations = {
   startForegroundService: (): void => native()?.startForegroundService(),
   stopForegroundService: (): void => native()?.stopForegroundService(),
   canMakeNativeEmergencyCalls: (): boolean => native()?.canMakeNativeEmergencyCalls() ?? true,
-  /** In so many ms; 0 calls it off. */
+  /** Has the stack disconnect in so many ms; 0 calls that off. */
   schedulePspDisconnect: (ms?: number): void => native()?.schedulePspDisconnect(ms || 0),
 
   handleSipWakeUpPushEvent,

@@ -23,9 +23,9 @@ const START_ENDING = [
   PSP.PSP_SlotConfigFailed,
   PSP.PSP_PushOnly,
 ];
-/** The engine takes no message. */
+/** States in which the engine takes no message. */
 const DEAF = [PSP.PSP_Uninitialized, PSP.PSP_Initialising, PSP.PSP_InitFailed, PSP.PSP_ShuttingDown];
-/** There is nothing to finalize. */
+/** States of which a stop has nothing to finalize. */
 const IMMEDIATE_STOP = [
   ...DEAF,
   PSP.PSP_Initialised,
@@ -34,7 +34,7 @@ const IMMEDIATE_STOP = [
   PSP.PSP_ConfigFailed,
   PSP.PSP_PushOnly,
 ];
-/** The engine's next event leads on from these. */
+/** States from which the engine's next event leads on. */
 const UNDER_WAY = [
   PSP.PSP_Initialising,
   PSP.PSP_ConfiguringGlobal,
@@ -55,7 +55,7 @@ export abstract class PspStack {
   mBusy: number = PSP.PSP_NotBusy_Stopped;
   mPendingAction: number = PSP.PSP_Nothing_Pending;
   mRestartOnStop = false;
-  /** Otherwise the engine runs for push and services only. */
+  /** Whether the engine registers the line. Otherwise it runs for push and services only. */
   mRegister = false;
   mStackDisabled = false;
   /** The engine was up before the app, and needs no configuration. */
@@ -70,7 +70,7 @@ export abstract class PspStack {
   mSipPhoneId: number | string = 0;
 
   mSlot: Slot | null = null;
-  /** By local id. */
+  /** The line's calls, by their local ids. */
   readonly mAllCalls = new Map<number, StackCall>();
   readonly network: StackNetwork = new StackNetwork(this);
 
