@@ -56,8 +56,6 @@ interface Headset {
 export const slots = {
   PLATFORM_PLUGIN: null as PlatformPlugin | null,
   ANDROID_PLUGIN: null as PlatformPlugin | null,
-  BB10_PLUGIN: null,
-  WP8_PLUGIN: null,
   IOS_PLUGIN: null as PlatformPlugin | null,
   OSX_PLUGIN: null as {
     manageBadges(count: number): void;
@@ -78,4 +76,8 @@ export const slots = {
   handler: null as ((event: MessageEvent) => void) | null,
   /** Runs in place of `DATASTORE_IDB` where the object store is not sound. */
   DATASTORE_WEBSQL: null as DataStore | null,
+
+  // No platform fills these and the app never asks: they are for hosts' scripts, which look for them on the window.
+  BB10_PLUGIN: null,
+  WP8_PLUGIN: null,
 };

@@ -3,7 +3,10 @@ import { isDesktopHost, qdToolbar, quendar } from './shell.ts';
 /** What stands on the right: a text, a picture, or several to pick one of. */
 type RightKind = 0 | 1 | 2 | 3;
 
-/** The shell's bars show what stands in these records when `update` is called. */
+/**
+ * The shell's bars show what stands in these records when `update` is called. The app draws its own bars: these are
+ * for pages that hosts bring.
+ */
 export const bars = {
   navBar: {
     leftText: '',

@@ -16,6 +16,17 @@ const alerts = new AnswerSlot<[button: number]>();
 
 /** The shell's own dialogs. */
 export const dialogs = {
+  progress: {
+    cancelCallback: undefined as (() => void) | undefined,
+    /** `cancel` labels the button, or is what the shell's own button does. */
+    show(title: string, progress = 0, cancel?: string | (() => void)): void {
+      if (typeof cancel === 'function') dialogs.progress.cancelCallback = cancel;
+      qdProgress().show(title, progress, typeof cancel === 'function' ? 'true' : (cancel ?? ''));
+    },
+    ...forward(qdProgress, { update: 3, dismiss: 0 }),
+  },
+
+  // The app has dialogs of its own. These are for pages that hosts bring.
   /** The shell knows it with three buttons only; with fewer or more nothing shows. */
   multialert(title: string, text: string, callback: (button: number) => void, ...labels: string[]): void {
     const [first, second, third] = labels;
@@ -35,16 +46,6 @@ export const dialogs = {
     );
   },
   alertCallbackFunc: alerts.answer,
-
-  progress: {
-    cancelCallback: undefined as (() => void) | undefined,
-    /** `cancel` labels the button, or is what the shell's own button does. */
-    show(title: string, progress = 0, cancel?: string | (() => void)): void {
-      if (typeof cancel === 'function') dialogs.progress.cancelCallback = cancel;
-      qdProgress().show(title, progress, typeof cancel === 'function' ? 'true' : (cancel ?? ''));
-    },
-    ...forward(qdProgress, { update: 3, dismiss: 0 }),
-  },
 
   actionSheet(title: string, onChoice: (choice: unknown) => void, ...labels: string[]): void {
     kivo.onActionSheetChoice = onChoice;

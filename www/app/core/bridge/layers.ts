@@ -22,6 +22,7 @@ class UiResponseMap {
     this.areas.push(pageTakes ? 1 : 0, ...fractions([x, y, width, height]));
   }
 
+  /** For pages that hosts bring. */
   addElement(element: HTMLElement, pageTakes?: boolean): void {
     let [x, y] = [0, 0];
     for (let at: Element | null = element; at instanceof HTMLElement; at = at.offsetParent) {

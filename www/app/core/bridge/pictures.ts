@@ -28,13 +28,6 @@ function newRequest(callback?: PictureCallback): number {
 
 /** Photos, and the pictures and videos that native code shows. */
 export const pictures = {
-  GETIMAGE_DATA: 1,
-  GETIMAGE_ERROR: 2,
-  GETIMAGE_STREAMSTARTED: 3,
-  GETIMAGE_STREAMENDED: 4,
-  SWIPE_RIGHT,
-  SWIPE_LEFT,
-
   /** Source "c" is the camera, "p" the library; the picture comes scaled to `size` pixels. */
   takePhoto(source?: string, size?: number, callback?: PhotoCallback, flag?: boolean): void {
     photos.request(
@@ -45,6 +38,13 @@ export const pictures = {
   },
   photoCallback: photos.answer,
 
+  // The app uses none of these: they are for pages that hosts bring.
+  GETIMAGE_DATA: 1,
+  GETIMAGE_ERROR: 2,
+  GETIMAGE_STREAMSTARTED: 3,
+  GETIMAGE_STREAMENDED: 4,
+  SWIPE_RIGHT,
+  SWIPE_LEFT,
   getImageData(a: unknown, b: unknown, callback: PictureCallback): void {
     quendar().getImageData(newRequest(callback), a, b, false, '', '', '');
   },

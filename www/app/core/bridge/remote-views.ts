@@ -27,6 +27,7 @@ export const remoteViews = {
     urlHandlers.delete(id);
     quendar().closeRemote(id);
   },
+  /** For pages that hosts bring. */
   sendRemote(id: string, message: unknown): void {
     quendar().sendRemote(id, JSON.stringify(message));
   },

@@ -24,6 +24,7 @@ export const textFiles = {
   },
   setTextCallback: writes.answer,
 
+  /** For pages that hosts bring. */
   deleteFile(name: string, callback?: (outcome: unknown) => void, area?: string): void {
     deletions.request(() => quendar().deleteFile(name, areaName(area)), callback, answerFalse(callback));
   },

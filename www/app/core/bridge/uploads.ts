@@ -41,10 +41,11 @@ export const sendFiles = {
   addText: add('addText'),
   addFile: add('addFile'),
   addBase64: add('addBase64'),
-  addAsset: add('addAsset'),
   setHeader: add('setHeader'),
 
   send: (callback?: Done): void => submit(() => qdSendFiles().send(), callback),
+  // These two are for pages that hosts bring.
+  addAsset: add('addAsset'),
   sendRaw: (a: unknown, b: unknown, c: unknown, callback?: Done): void =>
     submit(() => qdSendFiles().sendRaw(a, b, c), callback),
   cancel: (): void => qdSendFiles().cancel(),

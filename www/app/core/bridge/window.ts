@@ -13,19 +13,12 @@ export const windowOperations = {
     onStart: 0,
     onResize: 0,
     hideBars: 1,
-    showBars: 1,
-    setWindowState: 3,
     disableSleep: 1,
     nativeFunc: 1,
     sendEmail: 4,
     setPushFeature: 1,
     log: 1,
-    disableBackButton: 1,
-    getStore: 0,
-    internetSettings: 1,
   }),
-  /** The shell's log, as `log` is; `logMessage` writes to the web view's console. */
-  logConsole: (text: string): void => quendar().log(text),
 
   /** The page's load event calls it; the shell then calls `onStdLoad`. */
   onModelLoaded(): void {
@@ -71,6 +64,19 @@ export const windowOperations = {
     unregister: (): void => quendar().unregisterPush(),
   },
 
+  /** Does nothing on the hosts of today. */
+  setTelephonyMode(_on: boolean): void {},
+
+  // The app uses none of these: they are for pages that hosts bring.
+  ...forward(quendar, {
+    showBars: 1,
+    setWindowState: 3,
+    disableBackButton: 1,
+    getStore: 0,
+    internetSettings: 1,
+  }),
+  /** The shell's log, as `log` is; `logMessage` writes to the web view's console. */
+  logConsole: (text: string): void => quendar().log(text),
   setBackButton: (text = ''): void => quendar().setBackButton(text),
   setStore: (text = ''): void => quendar().setStore(text),
   flipView: (a: unknown, b: unknown, c: unknown = 0): void => quendar().flipView(a, b, c),
@@ -97,11 +103,8 @@ export const windowOperations = {
     }
     quendar().Return(taken);
   },
-
-  /** These work on other hosts only. */
   enableScrolling(..._flags: boolean[]): void {},
   clearLocalStorage(): void {},
-  setTelephonyMode(_on: boolean): void {},
 };
 
 const signInView = 'DRAVIXWZ';

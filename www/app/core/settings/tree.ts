@@ -61,6 +61,8 @@ export interface SettingsTree extends TopRecords {
   seenWalkthrough?: Section;
   selectedCallthrough?: Section;
   fixed?: { notifyIncoming?: boolean | SettingRecord };
+
+  // The app never reads these: see `defaults.ts`.
   nfyConnectionDown?: boolean;
   nfyMissedCall?: boolean;
   nfyChatMessage?: boolean;

@@ -62,6 +62,7 @@ export function defaultTree(
           },
         ]),
     ),
+    // Never read here. Other versions of the client may find them in the same file.
     nfyConnectionDown: true,
     nfyMissedCall: true,
     nfyChatMessage: true,
@@ -69,6 +70,7 @@ export function defaultTree(
     nfyStatusChanged: true,
     nfyVoiceMail: true,
     nfyFax: true,
+
     chatReturnKeySends: true,
     defaultCallingMode: videoSupported && !browser ? PSP_VIDEO : PSP_AUDIO,
     databaseVersions: { corp_contacts: 0, device_contacts: 0, chat_history: 0 },
