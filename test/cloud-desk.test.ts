@@ -133,6 +133,7 @@ test('a host’s panel has images, a tab of its own, deleting and notification s
 
   await go('+15555550142');
   await panel.getByRole('heading', { name: '+15555550142' }).waitFor();
+  await page.locator('chat-item').getByText('+15555550142').waitFor();
   expect(await button('Files').count()).toBe(0);
 
   await page.context().setOffline(true);

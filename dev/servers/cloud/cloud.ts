@@ -1,4 +1,3 @@
-import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer, type Server } from 'node:https';
@@ -16,14 +15,11 @@ import { directoryRoutes } from './directory.ts';
 import { notificationRoutes } from './notifications.ts';
 import { gatewayRoutes, mediaRoutes, presenceRoutes, webhookRoutes } from './others.ts';
 import type { Contact, Person } from './people.ts';
-import { isForCloud, placeOf, type Place } from './place.ts';
+import { askedHost, isForCloud, placeOf, type Place } from './place.ts';
 import { Publisher } from './publisher.ts';
 import { Rooms } from './rooms.ts';
 import { Tokens, type Grant } from './tokens.ts';
 import { findRoute, Refusal, Reply, type Call, type Routes } from './wire.ts';
-
-/** The host that the request being answered has named. */
-const askedHost = new AsyncLocalStorage<string | undefined>();
 
 interface Media {
   type: string;

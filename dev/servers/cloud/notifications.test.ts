@@ -60,9 +60,9 @@ test('a client hears only of its own subscriptions, and the next of its name tak
   await expect(client.subscribeAsync(`dev/ice/${foreign}`)).rejects.toThrow('Subscribe error');
   await expect(client.subscribeAsync('dev/ice/#')).rejects.toThrow('Subscribe error');
 
-  const heard = new Promise<string>((resolve) =>
-    client.once('message', (_, payload) => resolve(payload.toString())),
-  );
+  const next = () =>
+    new Promise<string>((resolve) => client.once('message', (_, payload) => resolve(payload.toString())));
+  const heard = next();
   servers.actions.changePerson({ person: 'bob', record: { firstName: 'Robert' } });
   expect(JSON.parse(await heard)).toMatchObject({
     method: 'PUT',
@@ -71,12 +71,16 @@ test('a client hears only of its own subscriptions, and the next of its name tak
   });
 
   const { cloud } = servers.company;
-  const told = new Promise<string>((resolve) =>
-    client.once('message', (_, payload) => resolve(payload.toString())),
-  );
+  const told = next();
   const [contact] = cloud.contacts;
   changeContact(cloud, contact!, () => (contact!.name = 'Zoe'));
   expect(JSON.parse(await told).content.new).toMatchObject({ contactId: contact!.contactId, name: 'Zoe' });
+
+  // Somebody who came by another host has changed their picture.
+  const shown = next();
+  const content = { photoUrl: 'http://bob.localhost:1/cloud/media/x' };
+  cloud.publisher.publish({ topic: 'platform-api-admin', method: 'PUT', subject: '/', content }, () => true);
+  expect(JSON.parse(await shown).content.photoUrl).toBe(`http://127.0.0.1:${servers.port}/cloud/media/x`);
 
   const end = new Promise<void>((resolve) => client.once('close', () => resolve()));
   expect((await connect('dev/ice')).end).toBe('connect');

@@ -1,4 +1,8 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { IncomingMessage } from 'node:http';
+
+/** The host that the request being answered has named. */
+export const askedHost = new AsyncLocalStorage<string | undefined>();
 
 /** Where a request goes within the platform. */
 export interface Place {
@@ -20,6 +24,10 @@ export function placeOf({ url = '/', headers: { host = '' } }: IncomingMessage):
   if (service) return { service, url: rest!, address: `http://${host}/cloud/${service}` };
   return { service: host.split('.')[0]!, url, address: `https://${host}` };
 }
+
+/** A page that was served over plain http loads pictures from its own host only: addresses there become those for it. */
+export const asReachedBy = (host: string | undefined, text: string): string =>
+  host ? text.replace(/http:\/\/[^/"]+(?=\/cloud\/)/g, `http://${host}`) : text;
 
 /** Whether a request is for the platform at all. */
 export const isForCloud = (request: IncomingMessage, domain: string): boolean =>

@@ -3,6 +3,7 @@ import type { Duplex } from 'node:stream';
 import type { Arrivals } from '../front/arrivals.ts';
 import { Broker } from './broker.ts';
 import { isWished, type Change, type Wish } from './changes.ts';
+import { askedHost, asReachedBy } from './place.ts';
 import { Passes, type Grant } from './tokens.ts';
 
 interface Subscription extends Wish {
@@ -16,6 +17,13 @@ interface Subscription extends Wish {
   modifiedOn: string;
 }
 
+interface Subscriber {
+  owner: Grant;
+  subscription: Subscription;
+  /** By which the client came. */
+  host: string | undefined;
+}
+
 const keySeconds = 60;
 
 /** Tells of changes whoever subscribed to them: over MQTT, or by a push to the phone. */
@@ -26,7 +34,7 @@ export class Publisher {
   toDrop = 0;
   isDoubling = false;
 
-  #subscriptions = new Map<string, { owner: Grant; subscription: Subscription }>();
+  #subscriptions = new Map<string, Subscriber>();
   #keys = new Passes<Grant>();
   #broker: Broker;
   /** The lines to the phones that are on, by push token. */
@@ -48,12 +56,12 @@ export class Publisher {
     if (this.toDrop > 0) return void this.toDrop--;
     const deliveries = this.#live()
       .filter(({ owner, subscription }) => concerns(owner) && isWished(subscription, change))
-      .map(({ subscription }) => {
+      .map(({ subscription, host }) => {
         const text = JSON.stringify({
           ...change,
           subscription: { subscriptionId: subscription.subscriptionId },
         });
-        return () => this.deliver(subscription, text);
+        return () => this.deliver(subscription, asReachedBy(host, text));
       });
     if (this.isDoubling) deliveries.push(...deliveries);
     const deliver = () => deliveries.forEach((delivery) => delivery());
@@ -68,7 +76,7 @@ export class Publisher {
   }
 
   add(owner: Grant, subscription: Subscription): void {
-    this.#subscriptions.set(subscription.subscriptionId, { owner, subscription });
+    this.#subscriptions.set(subscription.subscriptionId, { owner, subscription, host: askedHost.getStore() });
   }
 
   /** Ends a subscription, at its owner's wish or before its time. */

@@ -12,6 +12,8 @@ interface Member {
   status: string;
   /** "SMS" for one who is reached by text message; the user id is then their number. */
   participantType?: string;
+  /** Who has no account brings a name along. */
+  _embedded?: { users: { name: string } };
   conversationVisibility: string;
   lastReadMessageDate: string;
   createdOn: string;

@@ -95,7 +95,8 @@ function shareFiles(cloud: Platform, team: Grant[]): void {
 function receiveTextMessage({ rooms }: Platform, agent: Grant): void {
   const sender = { ...agent, userId: '+15555550142' };
   const { room } = rooms.chatOf([agent.userId], sender);
-  room.members.get(sender.userId)!.participantType = 'SMS';
+  const _embedded = { users: { name: sender.userId } };
+  Object.assign(room.members.get(sender.userId)!, { participantType: 'SMS', _embedded });
   rooms.post(room, sender, { body: 'Is the technician still coming today?' });
 }
 
