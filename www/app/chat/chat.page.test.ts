@@ -1,7 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { build } from '../core/build.ts';
+import { send } from '../core/bus.ts';
 import { DATASTORE_IDB } from '../store/idb/index.ts';
+import { STORAGE } from '../store/storage.ts';
 import { frames, hear, startModel, type Frame } from './chat.fixture.ts';
 import { CHATMODEL } from './index.ts';
+import type { ChatDrafts } from './drafts.ts';
 import { chatTypingRecord } from './state.ts';
 
 const { room, group, join, leave, end, text } = frames;
@@ -236,4 +240,21 @@ test('a deleted conversation leaves all its rooms, and nothing to the next one o
   await hear(room('3', 'cid'), text('3', 'cid', 'c'));
   expect(await histories()).toEqual(['cid: c']);
   expect([chatTypingRecord.size, CHATMODEL.getActiveConvId()]).toEqual([0, undefined]);
+});
+
+test('half-written texts outlast a pause during the start', async () => {
+  vi.spyOn(build, 'browser', 'get').mockReturnValue(false);
+  await hear(room('1', 'bob'), text('1', 'bob', 'a'));
+  const drafts: ChatDrafts = { server: [[1, 'for Bob']], cloud: '{"2":{"input":"for Cid"}}' };
+  await STORAGE.setChatDrafts(drafts);
+  const read = STORAGE.getChatDrafts;
+  vi.spyOn(STORAGE, 'getChatDrafts').mockImplementationOnce(async () => {
+    await Promise.resolve();
+    send('appPaused', { user: false });
+    return read();
+  });
+  await CHATMODEL.onStart();
+  await CHATMODEL.getConversationsSummary();
+  expect(chatTypingRecord.get(1)).toBe('for Bob');
+  expect(await STORAGE.getChatDrafts()).toEqual(drafts);
 });

@@ -32,12 +32,14 @@ async function load(clean: boolean): Promise<void> {
     await clearAllActiveRooms();
     await DATASTORE.clearChatHistory();
   }
+  await restoreDrafts();
   await loadRooms();
   const conversations = (await DATASTORE.getAllChatConversations()) as ServerChatConversation[];
   chat.conversations = new Map(conversations.map((conversation) => [conversation.id, conversation]));
   for (const room of chat.activeChats.values()) if (!chat.conversations.has(room.convId!)) delete room.convId;
 
-  await restoreDrafts().catch(logFailure('The unsent texts were not read'));
+  for (const convId of chatTypingRecord.keys())
+    if (!chat.conversations.has(convId)) chatTypingRecord.delete(convId);
 
   for (const [key, summary] of Object.entries(await DATASTORE.getConversationsSummary())) {
     const convId = Number(key);

@@ -2,6 +2,7 @@ import { throttle } from 'es-toolkit';
 import { html, nothing } from 'lit/html.js';
 import { templates } from '../../../../templates/templates.g.ts';
 import { CHATMODEL } from '../../../chat/index.ts';
+import { keepDrafts } from '../../../chat/drafts.ts';
 import { startChat, type ChatPageInit } from '../../../chat/open-chat.ts';
 import { ownLogin, withoutUser } from '../../../chat/participants.ts';
 import type { ServerChatMessage } from '../../../chat/records.ts';
@@ -270,7 +271,7 @@ class ConversationPage {
   private keepDraft(text: string): void {
     // The id of a deleted conversation is the next new one's.
     if (text && chat.conversations.has(this.convId!)) chatTypingRecord.set(this.convId!, text);
-    else chatTypingRecord.delete(this.convId!);
+    else if (chatTypingRecord.delete(this.convId!)) keepDrafts();
   }
 
   private async send(): Promise<void> {
