@@ -23,7 +23,7 @@ import type { FerrunStreamContent } from '../items/chat/cloud/ferrun-stream-cont
 import type { WZ_CHAT_VIEW } from '../views/chat/cloud/host/index.ts';
 import type { pushTypeDetail } from '../application/requests/notification-actions.ts';
 
-/** What the floors below call above themselves, besides `kivo.app`. `setup.ts` fills it. */
+/** What the floors below call above themselves, besides `kivo.app`. `application/floors.ts` fills it. */
 export const roof = {} as {
   /** What belongs to the page rather than to the running app, such as requests to show something. */
   App: typeof App;
@@ -36,8 +36,10 @@ export const roof = {} as {
   WZ_CHAT_VIEW: typeof WZ_CHAT_VIEW;
   pushTypeDetail: typeof pushTypeDetail;
   factoryReset: typeof factoryReset;
+  /** Changes a setting and saves it. */
+  setSetting: typeof set;
 
-  // Of the models, for the server and the local data below them.
+  // The models that the account and the local data ask, which lie below them.
   applyConfig: typeof applyConfig;
   pictureCredentialFor: typeof pictureCredentialFor;
   CALLTHROUGH_HANDLER: typeof CALLTHROUGH_HANDLER;
@@ -52,6 +54,4 @@ export const roof = {} as {
   STATUS: typeof STATUS;
   WEB_RTC: typeof WEB_RTC;
   WZAUTHMODEL: typeof WZAUTHMODEL;
-  /** Changes a setting and saves it. */
-  setSetting: typeof set;
 };

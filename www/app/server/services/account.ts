@@ -259,7 +259,7 @@ function featuresV2(server?: string, user?: string, pass?: string) {
   } as const;
 }
 
-/** Open to people who aren't logged in. */
+/** A route for people who aren't logged in. */
 function passwordRoute(user: string): string {
   return `/kvt/unauth/api/v1/users/${encodeURIComponent(user)}/password`;
 }

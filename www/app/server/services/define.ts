@@ -13,7 +13,7 @@ interface Common {
   lowPriority?: boolean | undefined;
   /** What the caller gets of the reply; throws when it isn't there. The whole reply when absent. */
   result?: (reply: unknown) => unknown;
-  /** Written before the request goes. */
+  /** Log lines that are written before the request goes. */
   debug?: Line;
   info?: Line;
   /** The error line, or all that a failure leads to. */
@@ -26,7 +26,7 @@ interface Common {
 
 /** An operation of the JSON servlet. */
 interface Servlet extends Common {
-  /** In the client service model, or with its package. */
+  /** A class of the client service model. Any other comes with its package. */
   class: string;
   /** Named like the class when absent. */
   method?: string;
@@ -68,7 +68,7 @@ interface Download extends Common {
   address: string;
 }
 
-/** Nothing is sent. */
+/** A row for which nothing is sent. */
 interface Refusal {
   refusal: Line;
 }

@@ -15,7 +15,7 @@ const CLOUD = 'Ferrun';
 
 type CloudTokens = Pick<TopValues, 'access_token' | 'refresh_token' | 'expires_in' | 'token_type'>;
 
-/** For what the app keeps for itself, out of the user's sight. */
+/** The access mask of what the app keeps for itself, out of the user's sight. */
 const OWN = 28;
 
 let cloudSignInEnded = false;
@@ -29,7 +29,7 @@ export function isWZAuthEnable(): boolean {
   return get(`${ACCOUNT}.auth_provider`) === CLOUD && !cloudSignInEnded;
 }
 
-/** Creates the record. */
+/** The server's address. Creates the record where there is none. */
 export function zamServer(): string {
   return asText(getSettingsFromDottedString(`${ACCOUNT}.server_ip`).value);
 }
@@ -103,7 +103,7 @@ export function isACD(): boolean {
   return get('general.is_acd') === '1' || user.devFeatures.includes('acd');
 }
 
-/** Without a value the record goes. */
+/** Sets a record of the tree, or removes it when there is no value. */
 function keep<Name extends keyof TopValues>(name: Name, value: TopValues[Name] | undefined): void {
   if (value === undefined) delete settings[name];
   else Object.assign(settings, { [name]: { value, access: OWN } });

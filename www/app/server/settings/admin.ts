@@ -28,7 +28,7 @@ export interface AdminSettings {
   [field: string]: unknown;
 }
 
-/** In memory only: the server has them. */
+/** The administrator's settings, in memory only: the server has them. */
 let adminSettings: AdminSettings = {};
 
 export function getAdminSettings(): AdminSettings {
@@ -39,7 +39,7 @@ export function IsAutoStartAdminControlled(): boolean {
   return build.win10 && adminSettings.enableAutoStart !== undefined;
 }
 
-/** A failure leaves the last ones in force. */
+/** Asks for the administrator's settings. A failure leaves the last ones in force. */
 export async function fetchAdminSettings(keepTelephonyMode = false): Promise<void> {
   let fetched: AdminSettings | undefined;
   try {

@@ -5,7 +5,7 @@ import { noticeSettings } from '../../core/notice-kinds.ts';
 import { PSP_AUDIO, PSP_VIDEO } from './calling-mode.ts';
 import type { SettingRecord, SettingsTree } from '../../core/settings/tree.ts';
 
-/** Belong to the device and its installation rather than to the account. */
+/** Settings that belong to the device and its installation rather than to the account. */
 const KEPT = [
   'configRequestUrl',
   'configDownloadDate',
@@ -16,7 +16,7 @@ const KEPT = [
   'previousClientVersion',
 ] as const;
 
-/** A cloud account's, which a fresh tree takes over. */
+/** Settings of a cloud account that a fresh tree takes over. */
 export const CLOUD_SESSION = [
   'refresh_token',
   'access_token',

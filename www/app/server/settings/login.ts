@@ -14,7 +14,7 @@ import { settings, type SettingRecord, type SettingsTree } from '../../core/sett
 import { keepLocally } from '../../core/local-store.ts';
 import { set } from './values.ts';
 
-/** What belongs to the device, or was settled on it. */
+/** Settings that belong to the device, or were settled on it. */
 const KEPT = [
   'ftueComplete',
   'licenseAccepted',
@@ -79,7 +79,7 @@ function isAnotherLogin(server: string, user: string): boolean {
   return Boolean(USER.account.ferrunEnabledOnServer && before && now && before !== now);
 }
 
-/** What a fresh tree would take over from them, and what lies outside it. */
+/** Forgets what a fresh tree would take over from the former user, and what of theirs lies outside it. */
 function forgetFormerUser(): void {
   // The local database knows its owner by this address too.
   account().email.value = USER.account.primaryEmail ?? '';

@@ -8,7 +8,7 @@ const STATE_KEYS = ['__wzun_', '__wzsn_', 'upn', 'accountId', 'authFlow'] as con
 type StateKey = (typeof STATE_KEYS)[number];
 type TokenKey = Parameters<typeof account.getToken>[0];
 
-/** Hosts ask for both by these operations. */
+/** Whether a key is of the sign-in's state. Hosts ask for that and for tokens by the same operations. */
 const isState = (key: string): key is StateKey => (STATE_KEYS as readonly string[]).includes(key);
 const stored = (text: string) => (build.debug ? text : encodeBase64(text));
 
@@ -16,7 +16,7 @@ export function makePersistState(key: StateKey, value: string): void {
   if (isState(key)) localStorage.setItem(stored(key), stored(value));
 }
 
-/** Undefined when there is none. */
+/** What is kept under a key. Undefined when there is nothing. */
 export function getPersistState(key: StateKey | TokenKey): string | undefined {
   if (!isState(key)) return asText(account.getToken(key)) || undefined;
   const value = localStorage.getItem(stored(key));
@@ -29,7 +29,7 @@ export function removePersistState(key: StateKey | TokenKey): void {
   else account.setToken(key, '');
 }
 
-/** Gives what puts the present state back. */
+/** Remembers the present state. The result puts it back. */
 export function keepSignInState(): () => void {
   const kept = STATE_KEYS.map((key) => [key, getPersistState(key)] as const);
   return () => {

@@ -86,7 +86,7 @@ export function timeFor401Token(token: string): number {
   return refusalOf(token)?.invalidAt ?? 0;
 }
 
-/** What remains refused by the other channel stays. */
+/** Forgets a channel's refusal of a credential. The other channel's stays. */
 function accept(key: string, type: Channel): 'fully' | 'partially' | undefined {
   const refusal = refusals()[key]!;
   const left = refusal.type & ~type;

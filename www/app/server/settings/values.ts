@@ -8,7 +8,7 @@ import type { SettingRecord } from '../../core/settings/tree.ts';
 const USER_CHANGES = 2;
 const ANYONE_CHANGES = 2 | 8;
 
-/** An existing record keeps its access; a new one takes the given one. */
+/** Changes a setting and saves it. An existing record keeps its access; a new one takes the given one. */
 export function set<Path extends SettingPath>(
   path: Path,
   value: SettingValues[Path] | SettingRecord<SettingValues[Path]> | undefined,

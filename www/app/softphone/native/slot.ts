@@ -26,7 +26,7 @@ export class Slot extends CallHandler {
     [this.mSlotId, this.mConfig] = [slotId, config];
   }
 
-  /** With a list, even an empty one, the stack has the line already. */
+  /** Configures the line. A list of calls, even an empty one, says that the stack has the line already. */
   begin(existingCalls?: readonly Properties[]): void {
     if (existingCalls) return this.takeOver(existingCalls);
     this.setState(PSP.PSP_ConfiguringSlot);

@@ -11,7 +11,7 @@ const { Messages } = PSP_IDS;
 const { PSP_Ready, PSP_RegistrationFailed, PSP_RegistrationLost, PSP_Offline } = stackStates;
 
 const [NONE, INITIAL, CONNECTED] = [0, 1, 2];
-/** In ms. A network that is back by then was never away. */
+/** How long a network may be away, in ms, before the stack is told. */
 const CONFIRMATION = 3000;
 const BUSY_HERE = 486;
 

@@ -9,12 +9,12 @@ export const quoted = (text: string): string => `"${oneLine(text).replace(/["\\]
 
 const line = ({ name, value }: ExtensionHeader): string => oneLine(`${name}: ${value}`);
 
-/** What goes out with every request. */
+/** The headers of every request. */
 export function commonHeaders({ staticExtensionHeaders }: PhoneConfig): string[] {
   return staticExtensionHeaders.filter(({ types }) => !types).map(line);
 }
 
-/** Only an emergency call tells where the user is. */
+/** The headers of a call. Only an emergency call tells where the user is. */
 export function callHeaders(config: PhoneConfig, location: LocationData, options: CallOptions): string[] {
   if (!options.isEmergency) return [];
   const headers = config.staticExtensionHeaders.filter(

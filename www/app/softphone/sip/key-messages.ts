@@ -1,7 +1,7 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import { pause } from '../../core/utils/waiting.ts';
 
-/** In ms: a key, and the silence after it. */
+/** How long a key lasts, and the silence after it, in ms. */
 export const KEY_TIME = { duration: 120, interToneGap: 80 };
 const COMMA = 2000;
 
@@ -10,7 +10,7 @@ interface Library {
   sendRequest(method: 'INFO', options: { extraHeaders: string[]; body: string; eventHandlers: object }): void;
 }
 
-/** For a line that carries no keys in its sound. Rejects with the first that the other side doesn't take. */
+/** Sends keys on a line that carries none in its sound. Rejects with the first that the other side doesn't take. */
 export async function sendKeysAsMessages(
   session: RTCSession,
   keys: string,

@@ -1,10 +1,10 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import { holdoff } from '../../core/utils/holdoff.ts';
 
-/** In ms: for more addresses once there is one, and for the first. */
+/** How long a call waits for more addresses once it has one, and for the first, in ms. */
 const MORE_ADDRESSES = 1000;
 const FIRST_ADDRESS = 5000;
-/** In ms. The browser tells of each key, and the longest pause between two is that of a comma: two seconds. */
+/** After so much silence, in ms, no key follows: the browser tells of each, and a comma is a pause of two seconds. */
 const KEYS_SILENT = 5000;
 
 /** A browser may look for its addresses for a long time, and on a machine without a network for ever. */

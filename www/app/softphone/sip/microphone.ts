@@ -1,7 +1,7 @@
-/** The user has said no, or there is none: the cause tells. */
+/** There is no microphone, or the user has said no: the cause tells. */
 export class NoMicrophone extends Error {}
 
-/** Asked for with the first call and given back after the last, so that the browser's mark tells the truth. */
+/** The microphone, asked for with the first call and given back after the last: the browser's mark tells the truth. */
 export class Microphone {
   private source: Promise<MediaStream> | undefined;
   private readonly ask: () => Promise<MediaStream>;
@@ -39,7 +39,7 @@ export class Microphone {
   }
 }
 
-/** For a call that has to go out without a microphone. */
+/** A silent voice, for a call that has to go out without a microphone. */
 export function silence(): MediaStream {
   return new AudioContext().createMediaStreamDestination().stream;
 }

@@ -33,7 +33,7 @@ export class Mix {
     await Promise.all(switches);
   }
 
-  /** Again when the voice has another track: a source keeps to the one that it began with. */
+  /** Called again when the voice has another track: a source keeps to the one that it began with. */
   addVoice(voice: MediaStream): void {
     const line = this.lines.get(voice);
     if (line) this.sound.createMediaStreamSource(voice).connect(line);
@@ -58,7 +58,7 @@ export class Mix {
   }
 }
 
-/** What arrives on a line. */
+/** The sound that arrives on a line. */
 export function soundOf(connection: RTCPeerConnection): MediaStream {
   const tracks = connection.getReceivers().map(({ track }) => track);
   return new MediaStream(tracks.filter(({ kind }) => kind === 'audio'));

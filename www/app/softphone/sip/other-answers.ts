@@ -3,7 +3,7 @@ import type { IncomingResponse } from 'jssip/lib/SIPMessage.js';
 
 type Answer = IncomingResponse & { to_tag?: string };
 
-/** What is the session's own. */
+/** Members of the library's session that it doesn't publish. */
 interface Library {
   _dialog?: { id: { remote_tag: string }; terminate(): void };
   _receiveInviteResponse(response: Answer): void;

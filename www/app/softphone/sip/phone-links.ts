@@ -30,12 +30,12 @@ export function readLinks(message: string): string {
   return read + message.slice(head!.length);
 }
 
-/** Who sent a link gets it back as it was. */
+/** Puts the links back into an answer: who sent one gets it as it was. */
 export function writeLinks(message: string): string {
   return message.replace(/sip:([^@\s<>]+)@tel\.invalid;user=phone/g, 'tel:$1');
 }
 
-/** The number alone: what may follow it says where it is valid. */
+/** The number in an address, without what may follow it and says where it is valid. */
 export function numberIn({ user }: { user?: string | null }): string {
   return user?.split(';')[0] ?? '';
 }

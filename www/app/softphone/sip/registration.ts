@@ -1,21 +1,21 @@
 import { onReturn, steadyTimeout } from '../../core/steady-clock.ts';
 import type { RegistrationName } from './types.ts';
 
-/** In seconds, before each next try after a refusal. The last one repeats. */
+/** The waits before each next try after a refusal, in seconds. The last one repeats. */
 const WAITS = [2, 4, 8, 15, 25];
-/** In seconds: for the registrar's answer; less where the socket may have died unnoticed. */
+/** How long the registrar may take to answer, in seconds; less where the socket may have died unnoticed. */
 const PATIENCE = 30;
 const PATIENCE_AFTER_RETURN = 5;
-/** In seconds. A registrar that grants next to nothing isn't asked without a pause. */
+/** The shortest time between two registrations, in seconds, whatever the registrar grants. */
 const SHORTEST_RENEWAL = 2;
-/** In seconds. A timer for much more would overflow, and run at once. */
+/** The longest time until a registration is renewed, in seconds: a timer for much more would run at once. */
 const LONGEST_GRANT = 86_400;
 
 const FORBIDDEN = 403;
 const GONE = 410;
-/** The same password would meet the same answer, and may lock the account. */
+/** Refusals after which nothing is tried again: the same password would be refused again, and may lock the account. */
 const FINAL = [401, FORBIDDEN, 407, GONE];
-/** In seconds. What is forbidden may be one device too many: that passes. Often enough for it, too seldom for a lock. */
+/** The wait after a "forbidden", in seconds: it may mean one device too many, which passes. So rare a try locks nothing. */
 const PARDON = 300;
 
 /** What a registration needs of its phone. */
@@ -33,9 +33,9 @@ export class Registration {
   private cancelTimer: (() => void) | undefined;
   private cancelPardon: (() => void) | undefined;
   private refusals = 0;
-  /** Why it won't try again. */
+  /** The reason for which the registration isn't tried again. */
   private finalReason: string | undefined;
-  /** There while the line is registered. */
+  /** Set while the line is registered. */
   private releaseLock: (() => void) | undefined;
 
   constructor(registrar: Registrar) {

@@ -28,7 +28,7 @@ export interface Line {
   readonly farewells: (() => void)[];
   isConnected(): boolean;
   invite(address: string, options: LibraryOptions): RTCSession;
-  /** Those of a call that this phone places. */
+  /** Adds the headers of a call that this phone places. */
   addHeaders(session: RTCSession, options: CallOptions): void;
   /** The SIP address of a number; throws when it makes none. */
   addressOf(number: string): string;
@@ -38,7 +38,7 @@ export interface Line {
 /** The front hangs up an id that it knows as ended, so none returns in a page's life. */
 let lastId = 0;
 
-/** In ms: between two looks whether the sound is there, and how long a new call waits for the others to be held. */
+/** The pause between two looks whether the sound is there, and how long a new call waits for others to be held, in ms. */
 const NEXT_LOOK = 50;
 const LONGEST_HOLD = 2000;
 
@@ -66,7 +66,7 @@ export class SipCall {
   private readonly line: Line;
   private readonly life = new AbortController();
   private session: RTCSession | undefined;
-  /** In a transfer that the phones carry out themselves: the session that is about to take its place. */
+  /** The session that is about to take the place of this one, in a transfer that the phones carry out themselves. */
   private successor: RTCSession | undefined;
   private voice: MediaStream | undefined;
   private isEstablished = false;
@@ -89,7 +89,7 @@ export class SipCall {
     },
     onRefusal: () => this.line.listeners.holdRefused?.({ callId: this.callId }),
   });
-  /** The page itself joins it with another call. */
+  /** The conference in which the page itself joins this call with another. */
   private mix: Mix | undefined;
   private stopRingback: (() => void) | undefined;
 
@@ -294,7 +294,7 @@ export class SipCall {
     return other;
   }
 
-  /** None when the call has ended meanwhile. */
+  /** Gets the call's voice. None when the call has ended meanwhile. */
   private async takeVoice(onUnheard?: CallOptions['onUnheard']): Promise<MediaStream | undefined> {
     this.voice = await this.line.microphone.open().catch((reason) => {
       if (!onUnheard) throw reason;
@@ -353,7 +353,7 @@ export class SipCall {
     this.carry(session);
   }
 
-  /** From now on the call is this session. */
+  /** Makes this session the call's. */
   private carry(session: RTCSession): void {
     this.session = session;
     for (const change of ['hold', 'unhold'] as const) {
@@ -409,7 +409,7 @@ export class SipCall {
     begin(this.line.invite(String(uri), { mediaStream: voice, extraHeaders }));
   }
 
-  /** The old session switches its own off while the other side holds it. */
+  /** A copy of the voice for a new session: the old one switches its own off while the other side holds it. */
   private copyVoice(): MediaStream {
     const voice = this.voice!.clone();
     switchTracks(voice, !this.line.isMuted && !this.hold.isWanted);
@@ -533,7 +533,7 @@ export class SipCall {
     this.end(isUsual ? 'Disconnected' : 'Failed');
   }
 
-  /** The one last state. The phone still knows the call while it is told. */
+  /** Tells the call's last state, once. The phone still knows the call while it is told. */
   private end(name: EndName, farewell: Parameters<RTCSession['terminate']>[0] = {}): void {
     if (this.isOver) return;
     this.life.abort();

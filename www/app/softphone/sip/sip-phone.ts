@@ -11,7 +11,7 @@ import type { CallOptions, LocationData, PhoneConfig, PhoneListeners, Registrati
 
 /** Milliseconds for which a stop waits for the registrar's answer. */
 const FAREWELL = 2000;
-/** Seconds. How long a call rings is the call server's decision. */
+/** The longest time that a call rings, in seconds: the call server decides sooner. */
 const LONGEST_RING = 3600;
 
 /** A SIP phone in the page, for one registration: after `unregister` it is spent. It knows nothing of the app. */
@@ -81,7 +81,7 @@ export class SoftPhone {
     setTimeout(() => this.isStopped || agent.start());
   }
 
-  /** Always ends in the network's "Disconnected", whatever the registrar does. */
+  /** Ends the registration, and always in the network's "Disconnected", whatever the registrar does. */
   unregister(): void {
     if (this.isStopped) return;
     this.isStopped = true;
@@ -103,7 +103,7 @@ export class SoftPhone {
     agent?.stop();
   }
 
-  /** For a device that has changed its network: the socket may look open and be dead. Calls go on over the next one. */
+  /** Opens a new socket after a change of the network, as the old one may look open and be dead. Calls go on over it. */
   reconnect(): void {
     this.running?.socket.reopen();
   }

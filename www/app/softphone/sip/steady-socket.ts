@@ -3,10 +3,10 @@ import type { Socket } from 'jssip/lib/Socket.js';
 import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
 import { readLinks, writeLinks } from './phone-links.ts';
 
-/** In seconds, before each next try. The last one repeats. */
+/** The waits before each next try, in seconds. The last one repeats. */
 const WAITS = [1, 2, 4, 8, 15];
 const KEEP_ALIVE_MS = 30_000;
-/** One that has stood so long was good, and its loss an accident: the next try needs no wait. */
+/** A socket that has stood so long was good, and its loss an accident: the next try needs no wait. */
 const GOOD_AFTER_MS = 10_000;
 
 /**
@@ -18,7 +18,7 @@ export class SteadySocket implements Socket {
   onconnect = (): void => {};
   ondisconnect = (_error: boolean): void => {};
   ondata = (_data: unknown): void => {};
-  /** Sees each text after the library has. */
+  /** Hears each text after the library has. */
   onText = (_text: string): void => {};
 
   readonly url: string;
@@ -63,7 +63,7 @@ export class SteadySocket implements Socket {
     this.wire.disconnect();
   }
 
-  /** Gives up one that is dead, or a try that hangs, and opens another at once. */
+  /** Gives up a dead socket, or a try that hangs, and opens another at once. */
   reopen(): void {
     this.wire.disconnect();
     this.lose();

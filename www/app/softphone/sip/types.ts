@@ -13,7 +13,7 @@ export const ExtHeaderMessageTypes = { CallEmergency: 'CallEmergency' } as const
 export interface ExtensionHeader {
   name: string;
   value: string;
-  /** Only these requests carry it. */
+  /** The only requests that carry the header. */
   types?: keyof typeof ExtHeaderMessageTypes;
 }
 
@@ -33,10 +33,10 @@ export interface PhoneConfig {
   sessionExpires: number;
   registerExpires: number;
   userAgent: string;
-  /** By it the registrar knows this device again after a reload. */
+  /** The id by which the registrar knows this device again after a reload. */
   instanceId?: string;
   codecs: { audio: readonly string[] };
-  /** Else the keys go out in the sound, where the line takes them so. */
+  /** Whether keys go out as messages. Else they go out in the sound, where the line takes them so. */
   sendsKeysAsMessages?: boolean;
   conference?: ConferenceMode;
   /** Milliseconds. */
@@ -47,7 +47,7 @@ export interface PhoneConfig {
   contactUri: { user: string; params: readonly { key: string; value: string }[] };
   /** Files by sound type. */
   soundResources: Readonly<Record<string, string | undefined>>;
-  /** In the place of the browser's default microphone. */
+  /** Opens the microphone, in the place of the browser's default one. */
   openMicrophone?: () => Promise<MediaStream>;
   /** The other side of a call wants this phone to call somebody else: how to do that, or nothing where it mustn't. */
   allowReferral(referral: Referral): Promise<CallOptions | undefined>;

@@ -78,7 +78,7 @@ async function sendKeysBehindNumber(record: PSPCall, call: SipCall): Promise<voi
   broadcast({ type: messages.CALL_DTMF_SENT, call: record, success, sentDtmf, pendingDtmf });
 }
 
-/** Answers whether they went out. They may be a PIN: the log learns only how many they are. */
+/** Answers whether the keys went out. They may be a PIN: the log learns only how many there are. */
 export async function sendKeys(call: SipCall, keys: string): Promise<boolean> {
   try {
     await call.sendDtmf(keys);

@@ -22,7 +22,7 @@ import { pseudoMacAddress } from '../../core/utils/mac-address.ts';
 import { allowReferral } from './referral.ts';
 
 const GATEWAY_PORT = 5063;
-/** In the order of their tones' files. */
+/** The keys, in the order of their tones' files. */
 const KEYS = '0123456789*#'.split('');
 
 export function webMacAddress(): string {
@@ -30,7 +30,7 @@ export function webMacAddress(): string {
   return name ? pseudoMacAddress(name) : '';
 }
 
-/** None without a complete SIP account. */
+/** The web softphone's configuration. None without a complete SIP account. */
 export function getPsp3Config(): PhoneConfig | undefined {
   const credentials = WEB_RTC.getCredentials();
   if (!credentials?.pbxUsername || !credentials.pbxHost || !credentials.pbxPassword) {

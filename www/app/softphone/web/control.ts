@@ -81,7 +81,7 @@ export function rejectCall(id: number): boolean {
   return true;
 }
 
-/** Nobody can send the keys behind the number: this side is gone by then. */
+/** Transfers a call without the keys behind the number: nobody is there to send them. */
 export function blindTransferCall(id: number, dialString: string): void {
   const [number] = splitDialString(dialString);
   attempt(id, messages.CALL_TRANSFER_FAILED, (call) => call.blindTransfer(number));

@@ -46,7 +46,7 @@ const pbxSetting = (name: SipField): string => textAt(`accounts.name_of_account.
 export const WEB_RTC = {
   cachedCreds: undefined as WebCredentials | undefined,
 
-  /** After a login. Nothing else starts the web softphone then. */
+  /** Starts the web softphone after a login, where nothing else does. */
   init(): void {
     if (!build.browser || !supported()) return;
     WEB_RTC.getCredentials();
@@ -71,7 +71,7 @@ export const WEB_RTC = {
   },
 };
 
-/** The one whose account the configuration holds; without that, the one that the user chose. */
+/** The place of the line whose account the configuration holds or, without that, of the one that the user chose. */
 function indexOfOwnLine(lines: Destination[]): number {
   const name = SETTINGS.isDeployed() && pbxSetting('sip_user_name');
   const configured = lines.findIndex(({ sipUserName, number }) => (sipUserName ?? number) === name);

@@ -15,7 +15,7 @@ const browserKinds: Record<DeviceKind, MediaDeviceKind> = {
 
 let known: readonly MediaDeviceInfo[] = [];
 
-/** Until the user has allowed a kind, the browser names one device of it, without id and name. */
+/** The devices of a kind. Until the user has allowed it, the browser lists one of them, without id and name. */
 export function devicesOf(kind: DeviceKind): MediaDevice[] {
   const devices = known.filter((device) => device.kind === browserKinds[kind]);
   const inUse = devices.find(({ deviceId }) => deviceId === savedId(kind)) ?? devices[0];
@@ -26,7 +26,7 @@ export function devicesOf(kind: DeviceKind): MediaDevice[] {
   }));
 }
 
-/** For a user who wants to choose: they are asked for the microphone where the names depend on that. */
+/** Reads the list for a user who wants to choose, and asks them for the microphone where the names depend on that. */
 export async function readDevices(): Promise<void> {
   await list();
   if (!known.some(({ kind, label }) => kind === 'audioinput' && !label)) return;
@@ -39,7 +39,7 @@ async function list(): Promise<void> {
   known = (await navigator.mediaDevices?.enumerateDevices()) ?? [];
 }
 
-/** It holds for the calls that run, and for all later ones. */
+/** Chooses a device for the calls that run, and for all later ones. */
 export function chooseDevice(kind: DeviceKind, device: MediaDevice): void {
   saveChoice(kind, device);
   if (kind === 'audioInputDevices') changeMicrophone();
@@ -50,7 +50,7 @@ function changeMicrophone(): void {
   web.phone?.changeMicrophone().catch(reportException);
 }
 
-/** The chosen one, or the browser's own while that is unplugged. */
+/** The chosen microphone, or the browser's own while that is unplugged. */
 export async function openMicrophone(): Promise<MediaStream> {
   const id = savedId('audioInputDevices');
   const usual = () => navigator.mediaDevices.getUserMedia({ audio: true });
@@ -65,7 +65,7 @@ export async function openMicrophone(): Promise<MediaStream> {
   return stream;
 }
 
-/** Not every browser lets a page choose. */
+/** Leads a player to the chosen speaker, where the browser lets a page choose. */
 export function useSpeaker(player: HTMLAudioElement): void {
   const id = savedId('audioOutputDevices');
   if (!player.setSinkId || player.sinkId === id) return;

@@ -58,7 +58,7 @@ export function sendLocation(location?: string): void {
   });
 }
 
-/** There is nothing in a browser to run it for but calls. */
+/** Starts the web softphone, which in a browser runs for calls only. */
 export function start(register: boolean): void {
   if (web.phone) return;
   if (!register) return onStartupFailed();
@@ -94,13 +94,13 @@ async function registerPhone(phone: SoftPhone): Promise<void> {
   }
 }
 
-/** Call servers look for "WebRTC/" right behind the bracket. */
+/** The phone's name for itself. Call servers look for "WebRTC/" right behind the bracket. */
 function userAgent(version: string): string {
   const { BF = '', majVer = '' } = kivo.platformData ?? {};
   return `${endpointName()} (${version.replace(/^(.*)(WebRTC\/)/, '$2$1')}/${BF} ${majVer})`;
 }
 
-/** Waits also for a call that is only being dialled: a new configuration restarts the phone unasked. */
+/** Stops the phone after the last call, also one that is only being dialled: a new configuration restarts it unasked. */
 export function stop(): void {
   web.isStopPending = hasCalls();
   if (web.isStopPending) return;
@@ -109,7 +109,7 @@ export function stop(): void {
   else finishStop();
 }
 
-/** A stopped phone has nothing to say to its successor. */
+/** Ends a stop. The phone isn't heard any more: its successor may run already. */
 function finishStop(): void {
   web.phone?.setEventListenersV2({});
   web.phone = undefined;

@@ -10,7 +10,7 @@ import {
   type SettingsTree,
 } from '../../../core/settings/tree.ts';
 
-/** The configuration's own access mask, for what it lacks. */
+/** The access mask of what a configuration lacks: its own. */
 const ACCESS = 28;
 
 /** Brings a downloaded configuration, in place, into the form that the app reads. */

@@ -30,15 +30,15 @@ let preLogin: SettingsTree | undefined;
 
 let isHeld = false;
 
-/** What changes meanwhile is not written: the next start finds what was there before. */
+/** Holds back all writes, or no longer: the next start finds what was there before. */
 export function holdSaves(hold: boolean): void {
   isHeld = hold;
 }
 
-/** So it is on the way to another account. */
+/** Whether writes are held back, as they are on the way to another account. */
 export const areSavesHeld = (): boolean => isHeld;
 
-/** Elsewhere the device itself vouches for its user. */
+/** Whether the server knows the user. Outside of browsers the device itself vouches for them. */
 export function isLoggedIn(): boolean {
   return serverKnowsUser || !build.browser;
 }

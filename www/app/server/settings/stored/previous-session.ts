@@ -41,7 +41,7 @@ export function markAuthenticated(): void {
   if (previous) storePreviousSession({ ...previous, authenticated: true });
 }
 
-/** What they had begun to write in chats. The chat library keeps it for the tab, by conversation only. */
+/** Forgets what the user had begun to write in chats. The chat library keeps it for the tab, by conversation only. */
 export function forgetUnsentTexts(): void {
   sessionStorage.removeItem('wzComponentChatInputs');
 }
