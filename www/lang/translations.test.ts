@@ -9,7 +9,7 @@ import { locales } from '../start/record.ts';
 import { en } from './en.ts';
 import { translations } from './translations.ts';
 
-/** Screens know these texts again by comparing them, so within one place no two may be equal. */
+/** A person tells them apart by their words alone, so within one place no two may be equal. */
 const neighbours: Record<string, TextKey[]> = {
   'page titles': [
     'Home',

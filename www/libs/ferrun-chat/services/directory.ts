@@ -24,6 +24,8 @@ export class ChatAdminService {
   /** Null while a lookup runs, and when it found nothing. */
   readonly principalCache = new Map<string, ChatPrincipal | null>();
   readonly displayNames = new Map<string, string>();
+  /** Whose name isn't known: what shows in its place only says so. */
+  readonly unnamed = new Set<string>();
   readonly emails = new Map<string, string | undefined>();
   readonly avatars = new Map<string, Avatars | null>();
   /** Whose values have arrived or changed. */
@@ -95,7 +97,7 @@ export class ChatAdminService {
       this.#replacedUsers.add(id);
       this.#retryCache.delete(id);
       this.principalCache.set(id, null);
-      this.#show(id, user?.displayName ?? t('wz_chat.unknownUser'), user?.email, avatarsOf(user?.avatar));
+      this.#show(id, user?.displayName, user?.email, avatarsOf(user?.avatar));
       await this.#store(id);
     }
   }
@@ -145,16 +147,18 @@ export class ChatAdminService {
     const name =
       principal.name && this.reverseNames ? principal.name.split(' ').reverse().join(' ') : principal.name;
     this.principalCache.set(id, principal);
-    this.#show(id, name || t('wz_chat.unknownUser'), email, avatars);
+    this.#show(id, name, email, avatars);
   }
 
   /** A name that is known stays. */
   #showUnknown(id: string): void {
-    if (!this.displayNames.has(id)) this.#show(id, t('wz_chat.unknownUser'), undefined, null);
+    if (!this.displayNames.has(id)) this.#show(id, undefined, undefined, null);
   }
 
-  #show(id: string, name: string, email: string | undefined, avatars: Avatars | null): void {
-    this.displayNames.set(id, name);
+  #show(id: string, name: string | undefined, email: string | undefined, avatars: Avatars | null): void {
+    this.displayNames.set(id, name || t('wz_chat.unknownUser'));
+    if (name) this.unnamed.delete(id);
+    else this.unnamed.add(id);
     this.emails.set(id, email);
     this.avatars.set(id, avatars);
     this.userChanged$.next(id);
@@ -165,7 +169,8 @@ export class ChatAdminService {
     const user = {
       principalId,
       accountId,
-      displayName: this.getDisplayName(principalId),
+      // The next page may speak another language.
+      displayName: this.unnamed.has(principalId) ? '' : this.getDisplayName(principalId),
       email: this.emails.get(principalId),
       avatars: this.avatars.get(principalId) ?? undefined,
     };

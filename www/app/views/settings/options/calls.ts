@@ -66,17 +66,10 @@ function addChoice<Id>(
   if (METRICS.STATIC_LAYOUT) return page.addSelectOption(label, current, all, choose);
   const index = all.findIndex(({ id }) => isSameId(id, current));
   const drawRow = (row: HTMLElement, { name }: Choice) => (row.textContent = name);
+  const options = { closeOnClick: true };
   const ask = () =>
     new Promise(
-      (done) =>
-        new OptionsDialog(
-          label,
-          all,
-          (at) => done(choose(all[at]!.id)),
-          drawRow,
-          { closeOnClick: true },
-          index,
-        ),
+      (done) => new OptionsDialog(label, all, (at) => done(choose(all[at]!.id)), drawRow, options, index),
     );
   page.addOption(label, ask, { value: all[index]?.name, disabled: all.length === 0 });
 }

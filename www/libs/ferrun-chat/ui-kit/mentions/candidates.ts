@@ -71,7 +71,7 @@ function candidateOf(userId: string): Candidate {
 async function search(query: string): Promise<Candidate[]> {
   const { hub, session, cache, directory } = services;
   if (hub.isOffline())
-    return ((await cache.searchUsers(query)) ?? []).map((user) => ({ ...user, userId: user.principalId }));
+    return ((await cache.searchUsers(query)) ?? []).map(({ principalId }) => candidateOf(principalId));
   await session.whenSignedIn();
   const ask = async ($SearchKeys: string) =>
     itemsOf(

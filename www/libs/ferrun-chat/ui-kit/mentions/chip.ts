@@ -19,8 +19,8 @@ class VxMention extends BaseElement {
 
   /** A mail address that nobody has stays an address; an id is never worth reading. */
   get #name(): string | undefined {
-    const name = services.directory.displayNames.get(this.userId);
-    return name === t('wz_chat.unknownUser') && !isGuid(this.userId) ? undefined : name;
+    const { unnamed, displayNames } = services.directory;
+    return unnamed.has(this.userId) && !isGuid(this.userId) ? undefined : displayNames.get(this.userId);
   }
 
   #redraw = () => this.requestUpdate();

@@ -1,0 +1,32 @@
+import { Subject } from 'rxjs';
+import { expect, test } from 'vitest';
+import { ChatAdminService } from './directory.ts';
+import { t } from './texts.ts';
+
+interface Row {
+  principalId: string;
+  displayName: string;
+}
+
+test('whoever has no name is stored without one: the word for that is each page’s own', async () => {
+  const rows: Row[] = [];
+  const found = { _embedded: { items: [{ userId: 'bob', name: 'Bob Hale' }] } };
+  const news = new Subject();
+  const hub = {
+    getUser$: news,
+    usersChanged$: news,
+    contactsChanged$: news,
+    isOffline: () => false,
+    admin: { getUsers: async () => found, getEntities: async () => ({}) },
+  };
+  const session = { whenSignedIn: async () => {}, accountId: 'a', userId: 'me' };
+  const cache = { addUser: async (row: Row) => void rows.push(row) };
+  const open = () => new ChatAdminService(hub as never, session as never, cache as never);
+
+  await open().getPrincipals(['bob', 'nobody@uc.test']);
+  expect(rows.map(({ displayName }) => displayName)).toEqual(['Bob Hale', '']);
+  const next = open();
+  for (const { principalId, displayName } of rows) next.setCacheValues(principalId, displayName);
+  expect([...next.displayNames.values()]).toEqual(['Bob Hale', t('wz_chat.unknownUser')]);
+  expect([...next.unnamed]).toEqual(['nobody@uc.test']);
+});
