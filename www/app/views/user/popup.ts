@@ -81,7 +81,7 @@ export class UserPopup {
       signal,
     );
     const softphone = this.addRow('headset', Softphone);
-    const customStatusDiv = createDiv(softphone, 'user-popup-state width-constrained-1-h');
+    const customStatusDiv = createDiv(softphone, 'user-popup-state');
     new UserInteraction(softphone, {
       signal,
       rightAligned: true,
