@@ -4,6 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { slots } from '../../core/slots.ts';
+import { lacksSpeaker } from '../../core/utils/speaker.ts';
 import { BufferAudio } from './buffer-audio.ts';
 import { PlaybackError, VoicemailLoadError } from './errors.ts';
 import { VOICEMAIL } from './index.ts';
@@ -135,16 +136,13 @@ export class VoicemailPlayback {
 
   audioError(): void {
     if (this.state === 'empty') return;
-    const { code, message } = ('error' in this.audio && this.audio.error) || {};
-    const text = `Voice mail message audio error: ${mediaErrors[code ?? 0]}`;
+    const error = 'error' in this.audio ? this.audio.error : undefined;
+    const text = `Voice mail message audio error: ${mediaErrors[error?.code ?? 0]}`;
     LOG.e(TAG, text);
     // There the player complains of what it then plays.
     if (build.osx && isDuvo()) return;
-    // Firefox tells only by these words that nothing is there to play it on.
-    const isMute = message?.includes('MediaSinkAudio');
-    this.options.onError(
-      new VoicemailLoadError(text, isMute ? PlaybackError.NO_SPEAKER : PlaybackError.AUDIO_ERROR),
-    );
+    const reason = lacksSpeaker(error) ? PlaybackError.NO_SPEAKER : PlaybackError.AUDIO_ERROR;
+    this.options.onError(new VoicemailLoadError(text, reason));
   }
 
   play(): void {

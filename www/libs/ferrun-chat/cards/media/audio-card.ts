@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { lacksSpeaker } from '../../../../app/core/utils/speaker.ts';
 import { define } from '../../../elements/base.ts';
 import { isMobile } from '../../helpers/device.ts';
 import { fieldsOf, textOf } from '../../message-item/content/bodies.ts';
@@ -44,6 +45,10 @@ class AudioCard extends BaseCardComponent {
     super();
     for (const type of ['play', 'pause', 'ended', 'timeupdate', 'durationchange'])
       this.audio.addEventListener(type, () => this.requestUpdate());
+    this.audio.addEventListener('error', () => {
+      const { error } = this.audio;
+      if (lacksSpeaker(error)) this.#fail('wz_chat.noSpeaker', error);
+    });
   }
 
   get #isVoicemail(): boolean {
@@ -78,13 +83,16 @@ class AudioCard extends BaseCardComponent {
       // Paused before it began, or the browser wants another press: the button says so.
       const isHarmless =
         error instanceof DOMException && ['AbortError', 'NotAllowedError'].includes(error.name);
-      if (isHarmless || this.signal.aborted) return;
-      this.stage = undefined;
-      audio.pause();
-      const logText = 'audio-card.component.playAudioMessage(): Error';
-      if (this.host) this.host.report('wz_chat.failedToPlayAudio', logText, this.item.messageId, error);
-      else log.error(logText, this.item.messageId, error);
+      if (!isHarmless && !this.signal.aborted) this.#fail('wz_chat.failedToPlayAudio', error);
     }
+  }
+
+  #fail(text: string, error: unknown): void {
+    this.stage = undefined;
+    this.audio.pause();
+    const logText = 'audio-card.component.playAudioMessage(): Error';
+    if (this.host) this.host.report(text, logText, this.item.messageId, error);
+    else log.error(logText, this.item.messageId, error);
   }
 
   async #load(): Promise<void> {
