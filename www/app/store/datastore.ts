@@ -60,10 +60,10 @@ export interface CallEntry {
 
 /** A message of the chat that runs over the client service server. */
 export interface ChatMessage extends OpenRecord {
-  /** No two stored messages have the same. */
+  /** The store's own id: no two messages have the same. */
   _id: string | number;
   messageId?: string;
-  /** 0 for messages outside any conversation. */
+  /** The conversation's id. 0 for messages outside any. */
   convId?: number;
   from?: string;
   roomId?: RoomId;
@@ -75,7 +75,7 @@ export interface ChatMessage extends OpenRecord {
 }
 
 export interface ChatConversation extends OpenRecord {
-  /** Given by the store. */
+  /** The store gives it. */
   id?: number;
   /** Logins. */
   participants: string[];
@@ -88,9 +88,9 @@ export interface ChatConversation extends OpenRecord {
 
 export interface ConversationSummary {
   numMessages: number;
-  /** Without notices that somebody joined or left. */
+  /** The count of unread messages, without notices that somebody joined or left. */
   numUnread: number;
-  /** Those of the last message. */
+  /** The participants of the last message. */
   participants?: string[];
   lastChatMessage?: ChatMessage;
   lastMessage?: ChatMessage;
@@ -159,9 +159,9 @@ export interface StoreLifecycle {
 
 /** Rows under two numbers. `STORAGE` gives them names. */
 export interface ValueStore {
-  /** The empty text when there is none. SQL gives a structure as JSON text, and a boolean as 1 or 0. */
+  /** A value, or the empty text when there is none. SQL gives a structure as JSON text, and a boolean as 1 or 0. */
   getValue(id: number, additionalId?: number): Promise<any>;
-  /** For structures; null when there is none. SQL rejects a text that is no JSON. */
+  /** A structure, or null when there is none. SQL rejects a text that is no JSON. */
   getJSONValue(id: number, additionalId?: number): Promise<any>;
   /** `parse` is for back ends that keep structures as text. */
   getAllValues(id: number, parse?: boolean, asRecord?: false): Promise<any[]>;
@@ -169,7 +169,7 @@ export interface ValueStore {
   setValue(id: number, additionalId: number, value: unknown): Promise<void>;
   /** Rows under other additional ids may stay: clear the id first where the list can have become shorter. */
   setValueArray(id: number, values: readonly unknown[] | Record<number, unknown>): Promise<void>;
-  /** No row of the id stays, and there is no moment without the old ones or the new. */
+  /** Replaces all rows of the id, in one step: there is no moment without the old ones or the new. */
   replaceValueArray(id: number, values: readonly unknown[] | Record<number, unknown>): Promise<void>;
   removeValue(id: number, additionalId?: number): Promise<void>;
   removeAllValues(id: number): Promise<void>;
@@ -178,9 +178,9 @@ export interface ValueStore {
 export interface ChatStore {
   /** Completes the message (`_read`, `_deliveryStatus`). Rejects one that is stored already; SQL looks only in its conversation. */
   addChatMessage(message: ChatMessage, participants: string[]): Promise<void>;
-  /** In the order in which they were stored. */
+  /** A conversation's messages, in the order in which they were stored. */
   getChatMessages(convId: number): Promise<ChatMessage[]>;
-  /** By its `_id`. */
+  /** The message with this `_id`. */
   getChatMessage(id: string | number): Promise<ChatMessage | null>;
   /** Gives the conversation its id. */
   addChatConversation(conversation: ChatConversation): Promise<ChatConversation>;
@@ -190,7 +190,7 @@ export interface ChatStore {
   getConversationsSummary(): Promise<Record<number, ConversationSummary>>;
   removeConversation(convId: number, withRecord?: boolean): Promise<void>;
   clearChatHistory(): Promise<void>;
-  /** Those that were unread. The object store rejects when one is not stored; SQL passes it over. */
+  /** Gives the messages that were unread. The object store rejects when one is not stored; SQL passes it over. */
   markChatsAsRead(messages: readonly ChatMessage[]): Promise<ChatMessage[]>;
   /**
    * Give it the whole message, as `deleteChatMessage` too: SQL finds it by `messageId` and sender, and stores all of
@@ -215,7 +215,7 @@ export interface ContactStore {
   /** `lite` holds the lite records of `full`, in the same order. */
   updateContacts(full: readonly ContactFull[], lite?: readonly ContactLite[]): Promise<void>;
   updateContacts(rows: readonly ContactRow[], lite: undefined, areRows: true): Promise<void>;
-  /** Those of contacts that are not stored are left out. */
+  /** Leaves out the records of contacts that are not stored. */
   updateLiteContacts(lite: readonly ContactLite[]): Promise<void>;
 
   /** With `onLite`, SQL passes over those that have no lite record. */
@@ -241,7 +241,7 @@ export interface ListStore {
   clearVoiceMails(): Promise<void>;
   updateVMMessage(recordingId: string, entry: VoicemailEntry): Promise<void>;
 
-  /** Contact ids. */
+  /** The ids of a group's contacts. */
   getGroupMembers(groupId: number): Promise<string[]>;
   /** Replaces the members of that group. */
   populateGroupMembers(groupId: number, members: readonly string[]): Promise<void>;
@@ -261,7 +261,7 @@ export interface ListStore {
   clearShortcuts(): Promise<void>;
 
   populateChannels(channels: readonly ChannelEntry[]): Promise<void>;
-  /** The last changed first. */
+  /** All channels, the last changed first. */
   getChannels(): Promise<ChannelEntry[]>;
   clearChannels(): Promise<void>;
   populateCategories(categories: readonly ChannelCategory[]): Promise<void>;
@@ -277,7 +277,7 @@ export interface ListStore {
   getWhiteListRequests(): Promise<PresenceRequest[]>;
   /** Adds the requests; one of the same login is replaced. */
   populateWhiteListRequests(requests: readonly PresenceRequest[]): Promise<void>;
-  /** Whether it was unread. */
+  /** Answers whether the request was unread. */
   markWhiteListRequestAsRead(login: string): Promise<boolean>;
   clearWhiteListRequests(): Promise<void>;
 }

@@ -39,7 +39,7 @@ export interface ZebServerInfo {
   deptCodesRequired: boolean;
 }
 
-/** Stands until the first account comes. */
+/** The account until the first one comes. */
 const noAccount: Account = {};
 
 /** What `USER` publishes as fields. Other models write some of them. */
@@ -85,7 +85,7 @@ export const held = {
   csta: { multiplicity: false, numberConversion: false } as CstaStatus,
 };
 
-/** Another user has logged in, or to another server. The account is the new one already. */
+/** Forgets the former user after another one's login, or one to another server. The account is the new one already. */
 export function forgetUser(): void {
   user.features = user.contact = user.destinations = user.zebServerInfo = undefined;
   Object.assign(held, { rights: undefined, contact: undefined, ...noDevices() });

@@ -8,7 +8,7 @@ import { held, user } from './state.ts';
 
 /** What statuses are compared with. */
 export interface KnownDevices {
-  /** As they are shown. */
+  /** The devices as they are shown. */
   devices: readonly CtiDevice[];
   /** Remote extensions among the user's own numbers. */
   ownNumbers: readonly Destination[];
@@ -63,7 +63,7 @@ export function repair(status: DynamicStatus, known: KnownDevices): Partial<Dyna
   return moved || renamed ? { ...moved, ...renamed } : undefined;
 }
 
-/** The device has gone: another may have come in its place. */
+/** Finds the device that has come in the place of a status's own, where that has gone. */
 function followDevice(status: DynamicStatus, known: KnownDevices): Partial<DynamicStatus> | undefined {
   const { unconditionalCtiDeviceId: gone, logOffDeviceLabel: label } = status;
   const { devices, ownNumbers, labels } = known;
@@ -90,7 +90,7 @@ function followDevice(status: DynamicStatus, known: KnownDevices): Partial<Dynam
   return named && to(named.deviceId, named.customLabel);
 }
 
-/** The device is there, under a name that may have changed. */
+/** Gives a status the present name of its device. */
 function followName(status: DynamicStatus, known: KnownDevices): Partial<DynamicStatus> | undefined {
   const { unconditionalCtiDeviceId: id, logOffDeviceLabel: label, userDefinedRE } = status;
   const own =

@@ -10,7 +10,7 @@ export function getSrcDestinations(): Destination[] {
   return oneNumberServiceActive() ? all.filter(({ type }) => type !== 'SoftPhone') : all;
 }
 
-/** None as well when several have the id. */
+/** The destination with this id. None when several have it. */
 export function getSrcDestination(id: number | string): Destination | undefined {
   const found = getSrcDestinations().filter((destination) => destination.id === id);
   return found.length === 1 ? found[0] : undefined;

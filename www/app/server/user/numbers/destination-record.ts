@@ -14,7 +14,7 @@ export interface Destination {
   /** The softphone's account by way of the border gateway. */
   zrgSipUserName?: string;
   zrgSipPassword?: string;
-  /** Under which number a hot-desk registration is programmed. */
+  /** The number under which a hot-desk registration is programmed. */
   prgDN?: string;
   /** The place in the personal ring group, from 1. */
   prgIndex?: number;
@@ -23,17 +23,17 @@ export interface Destination {
   destinationNumber?: string;
   publish?: boolean;
   removeRE?: boolean;
-  /** Calls can be made from here. */
+  /** Whether calls can be made from here. */
   dialableFrom?: boolean;
 
-  /** This client's softphone is set up for it; and runs. */
+  /** Whether this client's softphone is set up for the destination, and whether it runs. */
   clHasSoftphone?: boolean;
   clSoftphoneActive?: boolean;
   clDisplayLabel?: string;
   clIsOnline?: boolean;
-  /** Rings in the current status. */
+  /** Whether the destination rings in the current status. */
   clIsInboundActive?: boolean;
-  /** Of a device's entry: the device, and the destination that it stands for. */
+  /** In a device's entry: the device, and the destination that it stands for. */
   clCtiId?: string;
   clDestId?: number | string;
   clDestLabel?: string;

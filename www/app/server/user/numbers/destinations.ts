@@ -21,7 +21,7 @@ import { store } from '../store.ts';
 import { getTerminalData, setCstaStatus } from '../phones/terminal.ts';
 
 const atServer = new ServerCopy<unknown>();
-/** For a request that adds, changes or removes some. */
+/** Wraps a request that adds, changes or removes destinations. */
 export const changeDestinations = <Answer>(request: Promise<Answer>): Promise<Answer> =>
   atServer.change(request);
 
@@ -74,7 +74,7 @@ function describe({ label, number, id, sipUserName, zrgSipUserName }: Destinatio
   return `\n - ${label} (number: ${number}, id: ${id}${sip}${gateway})`;
 }
 
-/** The list stands without them: their failure is not its own. */
+/** Fetches the devices that stand for destinations. The list stands without them: their failure is not its own. */
 async function fetchDevices(): Promise<void> {
   if (oneNumberServiceActive()) {
     const { allowMultiplicityInTSS, numberConversionInTSS } = await getAccountInfo(true);

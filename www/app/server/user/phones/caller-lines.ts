@@ -12,7 +12,7 @@ export function getCLIList(): CallerLine[] {
 
 let isListMissing = false;
 
-/** For accounts that choose from a list. */
+/** Loads the numbers of accounts that choose from a list. */
 export async function loadCallerLines(): Promise<void> {
   if (isFlexibleCLIActivated()) return;
   isListMissing = true;
@@ -29,7 +29,7 @@ export function getTqSevenCLIList(): TqSevenLine[] {
   return held.tqSevenLines;
 }
 
-/** For call servers whose users switch between their numbers. */
+/** Loads the numbers on call servers whose users switch between theirs. */
 export async function getTqSevenCLINumbers(): Promise<void> {
   if (!isTqSevenFlexibleCLIActivated()) return;
   const reply = await SERVICES.getTqSevenCLINumbers();

@@ -10,7 +10,7 @@ export interface CtiDevice {
   id?: number | string;
   number?: string;
   displayLabel?: string;
-  /** Of a remote extension: the number of the device behind all of them. */
+  /** In a remote extension's record: the number of the device behind all of them. */
   destinationNumber?: string;
 }
 
@@ -24,7 +24,7 @@ export interface CtiDeviceLabel {
   remoteExtension?: string;
 }
 
-/** Texts are empty when there is none. */
+/** What the one-number service tells besides the devices. Texts are empty when there is none. */
 export interface TerminalData {
   /** The device that alerts. */
   activeDevice: string;
@@ -33,8 +33,8 @@ export interface TerminalData {
 }
 
 export interface CstaStatus {
-  /** Several remote extensions may be in use at once. */
+  /** Whether several remote extensions may be in use at once. */
   multiplicity: boolean;
-  /** Numbers are shown in the call server's form. */
+  /** Whether numbers are shown in the call server's form. */
   numberConversion: boolean;
 }

@@ -14,7 +14,7 @@ import { isRemoteDevice, splitRemoteDevice, turnOffRemoteExtensions } from './re
 import { held, user } from '../state.ts';
 import { repairStatuses } from '../status-repair.ts';
 
-/** One at a time: each reads and changes what the one before has left, on the server too. */
+/** The last request. They run one at a time: each reads and changes what the one before has left, on the server too. */
 let last: Promise<unknown> = Promise.resolve();
 
 /**

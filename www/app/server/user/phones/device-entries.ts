@@ -6,7 +6,7 @@ import type { Destination } from '../numbers/destination-record.ts';
 import { deviceIndex, parseLabel } from './device-texts.ts';
 import { held, user } from '../state.ts';
 
-/** Devices' entries have ids of their own, in the order of the call server. */
+/** The first id of the devices' entries, which follow the call server's order. */
 const FIRST_ID = 10;
 const FIRST_REMOTE_ID = 30;
 
@@ -75,7 +75,7 @@ function identify(devices: readonly CtiDevice[]): CtiDevice[] {
   });
 }
 
-/** The user's name for it, or the one in its label. */
+/** The user's name for a device, or the one in its label. */
 function deviceName({ label, deviceId, deviceType }: CtiDevice): string | undefined {
   const own = held.labels.find((record) => record.deviceId === deviceId)?.customLabel.trim();
   if (own && deviceType !== 'RemoteExtension') return own;
