@@ -22,7 +22,7 @@ test('an agent silences a call of the queue for good, and asks a colleague over 
 
   actions.callGroup({ group: '2900' });
   await ringing.getByText('via Front line').waitFor();
-  const mute = ringing.getByRole('button', { name: 'Incoming Call Mute Button' });
+  const mute = ringing.getByRole('button', { name: 'Mute' });
   await expect.poll(sounds).toBe(1);
   await use(mute);
   await expect.poll(sounds).toBe(0);
@@ -30,7 +30,7 @@ test('an agent silences a call of the queue for good, and asks a colleague over 
   // Somebody calls her directly, and gives up.
   actions.callIn({ to: 'ann', number: '+4989123456' });
   await ringing.getByText('+4989123456').waitFor();
-  await ringing.getByRole('button', { name: 'Incoming Call End Call Button' }).waitFor();
+  await ringing.getByRole('button', { name: 'Decline' }).waitFor();
   await expect.poll(sounds).toBe(1);
   actions.hangUp({ person: 'ann' });
   await ringing.getByText('via Front line').waitFor();
@@ -40,7 +40,7 @@ test('an agent silences a call of the queue for good, and asks a colleague over 
   await answer();
   actions.callGroup({ group: '2900' });
   await row('Incoming Call').waitFor();
-  await use(button('Incoming Call Mute Button'));
+  await use(button('Mute'));
   await expect.poll(sounds).toBe(0);
   actions.hangUp({ person: 'ann' });
   await row('Incoming Call').waitFor({ state: 'detached' });

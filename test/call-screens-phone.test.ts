@@ -51,12 +51,12 @@ test('a call is answered by a swipe; its video lies between the list and the but
   await page.evaluate(`PLATFORM_PLUGIN.hasMicPermission = async () => window.mayListen`);
   const { troubles } = company.servers;
   const release = troubles.make({ at: 'getCurrentStatus', hold: true });
-  const openSearch = () => press(page.getByRole('button', { name: 'Search Button' }));
+  const openSearch = () => press(page.getByRole('button', { name: 'Search', exact: true }));
   const search = page.getByRole('search').getByRole('combobox');
   await openSearch();
   await search.fill('eli');
   await page.evaluate(softphoneRings);
-  const answer = ann.ringing.getByRole('img', { name: 'Accept' });
+  const answer = ann.ringing.locator('.go .icon');
   const swipe = async () => {
     const { x, y } = (await answer.boundingBox())!;
     await holdDown(answer, () => page.mouse.move(x, y - 120, { steps: 4 }));

@@ -39,7 +39,7 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
   await ann.ringing.getByText('Elin Strand').first().waitFor();
   actions.call({ from: 'dev', to: 'ann' });
   await ann.ringing.getByText('Dev Patel').first().waitFor();
-  const decline = ann.ringing.getByRole('button', { name: 'End Call' });
+  const decline = ann.ringing.getByRole('button', { name: 'Decline' });
   await pressTwice(decline);
   await ann.ringing.getByText('Elin Strand').first().waitFor();
   await ann.use(decline);

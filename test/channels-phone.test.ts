@@ -18,7 +18,7 @@ function phoneOf(page: Page) {
     ...lists,
     room,
     composer: room.getByLabel('Write a message'),
-    headerButton: (name: string) => lists.pane.getByRole('button', { name: `${name} Button` }),
+    headerButton: (name: string) => lists.pane.getByRole('button', { name: name, exact: true }),
     open: (name: string) =>
       press(page.locator('.channels-area').getByRole('option').filter({ hasText: name }).first()),
     /** Who gets a touch on the header, and one in the middle. */

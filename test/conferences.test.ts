@@ -40,7 +40,7 @@ async function open(login: string) {
     ...meetsOn(page),
     page,
     screen,
-    control: (name: string) => screen.getByRole('button', { name: `Meet ${name} Button` }),
+    control: (name: string) => screen.getByRole('button', { name }),
   };
 }
 

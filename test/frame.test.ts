@@ -56,7 +56,7 @@ test('the menu leads to the pages, and each way back leads back', async () => {
   await title('Bob Hale').waitFor({ state: 'hidden' });
 
   await openPeople();
-  await button('Back Button').click();
+  await button('Back').click();
   await title('Carla Mendes').waitFor({ state: 'hidden' });
   await page.keyboard.press('Escape');
   await title('Bob Hale').waitFor({ state: 'hidden' });

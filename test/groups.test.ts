@@ -37,7 +37,7 @@ test('a group is made, filled, renamed and deleted; each step is refused once, a
   await expect.poll(() => ann.names()).toEqual(['First aiders', 'Lunch', 'My team']);
   // The administrator's group can only be read.
   await ann.pane.getByRole('option', { name: 'Jonas Weber' }).waitFor();
-  expect(await ann.pane.getByRole('button', { name: 'More Button' }).count()).toBe(0);
+  expect(await ann.pane.getByRole('button', { name: 'More', exact: true }).count()).toBe(0);
 
   await ann.fromListMenu('New Group');
   const create = ann.pane.getByRole('button', { name: 'Create' });

@@ -48,7 +48,7 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
   await press(tile(page, 'Bob'));
   await leaveByBackKey(page.locator('.ql-shortcut'));
   const edit = async () => {
-    await press(button('More Button'));
+    await press(button('More'));
     await expectFingertip(page.getByRole('menuitem', { name: 'Edit' }));
     await press(page.getByRole('menuitem', { name: 'Edit' }));
   };
@@ -62,7 +62,7 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
   await expect.poll(() => page.evaluate(`SHORTCUTS.checkForShortcut('c101', 1).value.index`)).toBe(3);
   await expect.poll(() => tileOrder(page)).toBe('Carla Dev Elin Bob My Taxi Handbook Help');
 
-  await press(button('Search Button'));
+  await press(button('Search'));
   await page.getByText('No search history').waitFor();
   await page.keyboard.type('carla');
   await page.getByRole('search').getByRole('option', { name: 'Carla Mendes' }).first().waitFor();
@@ -72,7 +72,7 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
     page.evaluate(
       `document.activeElement.ariaLabel + ': ' + getComputedStyle(document.activeElement).outlineStyle`,
     );
-  await expect.poll(ring).toBe('Search Button: none');
+  await expect.poll(ring).toBe('Search: none');
 
   await press(page.locator('.own-user').getByText('In office'));
   await expect.poll(() => page.evaluate('kivo.app.pages.currentPage')).toBe('settings');

@@ -21,7 +21,7 @@ test('a colleague goes into the phone’s address book, without the number that 
   await ann.fromPaneMenu('Add to Personal');
   const numbers = 'shell.hands.addressBook.entries().at(-1).phoneNumbers.map(({ value }) => value)';
   await expect.poll(() => page.evaluate(numbers)).toEqual(['2007', '+49305552007']);
-  await press(ann.pane.getByRole('button', { name: 'More Button' }));
+  await press(ann.pane.getByRole('button', { name: 'More', exact: true }));
   await page.getByRole('menuitem', { name: 'Add to Personal', disabled: true }).waitFor();
 });
 

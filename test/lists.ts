@@ -8,8 +8,8 @@ export function listsOf(page: Page) {
   const dialog = page.locator('dialog[open]').last();
   const rowsIn = (where: typeof list) => where.getByRole('option').filter({ visible: true });
   const choose = async (header: typeof list, entry: string) => {
-    await press(header.getByRole('button', { name: 'More Button' }));
-    await press(page.getByRole('menuitem', { name: `${entry} Button`, exact: true }));
+    await press(header.getByRole('button', { name: 'More', exact: true }));
+    await press(page.getByRole('menuitem', { name: entry, exact: true }));
   };
   return {
     list,

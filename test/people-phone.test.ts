@@ -39,7 +39,7 @@ test('the list follows each key, and a card covers it until it is left', async (
   expect(await seen()).toBe(1);
   await press(row('Bob Hale'));
   await page.getByRole('heading', { name: 'Bob Hale' }).waitFor();
-  await press(page.getByRole('button', { name: 'Back Button' }).last());
+  await press(page.getByRole('button', { name: 'Back', exact: true }).last());
   await row('Bob Hale').waitFor();
   await press(page.getByRole('button', { name: 'Clear' }));
   await expect.poll(seen).toBeGreaterThan(20);

@@ -1,5 +1,6 @@
 import { html } from 'lit/html.js';
 import { templates } from '../../templates/templates.g.ts';
+import { nameBy } from '../widgets/layers.ts';
 import { draw } from '../core/draw.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
@@ -13,6 +14,7 @@ import type { JSView } from '../core/view/view.ts';
 export function viewlicense(view: JSView, { displayOnly = false }: { displayOnly?: boolean }): void {
   kivo.logCheckpoint(alt.checkpoint.ViewEULA);
   const frame = ViewUtils.initElement(view.container, templates.license);
+  nameBy(frame.license, frame.heading);
 
   // The document ships with the page, so its markup may stand as it is.
   void readResource('resources/html/licence.html').then((text) => {

@@ -117,9 +117,9 @@ test('an icon button is named by its tooltip until its owner knows better', asyn
     'Unmute',
     expect.stringContaining('incall-mute-btn'),
   ]);
-  mute.picture.ariaLabel = 'Incall Mute Button';
+  mute.picture.ariaLabel = 'Mute the microphone';
   mute.setText('Mute');
-  expect(mute.picture.ariaLabel).toBe('Incall Mute Button');
+  expect(mute.picture.ariaLabel).toBe('Mute the microphone');
   await userEvent.click(mute.cont);
   // Slowly.
   await touch('touchStart', middleOf(mute.cont));

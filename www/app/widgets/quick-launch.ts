@@ -2,7 +2,6 @@ import { on } from '../core/bus.ts';
 import { addClass, ce, createDiv, px, removeClass, setClass } from '../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../core/dom/events.ts';
 import { kivo } from '../core/kivo.ts';
-import { Locale } from '../core/locale.ts';
 import { tryCall } from '../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../core/platform.ts';
 import { alt } from '../core/tracing/usage-metrics.ts';
@@ -145,7 +144,7 @@ export class QuickLaunch {
     if (smallButtons || !isCard) addClass(button, smallButtons ? 'small-buttons' : 'large-buttons');
     button.dataset.option = option.optionType;
     button.style.setProperty('--place', String(index));
-    button.ariaLabel = `${option.tooltipText} ${isCard ? Locale.S.Button : Locale.S.PopUpButton}`;
+    button.ariaLabel = option.tooltipText;
     button.append(iconElement(option.icon));
     this.tooltips.push(Tooltip.addTooltip(button, option.tooltipText, 'up'));
     handleClick(button, (event) => {

@@ -50,7 +50,7 @@ export class SearchBox {
     reset.type = 'button';
     const picture = ce('span', icon('clear-text'), '', reset);
     picture.role = 'img';
-    picture.ariaLabel = `${Locale.S.ClearRecentSearch} ${Locale.S.Button}`;
+    picture.ariaLabel = Locale.S.ClearRecentSearch;
     handleClick(reset, () => this.resetSearch());
     return reset;
   }

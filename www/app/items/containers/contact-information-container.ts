@@ -62,14 +62,14 @@ export class ContactInformationContainer {
   private purpose(): string {
     const { contact, item } = this.content;
     if (!contact) return '';
-    const { Call, On, SendEmailMessageTo, StartAChatWith, Select, Button } = Locale.S;
+    const { Call, On, SendEmailMessageTo, StartAChatWith, Select } = Locale.S;
     const person = [contact.firstName, contact.lastName];
     const byType: Partial<Record<number, unknown[]>> = {
       [PHONE]: [Call, ...person, On, item.name],
       [EMAIL]: [SendEmailMessageTo, ':', ...person, On, item.address],
       [CHAT]: [StartAChatWith, ...person],
     };
-    return [...(byType[item.type] ?? [Select, ...person, item.name]), Button].filter(Boolean).join(' ');
+    return (byType[item.type] ?? [Select, ...person, item.name]).filter(Boolean).join(' ');
   }
 
   setUpEventHandlers(): void {

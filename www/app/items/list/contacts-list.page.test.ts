@@ -1,5 +1,5 @@
 import '../../../styles/app.css';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { Deferred } from '../../core/deferred.ts';
@@ -218,7 +218,7 @@ test('what was opened for somebody stays theirs when the directory puts another 
   const list = show([bob]);
   await userEvent.click(rowOf('Bob')!, { button: 'right' });
   list.setContacts([abel, bob]);
-  await userEvent.click(document.querySelector('[aria-label^=Email]')!);
+  await userEvent.click(page.getByRole('menuitem', { name: 'Email' }));
   await vi.waitFor(() => expect(mailed.mock.lastCall?.[0]).toBe('bob@uc.test'));
 });
 

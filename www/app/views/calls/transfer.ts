@@ -118,9 +118,8 @@ class TransferPage {
     const button = ce('button', `button transfer-button ${name}`);
     // The first of them, which most people choose, stands at the end.
     this.frame.buttonsContainer.prepend(button);
-    const content = createDiv(button, 'transfer-button-content', Locale.S[label]);
-    content.role = 'img';
-    content.ariaLabel = `${Locale.S[title]} ${Locale.S.Button}`;
+    createDiv(button, 'transfer-button-content', Locale.S[label]);
+    button.ariaLabel = Locale.S[title];
     if (!isTelephonyOnlyMode()) Tooltip.addTooltip(button, Locale.S[title], 'up');
     handleClick(button, () => this.start(type));
     return button;

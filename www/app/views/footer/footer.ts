@@ -89,7 +89,7 @@ function iconButton(
     type="button"
     class="footer-button"
     title=${label}
-    aria-label=${`${label} ${Locale.S.Button}`}
+    aria-label=${label}
     aria-pressed=${state ? String(state.active) : nothing}
     ?disabled=${state?.allowed === false}
     @tap=${(event: Event) => press(event.currentTarget as Element)}

@@ -12,7 +12,7 @@ export function channelsButton(container: HTMLElement): (message: Message) => vo
   let button: HTMLElement | undefined;
   const make = () => {
     const made = ce('button', 'header-btn back-menu');
-    made.ariaLabel = `${Locale.S.Back} ${Locale.S.Button}`;
+    made.ariaLabel = Locale.S.Back;
     made.append(ce('span', icon('back')));
     handleClick(made, () => post('showPage', { pageName: 'davavahome' }));
     container.prepend(made);

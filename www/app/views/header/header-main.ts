@@ -59,7 +59,7 @@ export function viewheadermain(view: JSView, init: HeaderMainInit = {}): void {
 /** Gives a call or a meeting the whole window, while there is one. The result takes each message. */
 function fullscreenToggle(container: HTMLElement): (message: Message) => void {
   const toggle = ce('button', 'header-btn fullscreen-toggle', '', container);
-  toggle.ariaLabel = `${Locale.S.FullScreen} ${Locale.S.Button}`;
+  toggle.ariaLabel = Locale.S.FullScreen;
   const image = ce('span', '', '', toggle);
   handleClick(toggle, FULLSCREEN.toggleFullscreen);
 

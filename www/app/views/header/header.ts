@@ -17,6 +17,7 @@ import { View } from '../../core/view/view.ts';
 import { isGuestUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { CustomContextMenu, type ContextAction } from '../../widgets/menus/context-menu.ts';
 import { iconElement } from '../../widgets/icon.ts';
+import { nameBy } from '../../widgets/layers.ts';
 import { Tooltip } from '../../widgets/notices/tooltip.ts';
 import { leavePage } from './leave-page.ts';
 import { ownUser } from '../user/own-user.ts';
@@ -98,10 +99,10 @@ export class Header extends View {
 
   private labelButtons(): void {
     const { back, more, search, clearStackBtn, desktopTitleCloseIcon } = this.controls;
-    const { Back, More, SearchAll, Close, Button } = Locale.S;
+    const { Back, More, SearchAll, Close } = Locale.S;
     const labels = [Back, More, SearchAll, Close, Close];
     for (const [index, element] of [back, more, search, clearStackBtn, desktopTitleCloseIcon].entries()) {
-      element.ariaLabel = `${labels[index]} ${Button}`;
+      element.ariaLabel = labels[index]!;
     }
   }
 
@@ -218,7 +219,7 @@ export class Header extends View {
   private setHeaderIcons(functions: readonly ContextAction[]): void {
     for (const { label = '', icon, fn, disabled = false } of functions) {
       const button = ce('button', 'header-btn', '', this.controls.buttonContainer);
-      button.ariaLabel = `${label} ${Locale.S.Button}`;
+      button.ariaLabel = label;
       button.disabled = disabled;
       if (icon) button.append(iconElement(icon));
       Tooltip.addTooltip(button, label, 'down');
@@ -269,6 +270,10 @@ export class Header extends View {
     const header = new Header({ owner: view, options, title }, headerDiv, view, view.name);
     view.header = header;
     const container = options.noContainer ? mainDiv : createDiv(mainDiv, 'header-container');
+    if (!options.noContainer) {
+      container.role = 'region';
+      nameBy(container, header.titleElem);
+    }
     return { mainDiv, headerDiv, header, container };
   }
 }

@@ -39,7 +39,7 @@ export class ConnectionBanner {
     this.text.role = 'alert';
     const close = ce('button', 'cancel-btn', '', this.element);
     close.append(ce('span', icon('close')));
-    close.ariaLabel = `${Locale.S.Close} ${Locale.S.Button}`;
+    close.ariaLabel = Locale.S.Close;
     handleClick(box, () => this.explain());
     handleClick(close, () => this.close());
   }

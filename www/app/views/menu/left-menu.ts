@@ -32,8 +32,8 @@ export class LeftMenu extends Menu {
   }
 
   private labelButton(): void {
-    const { CollapseMenu, ExpandMenu, Button } = Locale.S;
-    this.expand.ariaLabel = `${isExpanded() ? CollapseMenu : ExpandMenu} ${Button}`;
+    const { CollapseMenu, ExpandMenu } = Locale.S;
+    this.expand.ariaLabel = isExpanded() ? CollapseMenu : ExpandMenu;
   }
 
   protected override labelOf({ text }: DrawerEntry): string {

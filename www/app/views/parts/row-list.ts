@@ -73,6 +73,8 @@ export class RowList<Item> {
     this.options = options;
     this.frame = createDiv(container, 'row-list');
     const scroller = createDiv(this.frame, 'row-list-scroller touch-scrolling');
+    // Firefox would stop at it, on the way to its rows.
+    scroller.tabIndex = -1;
     this.marks = createDiv(scroller, 'slide-bar');
     const list = ce('ul', 'row-list-rows vorlpresence', '', scroller);
     list.ariaLabel = options.label;

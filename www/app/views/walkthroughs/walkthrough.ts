@@ -130,10 +130,18 @@ export abstract class Walkthrough {
     if (!element) return;
     const { pages, index } = this;
     const page = ({ picture, title, text }: WalkthroughPage, place: number) =>
-      html`<section class="wt-page" ?inert=${place !== index} aria-hidden=${String(place !== index)}>
+      html`<section
+        class="wt-page"
+        role="group"
+        tabindex="-1"
+        aria-labelledby=${`wt-${title ? 'title' : 'text'}-${place}`}
+        aria-describedby=${title ? `wt-text-${place}` : nothing}
+        ?inert=${place !== index}
+        aria-hidden=${String(place !== index)}
+      >
         <div class="wt-page-image">${picture}</div>
-        ${title ? html`<h2 class="wt-page-title">${title}</h2>` : nothing}
-        <div class="wt-page-text">${text}</div>
+        ${title ? html`<h2 class="wt-page-title" id=${`wt-title-${place}`}>${title}</h2>` : nothing}
+        <div class="wt-page-text" id=${`wt-text-${place}`}>${text}</div>
       </section>`;
     const button = ({ label, press, highlight }: WalkthroughButton) =>
       html`<button type="button" class=${highlight ? 'button highlight' : 'button'} @tap=${press}>
@@ -142,7 +150,7 @@ export abstract class Walkthrough {
     element.style.setProperty('--at', String(index));
     draw(
       element,
-      html`<div class="wt-pages" tabindex="-1">
+      html`<div class="wt-pages">
         <div class="wt-track" aria-live="polite">${pages.map(page)}</div>
         ${METRICS.STATIC_LAYOUT ? this.arrows() : nothing}
         <div class="wt-page-toolbar">${this.dots()}${pages[index]?.buttons.map(button)}</div>
@@ -150,7 +158,7 @@ export abstract class Walkthrough {
     );
     // A button that has gone would take the keys with it.
     if (!document.activeElement?.matches('.wt-blocker .dot'))
-      element.querySelector<HTMLElement>('.wt-pages')!.focus();
+      element.querySelector<HTMLElement>('.wt-page:not([inert])')!.focus({ preventScroll: true });
   }
 
   private dots(): unknown {

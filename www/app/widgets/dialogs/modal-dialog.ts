@@ -38,7 +38,7 @@ export class ModalDialog {
     this.background = this.layer.element;
     this.controls = initElement(this.background, templates.modalDialog);
     const { back, close, closeIcon } = this.controls;
-    closeIcon.ariaLabel = `${Locale.S.Close} ${Locale.S.DialogWindow} ${Locale.S.Button}`;
+    closeIcon.ariaLabel = `${Locale.S.Close} ${Locale.S.DialogWindow}`;
     close.hidden = Boolean(options.hideCloseBtn);
     nameBy(this.background, this.controls.title);
     this.setTitle(title, options.middleTitle);

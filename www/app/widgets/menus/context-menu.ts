@@ -4,7 +4,6 @@ import { addClass, ce, createDiv, px } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import type { GestureEvent } from '../../core/input/gestures.ts';
 import { kivo } from '../../core/kivo.ts';
-import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { tryCall } from '../../core/namespace.ts';
@@ -185,9 +184,7 @@ function drawRow(row: HTMLElement, { label = '', icon, fn, disabled }: ContextAc
     addClass(row, 'item-with-icon');
     row.append(iconElement(icon));
   }
-  const text = ce('span', 'width-constrained-1-h', label, row);
-  text.role = 'img';
-  text.ariaLabel = `${label} ${Locale.S.Button}`;
+  ce('span', 'width-constrained-1-h', label, row);
   if (!disabled) return;
   addClass(row, 'disabled-item');
   row.ariaDisabled = 'true';

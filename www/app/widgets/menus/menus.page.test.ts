@@ -19,9 +19,7 @@ const heard = vi.fn();
 const heardAll = () => heard.mock.calls.splice(0).flat();
 let row: HTMLButtonElement;
 
-const item = (name: string) =>
-  document.querySelector<HTMLElement>(`[role=menuitem]:has([aria-label="${name} Button"])`)!;
-const labelled = (text: string) =>
+const item = (text: string) =>
   [...document.querySelectorAll<HTMLElement>('[role=menuitem]')].find((each) => each.textContent === text)!;
 
 beforeAll(() => {
@@ -88,10 +86,10 @@ test('choosing runs the entry; the field "disabled", even a false one, closes th
     { label: 'goes', func: () => heard('goes'), disabled: false },
   ];
   PopupList(500, 300, items);
-  await userEvent.click(labelled('stays'));
-  await userEvent.click(labelled('off'), { force: true });
+  await userEvent.click(item('stays'));
+  await userEvent.click(item('off'), { force: true });
   expect([heardAll(), activeOverlays.popup?.length]).toEqual([['stays'], 1]);
-  await userEvent.click(labelled('goes'));
+  await userEvent.click(item('goes'));
   expect([heardAll(), activeOverlays]).toEqual([['goes', 'popupClosed'], {}]);
 });
 
@@ -127,10 +125,10 @@ test('by keyboard: through the rows, into a submenu and back, and out', async ()
 test('a submenu shows under the mouse, and stays while the pointer crosses over to it', async () => {
   PopupList(300, 300, [{ label: 'Microphone', subMenuOptions: [{ label: 'Headset' }] }, { label: 'Mute' }]);
   const submenu = document.querySelector<HTMLElement>('.popup-submenu')!;
-  await userEvent.hover(labelled('Microphone'));
-  await userEvent.hover(labelled('Headset'));
+  await userEvent.hover(item('Microphone'));
+  await userEvent.hover(item('Headset'));
   expect(submenu.checkVisibility()).toBe(true);
-  await userEvent.hover(labelled('Mute'));
+  await userEvent.hover(item('Mute'));
   expect(submenu.checkVisibility()).toBe(false);
 });
 

@@ -40,6 +40,12 @@ test('links, chips and emoji are made of text alone, never of what stands in a t
   expect(item!.convertMessageToText()).toBe(`@${guid} 🎉 x.example.com/@here @here`);
 });
 
+test('whoever reaches a message with the keyboard hears what it says', async () => {
+  signIn();
+  list.show([messageOf(TEXT, 'Lunch at noon?')]);
+  await expect.element(page.getByRole('article', { name: 'Lunch at noon?' })).toBeVisible();
+});
+
 test('a picture is fetched once, outlasts a move, and lets its address go when its body changes or it leaves', async () => {
   const { asked } = signIn(
     new Map([

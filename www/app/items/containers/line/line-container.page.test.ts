@@ -1,5 +1,5 @@
 import '../../../../styles/app.css';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../../lang/en.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
@@ -206,7 +206,7 @@ test.each<[row: string, content: ContactRelatedContent, becomesBobs: (content: n
   await userEvent.click(frame, { button: 'right' });
   becomesBobs(content as never);
   row.setInformation();
-  await userEvent.click(document.querySelector('[aria-label^=Email]')!);
+  await userEvent.click(page.getByRole('menuitem', { name: 'Email' }));
   await vi.waitFor(() => expect(mailed.mock.lastCall?.[0]).toBe('ann@uc.test'));
 });
 

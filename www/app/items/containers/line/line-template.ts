@@ -106,5 +106,5 @@ const iconNames = new Map<unknown, TextKey>([
 
 export function iconLabel(type: unknown): string {
   const name = iconNames.get(type);
-  return name ? `${Locale.S[name]} ${Locale.S.Icon}` : '';
+  return name ? Locale.S[name] : '';
 }

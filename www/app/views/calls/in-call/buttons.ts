@@ -2,24 +2,16 @@ import { isEqual } from 'es-toolkit';
 import { addClass, createDiv, setClass } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import type { GestureEvent } from '../../../core/input/gestures.ts';
-import { Locale, type TextKey } from '../../../core/locale.ts';
-import { METRICS } from '../../../core/view/metrics.ts';
+import { Locale } from '../../../core/locale.ts';
 import { FlexButtonRow, type FlexButton } from '../../../widgets/flex-button.ts';
 import { PopupList, type ListPopup } from '../../../widgets/menus/popup-list.ts';
 import type { PopupItem } from '../../../widgets/menus/popup-row.ts';
 import { closeOnLeaving } from '../parts/hover-list.ts';
-import { buttonName } from '../parts/names.ts';
 import { handsOff, looks, moreFor, silencing, type ButtonPlan, type ButtonsMode } from './button-sets.ts';
 import type { ButtonName, ButtonState } from './button-states.ts';
 
 export type ButtonActions = Record<Exclude<ButtonName, 'more'>, () => unknown>;
 type ButtonStates = Partial<Record<ButtonName, ButtonState>>;
-
-const screenNames: Record<ButtonsMode, TextKey> = {
-  active: 'Incall',
-  outgoing: 'OutgoingCall',
-  incoming: 'InboundCall',
-};
 
 /** The round buttons of the primary call, and the list behind "More". They show states, and decide nothing. */
 export class InCallButtons {
@@ -114,14 +106,10 @@ export class InCallButtons {
     const { enabled = name === 'end', pressed, hidden = false, silences } = this.states[name] ?? {};
     const atRest = silences ? silencing : this.plan.lookOf(name, this.mode);
     const look = { ...atRest, ...(pressed && atRest.pressed) };
-    const label = Locale.S[atRest.label];
-    const isPlain = !METRICS.STATIC_LAYOUT && this.mode === 'active';
     setClass(button.cont, 'end', name === 'end' && !silences);
     button.setIcon(look.icon);
     button.editLabel(Locale.S[look.label]);
-    button.picture.ariaLabel = isPlain
-      ? label
-      : buttonName(Locale.S[screenNames[this.mode ?? 'active']], label);
+    button.picture.ariaLabel = Locale.S[atRest.label];
     button.cont.hidden = hidden;
     button.enable(enabled);
     if (pressed !== undefined) button.pressed(pressed);

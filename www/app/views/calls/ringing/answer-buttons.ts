@@ -7,7 +7,6 @@ import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { customButtonTable } from '../../../widgets/custom-button.ts';
 import { CustomButtonWithPopup } from '../../../widgets/menus/popup-button.ts';
 import { answerItem } from '../parts/device-line.ts';
-import { buttonName } from '../parts/names.ts';
 import { dress, type ButtonSet, type RingingActions, type RingingState } from './button-set.ts';
 
 /** In ms. A softphone often joins the ringing a moment after the desk phone. */
@@ -25,7 +24,7 @@ export class AnswerButtons implements ButtonSet {
   private state: RingingState | undefined;
 
   constructor(area: HTMLElement, actions: RingingActions) {
-    const { InboundCall, Accept, Decline, EndCall, SoftphoneUnavailable } = Locale.S;
+    const { Accept, Decline, SoftphoneUnavailable } = Locale.S;
     this.actions = actions;
     this.table = new customButtonTable([1, 1], area);
     this.decline = new CustomButtonWithPopup(null, () => actions.decline(), '', {
@@ -38,9 +37,8 @@ export class AnswerButtons implements ButtonSet {
       secondaryDescription: SoftphoneUnavailable,
       popup: { direction: 'up' },
     });
-    const name = buttonName(InboundCall, EndCall);
-    this.showDecline = dress(this.decline, 'hang-up', name, 'end inbound-decline');
-    dress(this.answer, 'call-filled', buttonName(InboundCall, Accept), 'go inbound-answer');
+    this.showDecline = dress(this.decline, 'hang-up', 'end inbound-decline');
+    dress(this.answer, 'call-filled', 'go inbound-answer');
     this.table.addCustomButton(this.decline);
     this.table.addCustomButton(this.answer);
     this.hintTimer = setTimeout(() => {
@@ -54,14 +52,11 @@ export class AnswerButtons implements ButtonSet {
     const { canAnswer, isACD, isSoftphone, phones } = state;
     const before = this.state;
     this.state = state;
-    const { Mute, Decline, InboundCall, EndCall } = Locale.S;
+    const { Mute, Decline } = Locale.S;
     const silences = isACD && isSoftphone;
     decline.primaryDescription!.textContent = silences ? Mute : Decline;
     // The same buttons are for whatever call rings next.
-    this.showDecline(
-      silences ? 'speaker-off' : 'hang-up',
-      buttonName(InboundCall, silences ? Mute : EndCall),
-    );
+    this.showDecline(silences ? 'speaker-off' : 'hang-up');
     setClass(decline.wrapper, 'end', !silences);
     decline.wrapper.parentElement!.hidden = isACD && !isSoftphone;
     answer.wrapper.parentElement!.hidden = !canAnswer;

@@ -1,7 +1,7 @@
-import { addClass, ce } from '../../../core/dom/elements.ts';
+import { addClass } from '../../../core/dom/elements.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import type { customButton } from '../../../widgets/custom-button.ts';
-import { icon, type IconName } from '../../../widgets/icon.ts';
+import { icon, iconElement, type IconName } from '../../../widgets/icon.ts';
 
 /** What the buttons of a ringing call depend on. */
 export interface RingingState {
@@ -33,14 +33,10 @@ export interface ButtonSet {
   end?(): void;
 }
 
-/** Gives a round button its icon, by which screen readers call it, and its colour. The result changes the icon. */
-export function dress(button: customButton, image: IconName, name: string, className: string) {
-  const picture = ce('span');
-  picture.role = 'img';
-  const show = (shown: IconName, ariaLabel: string) =>
-    void Object.assign(picture, { className: icon(shown), ariaLabel });
-  show(image, name);
+/** Gives a round button its icon and its colour. The result changes the icon. */
+export function dress(button: customButton, image: IconName, className: string) {
+  const picture = iconElement(image);
   button.content.prepend(picture);
   addClass(button.wrapper, className);
-  return show;
+  return (shown: IconName) => void (picture.className = icon(shown));
 }

@@ -4,7 +4,6 @@ import { Locale } from '../../../core/locale.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { FlexButtonRow } from '../../../widgets/flex-button.ts';
 import { addClass } from '../../../core/dom/elements.ts';
-import { buttonName } from '../parts/names.ts';
 import type { ButtonSet, RingingActions } from './button-set.ts';
 
 /** While the other side rings. They stand where they will during the call. */
@@ -14,7 +13,7 @@ export function outgoingButtons(area: HTMLElement, actions: RingingActions): But
     const button = row.addFlexButton(name, '', press);
     button.addLabel(label, 'incall');
     button.lbl!.ariaHidden = 'true';
-    button.picture.ariaLabel = buttonName(Locale.S.OutgoingCall, label);
+    button.picture.ariaLabel = label;
     return button;
   };
   const speaker = add('outgoing-speaker', Locale.S.Speaker, () => {

@@ -5,7 +5,6 @@ import { Locale } from '../../../core/locale.ts';
 import { customButtonTable } from '../../../widgets/custom-button.ts';
 import type { IconName } from '../../../widgets/icon.ts';
 import { CustomButtonWithPopup } from '../../../widgets/menus/popup-button.ts';
-import { buttonName } from '../parts/names.ts';
 import { dress, type ButtonSet, type RingingActions } from './button-set.ts';
 
 /** In per cent of the halo's radius: how far the finger has to go. */
@@ -13,13 +12,11 @@ const FULL = 71.8;
 
 /** Buttons that a pocket can't press: each is drawn out to the edge of its halo. */
 export function swipeButtons(area: HTMLElement, actions: RingingActions): ButtonSet {
-  const { Accept, Decline, Mute, EndCall, DeclineWithMessage } = Locale.S;
+  const { Accept, Decline, Mute, DeclineWithMessage } = Locale.S;
   const table = new customButtonTable([1, 1], area, 'swipe-set');
-  const answer = swipeButton('call-filled', Accept, Accept, 'go', () => actions.answer());
-  const decline = swipeButton('hang-up', Decline, EndCall, 'end', () => actions.decline());
-  const message = swipeButton('chat-filled', DeclineWithMessage, DeclineWithMessage, 'swipe-message', () =>
-    actions.chatBack(),
-  );
+  const answer = swipeButton('call-filled', Accept, 'go', () => actions.answer());
+  const decline = swipeButton('hang-up', Decline, 'end', () => actions.decline());
+  const message = swipeButton('chat-filled', DeclineWithMessage, 'swipe-message', () => actions.chatBack());
   table.addCustomButton(answer);
   table.addCustomButton(decline);
   area.append(message.wrapper);
@@ -33,10 +30,10 @@ export function swipeButtons(area: HTMLElement, actions: RingingActions): Button
   };
 }
 
-function swipeButton(image: IconName, label: string, name: string, className: string, act: () => void) {
+function swipeButton(image: IconName, label: string, className: string, act: () => void) {
   const button = new CustomButtonWithPopup(null, null, '', { primaryDescription: label, caret: false });
   const { wrapper, background } = button;
-  dress(button, image, buttonName(Locale.S.InboundCall, name), `swipe-button ${className}`);
+  dress(button, image, `swipe-button ${className}`);
   const halo = createDiv(background, 'swipe-halo');
   /** Where the button lay when the finger came down. */
   let centre: { x: number; y: number } | undefined;

@@ -85,7 +85,7 @@ export function viewcontactActivity(view: JSView, whose: CardInit): void {
 
 function rowTemplate({ icon: image, kind, title, text, time, open }: Activity): unknown {
   return html`<li class=${open ? 'vrl-li' : 'vrl-li inactive'} role="listitem" tabindex="-1">
-    <span class=${icon(image)} role="img" aria-label=${`${Locale.S[kind]} ${Locale.S.Icon}`}></span>
+    <span class=${icon(image)} role="img" aria-label=${Locale.S[kind]}></span>
     <div class="activity-texts">
       <div class="width-constrained-1-h">${title}</div>
       <div class="detail-label width-constrained-1-h">${text}</div>

@@ -4,7 +4,6 @@ import { FlexButton } from '../../../widgets/flex-button.ts';
 import type { IconName } from '../../../widgets/icon.ts';
 import { PopupList, type ListPopup } from '../../../widgets/menus/popup-list.ts';
 import type { PopupItem } from '../../../widgets/menus/popup-row.ts';
-import { buttonName } from '../../calls/parts/names.ts';
 import { arrange } from '../../parts/row-list.ts';
 import type { ControlKey, Controls } from './controls.ts';
 
@@ -22,8 +21,6 @@ const looks: Record<ControlKey, { text: TextKey; icon: IconName; pressedIcon?: I
 const MENU_WIDTH = 215;
 /** A menu points this far into its button. */
 const MENU_DIP = 5;
-
-export const meetButtonName = (text: string): string => buttonName(Locale.S.DavavaChannelMeet, text);
 
 /** The round buttons at the foot of the meeting screen. They show states, and decide nothing. */
 export class MeetButtons {
@@ -60,7 +57,7 @@ export class MeetButtons {
       const label = Locale.S[key === 'end' && endings.includes('all') ? 'DavavaMeetEndMeet' : text];
       button.setIcon(active[key] ? pressedIcon : icon);
       button.editLabel(label);
-      button.picture.ariaLabel = meetButtonName(label);
+      button.picture.ariaLabel = label;
       button.cont.ariaHasPopup = key === 'more' || (key === 'end' && endings.length > 1) ? 'menu' : null;
       button.enable(allowed[key]);
       if (active[key] !== undefined) button.pressed(active[key]);

@@ -3,7 +3,6 @@ import { Locale } from '../../../core/locale.ts';
 import { dateString, timeString } from '../../../core/text/times.ts';
 import { startOf, type DialInNumber, type MeetRecord } from '../../../meet/meets/record.ts';
 import { icon } from '../../../widgets/icon.ts';
-import { meetButtonName } from './buttons.ts';
 
 /** What somebody needs to dial into the meet by hand. Who is in a call can't let the app dial. */
 export function meetInfo(meet: MeetRecord, dial: ((phoneNumber: string) => void) | false): unknown {
@@ -15,7 +14,7 @@ export function meetInfo(meet: MeetRecord, dial: ((phoneNumber: string) => void)
       <button
         type="button"
         class="header-btn"
-        aria-label=${meetButtonName(S.DialIn)}
+        aria-label=${S.DialIn}
         aria-description=${phoneNumber}
         ?disabled=${!dial}
         @tap=${() => dial && dial(phoneNumber)}

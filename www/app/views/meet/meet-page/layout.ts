@@ -6,7 +6,6 @@ import type { PartsOf } from '../../../core/markup.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { ViewUtils } from '../../../core/view/view-utils.ts';
 import { TabbedHeader } from '../../../widgets/tabs.ts';
-import { meetButtonName } from './buttons.ts';
 
 const titles = { meetShare: 'Sharing', meetParticipants: 'Participants', meetInfo: 'MeetInfo' } as const;
 type Section = keyof typeof titles;
@@ -21,7 +20,7 @@ export class MeetLayout {
 
   constructor(container: HTMLElement) {
     const { sidebarToggle } = (this.frame = ViewUtils.initElement(container, templates.meetPage));
-    sidebarToggle.ariaLabel = meetButtonName(Locale.S.ExpandMenu);
+    sidebarToggle.ariaLabel = Locale.S.ExpandMenu;
     handleClick(sidebarToggle, () =>
       this.show(this.section === 'meetShare' ? 'meetParticipants' : 'meetShare'),
     );

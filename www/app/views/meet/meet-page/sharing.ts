@@ -15,7 +15,6 @@ import { joinAnswerOf, TAG, type MeetRecord } from '../../../meet/meets/record.t
 import { webAddressOf } from '../../../meet/meets/web-address.ts';
 import { COMMS } from '../../../server/http/index.ts';
 import { zamServer } from '../../../server/settings/account.ts';
-import { meetButtonName } from './buttons.ts';
 import type { MeetLayout } from './layout.ts';
 import { processIdIn, segmentOf, shareQuery } from './share-address.ts';
 
@@ -36,7 +35,7 @@ export class MeetSharing {
   constructor(parts: MeetLayout['frame'], onChange: () => void, signal: AbortSignal) {
     this.parts = parts;
     this.onChange = onChange;
-    parts.restart.ariaLabel = meetButtonName(Locale.S.RestartSharing);
+    parts.restart.ariaLabel = Locale.S.RestartSharing;
     parts.restart.title = Locale.S.RestartSharing;
     handleClick(parts.restart, () => void this.restart());
     if (IS_DESKTOP_CLIENT) window.addEventListener('message', (event) => this.hear(event), { signal });

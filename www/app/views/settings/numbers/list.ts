@@ -35,6 +35,7 @@ export function viewmyNumbers(view: JSView): void {
   kivo.logCheckpoint(alt.checkpoint.ViewMyNumbers);
   const frame = createDiv(stdHeader(view, { title: S.MyNumbers }).container, 'row-list my-numbers');
   const scroller = createDiv(frame, 'row-list-scroller touch-scrolling');
+  scroller.tabIndex = -1;
   const marks = createDiv(scroller, 'slide-bar');
   const chooser = new Chooser<Destination>(ce('ul', 'row-list-rows', '', scroller), []);
   const empty = createDiv(scroller, 'row-list-empty');

@@ -24,14 +24,17 @@ export function frame(item: ChatItem) {
     'chat-item-selectMessagesMode': item.isSelectable,
   };
   const hasTime = !item.isSystemMessage && !selectMessagesMode;
+  // A dialog's copy takes no focus, and so needs no name.
+  const contentId = item.isReadOnly ? nothing : `said-${item.item.messageId}`;
   return html`<div
     class="chat-item ${classMap(classes)}"
     role=${item.isSelectable ? 'checkbox' : 'article'}
     aria-checked=${item.isSelectable ? item.isMessageSelected : nothing}
+    aria-labelledby=${contentId}
   >
     ${item.isSelectable ? selectBox(item.isMessageSelected) : nothing} ${options(item)}
     ${hasHeader ? avatar(item) : hasTime ? time(item, 'date-hover') : nothing}
-    <div class="item-content">
+    <div class="item-content" id=${contentId}>
       ${hasHeader ? nameRow(item) : nothing} ${message(item)} ${reactionChips(item)} ${readers(item)}
       ${statusLine(item)} ${reloadLine(item)}
     </div>
