@@ -32,8 +32,8 @@ export function previewText(record: WordedMessage, sender: string): string {
   return unescaped(describe(record, sender)) || Locale.S.ClickToView;
 }
 
-/** A user's id is a GUID; what follows it belongs to the sentence. */
-const MENTION = /(?<=^|\s)@([\w@#$&()`.+,/\\-]{1,36})/g;
+/** A user's id is a GUID, also right behind a bracket; what follows it belongs to the sentence. */
+const MENTION = /(?:(?<=^|\s)@|@(?=[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}))([\w@#$&()`.+,/\\-]{1,36})/gi;
 
 export function mentionedIn(text: string): string[] {
   return Array.from(text.matchAll(MENTION), ([, id]) => id!);

@@ -117,6 +117,7 @@ const ANN = '5eed0000-0000-4000-8000-000000000000';
 
 test.each([
   [{ body: `Ask @${ANN}, or @nobody` }, 'Bob: Ask @Ann $& Co, or @nobody'],
+  [{ body: `Lunch (@${ANN})? bob@uc.test` }, 'Bob: Lunch (@Ann $& Co)? bob@uc.test'],
   [{ body: '<p>One</p><p><b>T</b>wo &amp; three</p>', contentType: 'text/html' }, 'Bob: One Two & three'],
   [{ body: '{}', contentType: 'application/vnd.vorlund.attachment' }, 'Bob uploaded a file'],
   [{ body: '{"broken', contentType: 'application/vnd.vorlund.action-card' }, 'Bob: Click to view'],
