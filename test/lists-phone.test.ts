@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
@@ -42,14 +43,17 @@ test('with the system’s font at 200 %, names and labels are read whole, and no
     const moved = '[...document.querySelectorAll("*")].filter((each) => each.scrollLeft).length';
     expect(await page.evaluate(moved)).toBe(0);
   };
+  const noneIsCut = async (names: Locator) => {
+    await names.first().waitFor();
+    const cut = () =>
+      names.evaluateAll((all) => all.filter((name) => name.scrollWidth > name.clientWidth).length);
+    await expect.poll(cut).toBe(0);
+  };
+  await page.locator('.sc-inner', { hasText: 'Carla Mendes' }).waitFor();
+  await noneIsCut(page.locator('.sc-inner .first-line-primary'));
   await ann.go('Phone');
   await ann.row('Kim Tanaka').first().waitFor();
-  const cutNames = () =>
-    ann
-      .rows()
-      .locator('.line-name')
-      .evaluateAll((names) => names.filter((name) => name.scrollWidth > name.clientWidth).length);
-  await expect.poll(cutNames).toBe(0);
+  await noneIsCut(ann.rows().locator('.line-name'));
   await isWhole();
   await ann.go('Contacts');
   await ann.tab('External');
