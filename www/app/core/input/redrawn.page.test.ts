@@ -14,6 +14,14 @@ test.each<[string, (parts: Parts) => void, string[]]>([
   ['is put in anew', ({ row, button }) => row.replaceChildren(button), ['SPAN']],
   ['gives way to another', ({ row }) => row.replaceChildren(ce('button', '', 'Hang up')), []],
   [
+    'is a list’s scroll bar, which brings other rows',
+    ({ label }) => {
+      label.dispatchEvent(new Event('scroll'));
+      label.replaceWith(ce('span', '', 'Resume'));
+    },
+    [],
+  ],
+  [
     'is switched off',
     ({ button }) => {
       button.replaceChildren('Hold');
@@ -21,7 +29,7 @@ test.each<[string, (parts: Parts) => void, string[]]>([
     },
     [],
   ],
-])('below the mouse, a button %s', async (_, change, clicked) => {
+])('what is pressed %s', async (_, change, clicked) => {
   const row = createDiv(document.body);
   onTestFinished(() => row.remove());
   const button = ce('button', '', '', row);

@@ -27,6 +27,9 @@ export function keepClick(down: MouseEvent): void {
   changes.observe(document, { childList: true, subtree: true });
   signal.addEventListener('abort', () => changes.disconnect());
 
+  // A press of a scroll bar clicks nothing, though it may bring and remove rows.
+  const scroll = ({ target }: Event) => target === path[0] && endPress();
+  addEventListener('scroll', scroll, { signal, capture: true });
   const release = ({ target }: MouseEvent) => {
     if (signal.aborted) return;
     endPress();
