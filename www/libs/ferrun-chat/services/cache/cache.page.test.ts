@@ -38,6 +38,7 @@ test('a conversation keeps its 40 newest messages, the oldest conversation goes,
     'a',
     Array.from({ length: 60 }, (_, at) => message(`m${59 - at}`, 59 - at)),
   );
+  expect(await cache.getMessages('c', 'a')).toHaveLength(40);
   await cache.addMessageIfConversationExists(message('new', 100));
   await cache.addMessageIfConversationExists(message('old', 0));
   const rows = (await cache.getMessages('c', 'a'))!;
