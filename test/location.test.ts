@@ -121,8 +121,14 @@ test('an emergency call leaves without a microphone, and in the middle of a cons
   await inKey(page).toBe(office);
   const giveNone = `() => Promise.reject(new DOMException('', 'NotFoundError'))`;
   await page.evaluate(`void (askForMicrophone = ${giveNone})`);
+  await page.evaluate(`{
+    window.sounds = [];
+    AudioContext = class extends AudioContext { opened = sounds.push(this) };
+  }`);
   expect(await dial(page, '911')).toBe(office);
   await press(page.getByRole('alertdialog').filter({ hasText: 'They can’t hear you' }).getByRole('button'));
+  // What made the silence has ended with it.
+  await expect.poll(() => page.evaluate('sounds.map(({ state }) => state)')).toEqual(['closed']);
 
   await page.evaluate('void (askForMicrophone = async () => {})');
   await page.evaluate(`void PHONE_UI.makePhoneCall('2002')`);

@@ -39,9 +39,11 @@ export class Microphone {
   }
 }
 
-/** A silent voice, for a call that has to go out without a microphone. */
-export function silence(): MediaStream {
-  return new AudioContext().createMediaStreamDestination().stream;
+/** A silent voice, for a call that has to go out without a microphone. The browser makes it until the call is over. */
+export function silence(callOver: AbortSignal): MediaStream {
+  const sound = new AudioContext();
+  callOver.addEventListener('abort', () => void sound.close());
+  return sound.createMediaStreamDestination().stream;
 }
 
 /** A page that is not secure has no `mediaDevices`: that too ends as a refusal. */

@@ -297,9 +297,9 @@ export class SipCall {
   /** Gets the call's voice. None when the call has ended meanwhile. */
   private async takeVoice(onUnheard?: CallOptions['onUnheard']): Promise<MediaStream | undefined> {
     this.voice = await this.line.microphone.open().catch((reason) => {
-      if (!onUnheard) throw reason;
+      if (!onUnheard || this.isOver) throw reason;
       onUnheard(reason);
-      return silence();
+      return silence(this.life.signal);
     });
     // They are silent by then. Their other sides may not answer for a while.
     if (!this.isOver) await Promise.race([this.holdOthers(), pause(LONGEST_HOLD)]);
