@@ -107,7 +107,7 @@ export class ListTab {
 
   private open(): void {
     this.isOpen = true;
-    this.waitsForCard = true;
+    this.waitsForCard = !isPaneWrittenOn();
     this.source.onOpen?.();
     if (this.isStale) this.update();
     else this.showCard();

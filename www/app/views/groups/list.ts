@@ -80,7 +80,7 @@ class GroupsTab {
         kivo.logCheckpoint(alt.checkpoint.ViewGroups);
         this.isOpen = true;
         this.menu.show();
-        return this.draw(true);
+        return this.draw(!isPaneWrittenOn());
       case 'groupsClosed':
         this.isOpen = false;
         this.deleteMode.cancel();
@@ -153,10 +153,10 @@ class GroupsTab {
   }
 
   private showCreated(group: ContactGroup): void {
-    if (!this.isOpen || !METRICS.isSplitScreen()) return;
+    if (!METRICS.isSplitScreen()) return;
     this.lastId = group.id;
     this.draw();
-    if (this.list.indexOf(group.id) >= 0) this.openGroup();
+    if (this.isOpen && this.list.indexOf(group.id) >= 0) this.openGroup();
     else showGroup(group, { flushSubPageStack: true });
   }
 }
