@@ -40,3 +40,28 @@ test('whoever signs in next neither sees nor sends what another person has left 
   await outbox.handlePendingSends();
   expect(createMessage.mock.calls.map(([{ body }]) => body)).toMatchObject([{ body: 'Of bob' }]);
 });
+
+test('a file without words of its own follows the text that is still on its way', async () => {
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  const { hub, session, outbox, uploads } = new Services();
+  const stored: string[] = [];
+  hub.chat = {
+    async createMessage({ body }: { body: { body: string } }) {
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      stored.push(body.body);
+      return message('stored', 0, body);
+    },
+    async updateAttachmentBinary({ attachmentId: name }: { attachmentId: string }) {
+      stored.push('a file');
+      hub.attachmentsChanged$.next({ name } as never);
+    },
+    updateAttachmentMeta: async () => {},
+  } as unknown as typeof hub.chat;
+  hub.isOffline = () => false;
+  session.userId = 'bob';
+  session.ready$.next('ready');
+  void outbox.send(outbox.draft('c', { body: 'Look at this', contentType: 'text/plain' }));
+  const file = { name: 'a.txt', content: new Blob(['a']), type: 'text/plain' };
+  await uploads.send({ conversationId: 'c', uploads: [file], generateSystemMessages: true });
+  expect(stored).toEqual(['Look at this', 'a file']);
+});

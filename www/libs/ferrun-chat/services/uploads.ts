@@ -70,8 +70,10 @@ export class Uploads {
     return [...this.#running].some((upload) => upload.conversationId === conversationId);
   }
 
-  /** Settles when each file has ended either way. They follow the words, in their order. */
+  /** Settles when each file has ended either way. They follow the words, and all earlier ones, in their order. */
   async send({ conversationId, uploads, words, generateSystemMessages }: Group): Promise<void> {
+    const { outbox } = this.#services;
+    const earlier = outbox.of(conversationId).map((message) => outbox.settled(message));
     const files = uploads.map((upload) => ({
       ...upload,
       conversationId,
@@ -82,7 +84,7 @@ export class Uploads {
       this.events$.next({ type: 'started', conversationId, name: file.name });
     }
     if (generateSystemMessages ?? (await this.#writesNotices(conversationId))) {
-      await words;
+      await Promise.all([words, ...earlier]);
       await Promise.all(files.map(async (file) => (await this.#store(file, true)) && this.#end(file)));
       return;
     }
