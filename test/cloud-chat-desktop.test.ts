@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { grantFor } from '../dev/servers/company/cloud.ts';
+import { portrait } from '../dev/servers/company/portrait.ts';
+import { share } from '../dev/servers/company/showcase/samples.ts';
 import { useBrowser } from './browser.ts';
 import { callScreens } from './call-screens.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
@@ -54,8 +57,20 @@ test('a Mac saves and records for the element, and shows the lists as they were 
   company.servers.actions.call({ from: 'bob', to: 'ann' });
   await calls.answer();
   await ann.element.locator('.composer-voice canvas').first().waitFor({ state: 'attached' });
+
+  // A picture that is open in the chat leaves the call beside it its buttons.
+  const from = grantFor(known.names.get('elin')!);
+  const { room } = rooms.chatOf([known.names.get('ann')!.guid], from);
+  share({ cloud: known.cloud, room, from }, 'Elin.jpg', portrait(1));
+  await press(ann.row('Elin Strand'));
+  await press(ann.button('Picture: Elin.jpg'));
+  const picture = ann.element.getByRole('dialog', { name: 'Elin.jpg' });
+  await picture.waitFor();
   await calls.use(calls.button('End Call'));
   await calls.gone();
+  await page.keyboard.press('Escape');
+  await picture.waitFor({ state: 'detached' });
+  await ann.field.waitFor();
 
   const titles = await ann.titles();
   await page.evaluate('Promise.all([SETTINGS.save(), DATASTORE.getWZChatData()]).then(() => {})');

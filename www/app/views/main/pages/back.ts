@@ -10,7 +10,7 @@ import type { PageHost } from './page-host.ts';
 /** What takes all input while it is open. */
 const layers = 'dialog:modal, .fullscreenblocker, .contextmenu-blocker';
 /** What stands in the place of its page's content. */
-const panels = 'ferrun-chat-info:not([hidden])';
+const panels = 'ferrun-chat-info:not([hidden]), .chat-viewer';
 /** What a finger opens beside the rest of the page: a menu, a list below a field, messages that are edited or selected. */
 const asides = ':popover-open, .edit-text-area, .chat-selection';
 /** Lists and tiles that are edited. */
@@ -68,7 +68,7 @@ export function leaveByEscape(host: PageHost, area: EventTarget): void {
     if (!isForHost || isInCallBeside(event) || !kivo.app.userInputEnabled || host.pageStack.length === 0)
       return;
     event.preventDefault();
-    host.goBack();
+    if (!closeAside()) host.goBack();
   };
   handleEvent(area, 'keydown', leave, { signal: host.signal });
 }

@@ -1,5 +1,5 @@
 import { setClass } from '../../../core/dom/elements.ts';
-import { isFocusLost, newestDialog } from '../../../core/input/focus.ts';
+import { isFocusLost } from '../../../core/input/focus.ts';
 
 /** A screen without a title takes the focus itself. */
 export function focusHeading(page: HTMLElement): void {
@@ -10,14 +10,7 @@ export function focusHeading(page: HTMLElement): void {
 
 /** What lies beside a page keeps the focus; what it covers does not. */
 export function focusCoveringPage(page: HTMLElement): void {
-  closeCoveredDialog();
   if (isFocusLost()) focusHeading(page);
-}
-
-/** A picture that fills its conversation would take the next press, though the conversation is covered. */
-function closeCoveredDialog(): void {
-  const dialog = newestDialog();
-  if (dialog instanceof HTMLDialogElement && dialog.closest('[inert]')) dialog.close();
 }
 
 /** What lies below all pages is neither drawn nor read out, and takes no focus. Inert, it would take a frame's time. */

@@ -38,8 +38,8 @@ export function followPageKeys(view: View, root: HTMLElement): void {
       return;
     if (!(target instanceof Element) || target.closest('[popover]') || document.querySelector('dialog:modal'))
       return;
-    if (!scrolling.isVisible || root.closest('[inert]') || getComputedStyle(root).visibility === 'hidden')
-      return;
+    const isCovered = scrolling.scrollingContainer?.closest('[inert]');
+    if (!scrolling.isVisible || isCovered || getComputedStyle(root).visibility === 'hidden') return;
     const isInside = root.contains(target);
     if (key !== 'ArrowUp') {
       if (isInside) event.preventDefault();

@@ -54,9 +54,17 @@ function openViewer(view: View, file: FullScreenFile, content: unknown): HTMLDia
     exitFullScreen();
   });
   render([header(view, file, exitFullScreen), content], root.appendChild(dialog));
-  if (view.config?.fullScreenInChat) keepOver(root, dialog, signal);
-  dialog.showModal();
+  if (view.config?.fullScreenInChat) showInside(root, dialog, signal);
+  else dialog.showModal();
   return dialog;
+}
+
+/** The viewer covers the chat alone: beside it the user may have a call to hold. */
+function showInside(root: HTMLElement, dialog: HTMLDialogElement, closed: AbortSignal): void {
+  const covered = [...root.children].filter((each) => each !== dialog) as HTMLElement[];
+  for (const each of covered) each.inert = true;
+  closed.addEventListener('abort', () => covered.forEach((each) => (each.inert = false)));
+  dialog.show();
 }
 
 function header(view: View, { name, id: attachmentId, item }: FullScreenFile, exit: () => void) {
@@ -85,22 +93,6 @@ function header(view: View, { name, id: attachmentId, item }: FullScreenFile, ex
     ${attachmentId ? iconButton(icon('download'), 'wz_chat.download', downloadFullScreen) : nothing}
     ${iconButton(icon('close'), 'wz_chat.close', exit)}
   </header>`;
-}
-
-function keepOver(root: HTMLElement, dialog: HTMLElement, signal: AbortSignal): void {
-  const place = () => {
-    const { left, top, width, height } = root.getBoundingClientRect();
-    Object.assign(dialog.style, {
-      left: `${left}px`,
-      top: `${top}px`,
-      width: `${width}px`,
-      height: `${height}px`,
-    });
-  };
-  const sizes = new ResizeObserver(place);
-  sizes.observe(root);
-  window.addEventListener('resize', place, { signal });
-  signal.addEventListener('abort', () => sizes.disconnect());
 }
 
 /** Past a dialog's last control, browsers go on to their own. */
