@@ -54,7 +54,7 @@ export async function throughMainScreens(
     await press(sections.filter({ hasText: section }).first());
     await page.getByRole('heading', { name: section }).filter({ visible: true }).first().waitFor();
     await stop(section);
-    if (!(await sections.first().isVisible())) await press(button(`${S.Back} ${S.Button}`));
+    if (!(await sections.first().isVisible())) await press(button(S.Back));
   }
 
   actions.call({ from: 'bob', to: 'ann' });
