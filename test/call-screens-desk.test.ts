@@ -172,12 +172,6 @@ test('whoever searches types on while a call rings, and the way back spares the 
   await lists.fromListMenu('New Group');
   const name = lists.pane.getByLabel('Group name');
   await name.fill('Crew');
-  // Who looks somebody up behind another tab finds it as it was.
-  await lists.tab('Corporate');
-  await lists.row('Elin Strand').waitFor();
-  await lists.tab('Groups');
-  await lists.row('First aiders').waitFor();
-  expect(await name.inputValue()).toBe('Crew');
   const box = page.getByPlaceholder('Search or Dial');
   const results = page.locator('header.search-anything-active');
   await box.fill('eli');

@@ -41,11 +41,16 @@ test('a group is made, filled, renamed and deleted; each step is refused once, a
 
   await ann.fromListMenu('New Group');
   const create = ann.pane.getByRole('button', { name: 'Create' });
-  await ann.pane.getByLabel('Group name').fill('Lunch');
   await press(ann.pane.getByRole('button', { name: 'Add', exact: true }));
   await page.getByRole('heading', { name: 'Add Participants' }).waitFor();
   await pick('Dev Patel', 'Bob Hale', 'Kim Tanaka');
+  // Who looks somebody up behind another tab finds the group as it was.
+  await ann.tab('Corporate');
+  await ann.row('Elin Strand').waitFor();
+  await ann.tab('Groups');
+  await ann.row('My team').waitFor();
   await press(ann.pane.getByRole('button', { name: /^Remove Kim/ }));
+  await ann.pane.getByLabel('Group name').fill('Lunch');
   await press(create);
   await hear('Group name already exists');
   await ann.pane.getByLabel('Group name').fill('<b>Crew</b>');

@@ -21,17 +21,17 @@ test('a call that rings over a dialog has menus that can be pressed, and the way
   ce('button', '', 'Retrieve', offer).addEventListener('click', onOffer);
   showOnTop(offer, 'stay');
   const dialog = openModal('', onEscape);
-  await userEvent.click(offer.firstElementChild!, { timeout: 5000 });
+  await userEvent.click(offer.firstElementChild!);
   const ringing = new RingingArea(place);
   ringing.show(true);
-  await userEvent.click(offer.firstElementChild!, { timeout: 5000 });
+  await userEvent.click(offer.firstElementChild!);
   expect(onOffer).toHaveBeenCalledTimes(2);
   removeFromTop(offer);
 
   const menu = createDiv(null, '');
   ce('button', '', 'Other phone', menu).addEventListener('click', onMenu);
   showOnTop(menu, () => removeFromTop(menu));
-  await userEvent.click(menu.firstElementChild!, { timeout: 5000 });
+  await userEvent.click(menu.firstElementChild!);
   expect(onMenu).toHaveBeenCalledOnce();
   expect([closeTopLayer(), onEscape.mock.calls]).toEqual([true, []]);
 

@@ -46,12 +46,17 @@ export function hasEmptyPane(): boolean {
   return METRICS.isSplitScreen() && !kivo.app.pages.subPageCount?.();
 }
 
-/** Somebody has written on the page beside the list, a new group's for instance: no search puts another in its place. */
+/**
+ * Somebody has written on the page beside the list, or chosen people there, as for a new group: neither a search nor
+ * another tab puts a page in its place.
+ */
 export function isPaneWrittenOn(): boolean {
-  const fields = kivo.app.pages
-    .topView?.()
-    ?.page.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(':is(input, textarea):read-write');
-  return Array.from(fields ?? []).some(({ value, defaultValue }) => value !== defaultValue);
+  const page = kivo.app.pages.topView?.()?.page;
+  const fields = page?.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(
+    ':is(input, textarea):read-write',
+  );
+  const hasText = Array.from(fields ?? []).some(({ value, defaultValue }) => value !== defaultValue);
+  return hasText || Boolean(page?.querySelector('.has-choices'));
 }
 
 /**
