@@ -7,20 +7,20 @@ hearPresses();
 
 type Parts = { row: HTMLElement; button: HTMLButtonElement; label: HTMLElement };
 
+const relabel = ({ label }: Parts) => label.replaceWith(ce('span', '', 'Resume'));
+const relabelAfter = (event: string) => (parts: Parts) => {
+  parts.label.dispatchEvent(new Event(event));
+  relabel(parts);
+};
+
 test.each<[string, (parts: Parts) => void, string[]]>([
   ['stays as it is', () => {}, ['SPAN']],
   ['gets another text', ({ label }) => (label.textContent = 'Resume'), ['SPAN']],
-  ['gets another label', ({ label }) => label.replaceWith(ce('span', '', 'Resume')), ['BUTTON']],
+  ['gets another label', relabel, ['BUTTON']],
   ['is put in anew', ({ row, button }) => row.replaceChildren(button), ['SPAN']],
   ['gives way to another', ({ row }) => row.replaceChildren(ce('button', '', 'Hang up')), []],
-  [
-    'is a list’s scroll bar, which brings other rows',
-    ({ label }) => {
-      label.dispatchEvent(new Event('scroll'));
-      label.replaceWith(ce('span', '', 'Resume'));
-    },
-    [],
-  ],
+  ['is a list’s scroll bar, which brings other rows', relabelAfter('scroll'), []],
+  ['opens its context menu', relabelAfter('contextmenu'), []],
   [
     'is switched off',
     ({ button }) => {

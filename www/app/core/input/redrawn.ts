@@ -30,6 +30,8 @@ export function keepClick(down: MouseEvent): void {
   // A press of a scroll bar clicks nothing, though it may bring and remove rows.
   const scroll = ({ target }: Event) => target === path[0] && endPress();
   addEventListener('scroll', scroll, { signal, capture: true });
+  // On a Mac, the first button opens the context menu too.
+  addEventListener('contextmenu', endPress, { signal, capture: true });
   const release = ({ target }: MouseEvent) => {
     if (signal.aborted) return;
     endPress();
