@@ -38,6 +38,8 @@ export interface PageMessages {
   display: Bare;
   onToggleMinimised: Bare;
   topOfPageStack: Bare;
+  /** Its row was pressed while it is open. */
+  chosenAgain: Bare;
   /** To the page of a tab. */
   showHideTab: { show: boolean; viewName: string };
 

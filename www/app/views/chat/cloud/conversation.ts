@@ -92,6 +92,8 @@ class ConversationPage {
         return this.followStack(message.options?.payload);
       case 'topOfPageStack':
         return this.followStack();
+      case 'chosenAgain':
+        return WZ_CHAT_VIEW.focus();
       case 'setBackButton':
         return this.followStack(undefined, message.force);
       case 'removePage':

@@ -366,6 +366,8 @@ class ConversationPage {
       case 'topOfPageStack':
         this.watchPeople();
         return this.focus();
+      case 'chosenAgain':
+        return this.focus();
       case 'chatNotif':
         return message.action === 'deleteChat' && message.id === this.convId ? this.close() : undefined;
       case 'removePage':

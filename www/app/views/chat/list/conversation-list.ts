@@ -87,7 +87,8 @@ export class ConversationList extends RowList<ConversationContent> {
       updateRow: (row) => row.setInformation(),
       onSelect: (chat, row, byUser) => {
         // Opened anew, it would lose its place.
-        if (byUser && this.indexOf(chat) === this.openPlace) return;
+        if (byUser && this.indexOf(chat) === this.openPlace)
+          return kivo.app.pages.topView?.()?.subView.sendMessage({ name: 'chosenAgain' });
         kivo.logCheckpoint(alt.checkpoint.ChatStartContinue);
         // Who is still typing a search goes on doing so.
         row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), keepSearchAllOpen: !byUser });

@@ -50,6 +50,9 @@ export const WZ_CHAT_VIEW = {
       host.markRead();
     }
   },
+  focus(): void {
+    if (host) host.element.focusTextAreaInput = true;
+  },
   /** Its name, its members or their shortcut have changed. */
   updateConversation(conversation: CloudContent): void {
     if (host?.conversation === conversation) host.update();
