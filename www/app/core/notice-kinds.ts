@@ -49,7 +49,7 @@ interface NoticeKind {
 }
 
 interface NoticeSetting {
-  /** Pages without one leave it to configurations. */
+  /** Of its row in the settings. Without one, only configurations switch it. */
   label?: TextKey;
   /** The taskbar flashes or the dock bounces, unless that is switched off. */
   flashes?: true;
@@ -112,6 +112,7 @@ const kinds: Partial<Record<NoticeName | 'davavameet', NoticeKind>> = {
     shrinks: true,
     setting: { flashes: true, push: 'meetstart', callsOnly: 'off' },
   },
+  // Only hosts give notice of these.
   davavameet: { leadsTo: 'davava' },
   adhocmeetstart: {
     leadsTo: 'adhocmeet',

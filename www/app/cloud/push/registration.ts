@@ -18,6 +18,7 @@ type TokenKind = 'APN' | 'APNV' | 'FCM' | '';
 /** In ms. A server that is gone doesn't hold up who leaves. */
 const FAREWELL = 3000;
 
+/** What a phone that is signed out no longer tells of. */
 const silenced = noticeSettings
   .filter(({ name, push: event }) => event && name !== 'requestpresence')
   .map(({ name }) => name);
