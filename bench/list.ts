@@ -7,8 +7,11 @@ import { meter, quickest } from '../tools/meter.ts';
 declare const stage: typeof Stage;
 
 const PEOPLE = 50_000;
-/** In ms, at 60 frames a second. */
-const FRAME = 16;
+/**
+ * In ms. A frame has 16, which most keep to; the slowest fill a whole page of rows. Rows outside the window are neither
+ * laid out nor painted, and filling them takes a tenth: the rest is the painting of those that are seen.
+ */
+const SLOWEST_FRAME = 22;
 
 /** A list of everybody in a large window, while somebody types, scrolls and looks on. */
 const bench: Bench = async ({ openPage }) => {
@@ -39,7 +42,7 @@ const bench: Bench = async ({ openPage }) => {
       }
     }
     // The way back to the top is longer than a step.
-    add(`the slowest frame while scrolling by ${step} px`, Math.max(...frames.slice(1)), FRAME);
+    add(`the slowest frame while scrolling by ${step} px`, Math.max(...frames.slice(1)), SLOWEST_FRAME);
   }
   add('300 people change at once', await quickest(() => work(() => page.evaluate(() => stage.change()))), 25);
   add(

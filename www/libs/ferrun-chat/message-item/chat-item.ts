@@ -414,7 +414,9 @@ export class ChatItem extends BaseElement {
       const takesKeys = element.matches('.chat-item')
         ? !this.isReadOnly || this.isSelectable
         : !this.isReadOnly;
-      element.tabIndex = isReached && takesKeys ? 0 : -1;
+      const place = isReached && takesKeys ? '0' : '-1';
+      // Each write would have the browser look at its style again, and a long text has a thousand links.
+      if (element.getAttribute('tabindex') !== place) element.setAttribute('tabindex', place);
     }
   }
 }
