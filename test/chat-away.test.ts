@@ -40,6 +40,10 @@ test('who turns away from a phone’s chat leaves no microphone on and no clip p
   // Also where the app is put away with the chat open. What was said is kept.
   actions.converse({ from: 'bob', where: 'ann', deed: 'write', what: 'From the cloud' });
   await open(/^WZ Chat/, 'From the cloud');
+  // None reaches the limit at which it would end by itself.
+  await cloud.element.evaluate((chat: HTMLElement & { config: object }) => {
+    chat.config = { ...chat.config, maxRecordingTime: 600_000 };
+  });
   await record();
   await pressBack(page);
   await expect.poll(states).toEqual(['ended']);
