@@ -19,8 +19,11 @@ export async function rememberPlace(): Promise<void> {
   }
 }
 
-/** A screen to the left of the first, or above it, has negative coordinates; one of them has a meaning of its own. */
-const exact = (edge: number) => (edge === KEEP ? 0 : edge);
+/** A screen to the left of the first, or above it, has negative coordinates. It may have been unplugged during the call. */
+function edgeOf(start: number, size: number): number {
+  const isLost = start + size <= 0 && 'isExtended' in screen && !screen.isExtended;
+  return isLost || start === KEEP ? 0 : start;
+}
 
 export function restorePlace(): void {
   const place = storedPlace();
@@ -28,5 +31,5 @@ export function restorePlace(): void {
   const { left, top, width, height, isMaximized } = place;
   if (![left, top, width, height].every(Number.isFinite) || width <= 0 || height <= 0) return;
   if (isMaximized) slots.PLATFORM_PLUGIN?.setMainWindowStyle(true);
-  else resizeTOWindow(exact(left), exact(top), width, height);
+  else resizeTOWindow(edgeOf(left, width), edgeOf(top, height), width, height);
 }

@@ -35,15 +35,16 @@ test.each([
   expect(midCallBounds({ count, isConference, isActive }, 385)).toEqual(bounds);
 });
 
-test('the window comes back to a screen on the left; -1 would have it stay where the call was', () => {
+test.each([
+  ['a screen on the left', -1800, true, -1800],
+  ['the first screen, once the one on the left is unplugged', -1800, false, 0],
+  ['beside the edge, as -1 would have it stay where the call was', -1, false, 0],
+  ['the edge at which the system has put it', -7, false, -7],
+])('the window comes back to %s', (_place, left, isExtended, expected) => {
+  vi.stubGlobal('screen', { isExtended });
   const resizeMainWindow = vi.fn();
   Object.assign(kivo, { resizeMainWindow });
-  for (const left of [-1800, -1]) {
-    setTOLastScreenPosition(TO_WINDOW_RESOLUTION.mainWindowToken, { left, top: 40, width: 900, height: 700 });
-    restorePlace();
-  }
-  expect(resizeMainWindow.mock.calls).toEqual([
-    [-1800, 40, 900, 700],
-    [0, 40, 900, 700],
-  ]);
+  setTOLastScreenPosition(TO_WINDOW_RESOLUTION.mainWindowToken, { left, top: 40, width: 900, height: 700 });
+  restorePlace();
+  expect(resizeMainWindow).toHaveBeenCalledExactlyOnceWith(expected, 40, 900, 700);
 });
