@@ -121,6 +121,15 @@ test('the softphone first: its record stays, leads the state, and outlives the l
   expect(pairs()).toEqual(['71+1']);
 });
 
+test.each(['server', 'softphone'])('a caller whom nobody names stays unknown, the %s first', (first) => {
+  const server = () => serverSays('Received 73_1 RING');
+  if (first === 'server') server();
+  softphoneSays('anonymous');
+  if (first !== 'server') server();
+  expect(pairs()).toEqual(['73+1']);
+  expect(stage.CALLS.currentCalls.map(({ isUnknownCaller }) => isUnknownCaller)).toEqual([true]);
+});
+
 test.each(['server', 'softphone'])('numbers that end alike keep their own legs, the %s first', (first) => {
   const server = () => [serverSays('Received 71_1 RING', '12345'), serverSays('Received 72_1 RING', '52345')];
   const softphone = () => [softphoneSays('12345'), softphoneSays('52345', { callId: 2 })];

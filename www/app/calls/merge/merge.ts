@@ -61,8 +61,8 @@ function isCallback(softphones: CallV2, servers: CallV2): boolean {
 }
 
 function takeFields(call: CallV2, absorbed: CallV2): void {
-  const { displayLabel, action, consultLink, confParticipants } = absorbed;
-  Object.assign(call, { displayLabel, action, consultLink, confParticipants });
+  const { displayLabel, isUnknownCaller, action, consultLink, confParticipants } = absorbed;
+  Object.assign(call, { displayLabel, isUnknownCaller, action, consultLink, confParticipants });
   for (const field of WHERE_SET) if (absorbed[field]) Object.assign(call, { [field]: absorbed[field] });
   const times = [call.timeActive, absorbed.timeActive].filter(Boolean);
   call.timeActive = times.length ? Math.min(...times) : 0;
