@@ -20,7 +20,9 @@ test('a mobile calls through the office; a late answer calls nobody, and each fa
     CALLTHROUGH_HANDLER.updateCallthroughNumber('${person('ann').mobile}', '${person('ann').mobile}', '', 506);
   }`);
   const call = (number: string) =>
-    page.evaluate(`PHONE_UI.makePhoneCall('${number}', null, { preselected: USER.destinations.at(-1) })`);
+    page.evaluate(
+      `PHONE_UI.makePhoneCall('${number}', null, false, undefined, false, {}, USER.destinations.at(-1))`,
+    );
   const dialled = () => page.evaluate(`shell.callsOf('zamPlugin.makeCall').length`);
   const dialler = page.getByRole('status', { name: 'The phone’s dialler' });
   const dialIn = async () => {

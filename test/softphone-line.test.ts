@@ -56,7 +56,7 @@ test('without a microphone nothing is dialled and a call rings on; one that is g
   // Switched off, it would ring nowhere.
   await page.evaluate('PSP.shutdown(true)');
   await until('Boolean(USER.getActiveSipPhoneDest())', false);
-  await page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, { forcePrompt: true })`);
+  await page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, true)`);
   const chooser = page.getByRole('dialog', { name: 'Place Call With:' });
   const off = chooser.getByRole('option', { name: 'Softphone (82001) - Disabled', disabled: true });
   await off.click({ force: true });

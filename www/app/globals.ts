@@ -7,6 +7,7 @@ import { CHATMODEL } from './chat/index.ts';
 import { NOTIFICATIONS } from './device/notices/index.ts';
 import { sendDiagnostics, sendDiagnosticsEmail } from './device/diagnostics.ts';
 import { App } from './application/app.ts';
+import { hostForms } from './application/host-forms.ts';
 import { onSize } from './core/view/layout.ts';
 import { lifecycleEntries } from './application/lifecycle.ts';
 import { pushTypeDetail } from './application/requests/notification-actions.ts';
@@ -269,7 +270,7 @@ export const globals = {
 };
 
 export function publishGlobals(): void {
-  Object.assign(globalThis, globals, { global: globalThis });
+  Object.assign(globalThis, globals, hostForms, { global: globalThis });
   Object.assign(kivo, { deepCopy: Utils.deepCopy });
   // Asked for when it is wanted: a page that may store nothing throws here.
   Object.defineProperty(kivo, 'storage', { configurable: true, get: () => sessionStorage });

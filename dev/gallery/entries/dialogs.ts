@@ -85,7 +85,7 @@ export const dialogs: Entry[] = [
         dialog.addFormInput('text', '', 'Street');
         dialog.addValidationText('The street is missing').show(true);
         dialog.addDoNotShowAgain(Locale.S.DoNotShowAgain, 'doNotShowWZPopupFlag');
-        dialog.addButton(Locale.S.Cancel);
+        dialog.addCancelButton();
         dialog.addButton(Locale.S.Save, null, null, false, true, true);
       });
       opener(fill, 'Waiting', () => {
@@ -94,7 +94,7 @@ export const dialogs: Entry[] = [
       });
       opener(fill, 'Progress', () => {
         const dialog = new ProgressDialog(Locale.S.ClientUpdateDl, 1);
-        dialog.addButton(Locale.S.Cancel);
+        dialog.addCancelButton();
         let done = 0;
         const timer = setInterval(() => {
           dialog.setProgress((done += 0.02));
