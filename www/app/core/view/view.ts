@@ -23,7 +23,8 @@ interface Delivery {
  * and takes its sub-views with it when it ends.
  *
  * The container is the view's alone: a new view in it ends the one before, and the end of a view empties it.
- * `setScreens` comes before the first view. A handler that throws is logged, and the others still hear the message. Whatever the view opens has to end with `signal`: nobody else closes it.
+ * `setScreens` comes before the first view. A handler that throws is logged, and the others still hear the message.
+ * Whatever the view opens has to end with `signal`: nobody else closes it.
  *
  * Lists of views are replaced, never edited, so that whoever walks one is not disturbed by views that come and go.
  */

@@ -14,9 +14,9 @@ let softphoneNumber: string | undefined;
  * The session on the client service server's web socket: the one link by which it tells the app what changes.
  *
  * A login needs the account, and asks for it until the server gives it. From then on the link comes back by itself
- * after each loss, until the server refuses the credentials or the app closes it. No numbered message is lost while the server
- * keeps the session; each may come twice. When the server has forgotten the session, what was missed has to be
- * fetched: the status "wspStatus" says so by its code, and `application/model/` does it.
+ * after each loss, until the server refuses the credentials or the app closes it. No numbered message is lost while
+ * the server keeps the session; each may come twice. When the server has forgotten the session, what was missed has
+ * to be fetched: the status "wspStatus" says so by its code, and `application/model/` does it.
  */
 export const WSP = {
   ...codes,
