@@ -83,6 +83,11 @@ test('who turns away from a phone’s chat leaves no microphone on and no clip p
   const again = await bothOn(next);
   await again.open(/^Chat/, 'From the server');
   await expect.poll(() => again.server.field.inputValue()).toBe('Half a text for the server');
+  // What is sent must not come back, however the app ends.
+  await press(next.getByRole('button', { name: 'Send', exact: true }));
+  await expect
+    .poll(() => next.evaluate('STORAGE.getChatDrafts().then(JSON.stringify)'))
+    .not.toContain('for the server');
   await pressBack(next);
   actions.converse({ from: 'bob', where: 'ann', deed: 'write', what: 'Anything else?' });
   await again.open(/^WZ Chat/, 'Anything else?');
