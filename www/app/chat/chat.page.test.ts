@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { build } from '../core/build.ts';
 import { send } from '../core/bus.ts';
+import { WSP } from '../server/socket/index.ts';
 import { DATASTORE_IDB } from '../store/idb/index.ts';
 import { STORAGE } from '../store/storage.ts';
 import { frames, hear, startModel, type Frame } from './chat.fixture.ts';
@@ -152,10 +153,14 @@ test.each<[string, (own: { messageId: string }) => Frame[], string]>([
   ],
   ['nothing', () => [], 'b (failed)'],
 ])('a text that is answered by %s', async (_name, answers, expected) => {
+  const reconnect = vi.spyOn(WSP, 'reconnect').mockReturnValue();
   await hear(room('1', 'bob'), text('1', 'bob', 'a'));
   await CHATMODEL.sendChatMessage(1, null, 'b');
   await hear(...answers(sentOf('chatMessage')[0]));
-  await pass(10_000);
+  // Before it fails, the link has to show that it is alive.
+  await pass(3000);
+  expect(reconnect.mock.calls).toEqual(expected === 'b' ? [] : [[true]]);
+  await pass(7000);
   expect(await histories()).toEqual([`bob: a | ${expected}`]);
 });
 

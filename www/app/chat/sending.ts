@@ -1,6 +1,8 @@
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
+import { steadyTimeout } from '../core/steady-clock.ts';
 import { alt, logCumulativeCheckpoint } from '../core/tracing/usage-metrics.ts';
+import { WSP } from '../server/socket/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { constants, TAG } from './constants.ts';
 import { conversationOf, matchConversation } from './conversations.ts';
@@ -12,6 +14,12 @@ import type { CorrId, DeliveryStatus, NewMessage } from './records.ts';
 import { roomFor } from './room-requests.ts';
 import { bestRoom, roomOf } from './rooms.ts';
 import { chat, echoKey, logFailure, newId, postChange, sendChatService, stored } from './state.ts';
+
+/**
+ * An echo takes moments. After so long, in ms, the link may be dead; the one that replaces it still brings the
+ * echo before the text fails, and so before the user sends what has arrived a second time.
+ */
+const DOUBT = 3000;
 
 /** Resolves once the text is stored and handed to the socket. What becomes of it then, its delivery status says. */
 export async function sendChatMessage(
@@ -44,6 +52,7 @@ export async function sendChatMessage(
 
 async function awaitEcho(copy: NewMessage): Promise<void> {
   const { roomId, messageId } = copy;
+  const endDoubt = steadyTimeout(() => WSP.reconnect(true), DOUBT);
   try {
     await chat.echoes.newRequest(echoKey(copy), roomId);
     logCumulativeCheckpoint(alt.counter.ChatsSentSuccess);
@@ -54,6 +63,8 @@ async function awaitEcho(copy: NewMessage): Promise<void> {
     await chat.waiter.enqueue(() =>
       onMessageStatus({ id: messageId!, state: 'FAILED', roomId, type: 'DELIVERY' }),
     );
+  } finally {
+    endDoubt();
   }
 }
 
