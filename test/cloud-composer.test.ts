@@ -140,6 +140,24 @@ test('a conversation that loads late leaves the focus to the field in which the 
   expect(await fieldOf(page).textContent()).toBe('');
 });
 
+test('who opens a conversation on a slow line writes at once, and sees what they have written', async () => {
+  const [known, other] = [newStream(), newStream()];
+  const page = await ready(await open('ann', known, { focusOnLoad: true }));
+  company.servers.troubles.make({ at: 'chat GET /conversations/:/messages', hold: true });
+  const choose = ({ record }: Room) => page.getByRole('button', { name: record.name!, exact: true }).click();
+
+  await choose(other);
+  await fieldOf(page).fill('On my way');
+  await page.keyboard.press('Enter');
+  // Only what nothing covers can be clicked.
+  await page.locator('chat-item').getByText('On my way').click({ trial: true });
+
+  await choose(known);
+  await expect.poll(() => fieldOf(page).evaluate((field) => field.matches(':focus'))).toBe(true);
+  await page.keyboard.type('Here');
+  expect(await fieldOf(page).textContent()).toBe('Here');
+});
+
 test('pasted lines end where they ended, and a key pressed before Enter is up begins the next message', async () => {
   const room = newStream();
   const page = await ready(await open('ann', room, { showHostErrors: false }));

@@ -90,6 +90,7 @@ export abstract class View {
   newsSince?: string;
   chatFocused = false;
   focusedOnLoad = false;
+  isReadingSettled = false;
   /** Who is typing, each with the timer that ends it. */
   readonly remoteTyping = new Map<string, Timer | undefined>();
 
@@ -124,9 +125,9 @@ export abstract class View {
     return this.services.hub.isOffline();
   }
 
-  /** The placeholder stands over the list. After a failed load it must not hide what the user has written. */
+  /** The placeholder stands over the list. It must not hide what the user has written meanwhile. */
   get isCovered(): boolean {
-    return this.contentLoading || (this.loading && !(this.error && this.messages.length));
+    return this.contentLoading || (this.loading && !this.messages.length);
   }
 
   get sdkError(): boolean {

@@ -132,10 +132,17 @@ export function settleReading(view: View): void {
     view.paging.firstLoad ||
     view.paging.mode !== 'plain' ||
     view.lastRead === 'unknown' ||
-    view.focusedOnLoad
+    view.isReadingSettled
   )
     return;
-  view.focusedOnLoad = true;
+  view.isReadingSettled = true;
   if (hasFocus(view)) markReadIfSeen(view);
-  if (view.config?.focusOnLoad && !focusedField()) view.composer.focus();
+  focusOnLoad(view);
+}
+
+/** Once for each conversation: whoever has gone elsewhere since then stays there. */
+export function focusOnLoad(view: View): void {
+  if (view.focusedOnLoad || !view.config?.focusOnLoad) return;
+  view.focusedOnLoad = true;
+  if (!focusedField()) view.composer.focus();
 }
