@@ -1,4 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { SERVICES } from '../../server/services/index.ts';
+import { useDatastore } from '../datastore.ts';
+import { GROUPS } from './index.ts';
 import { groupsIn, membersIn } from './replies.ts';
 import { GroupTable } from './table.ts';
 
@@ -53,4 +56,43 @@ test('replies are cleaned, and one without its list is a failure', () => {
   expect(groupsIn({ result: { corpContactGroup: [team, null, { name: 'No id' }] } })).toEqual([team]);
   expect(() => membersIn({ result: {} }, 7)).toThrow();
   expect(() => groupsIn({ result: { corpContactGroup: null } })).toThrow();
+});
+
+test('a list that the server wrote before somebody left doesn’t bring them back', async () => {
+  useDatastore({ populateGroupMembers: async () => {}, setGeneral: async () => {} } as never);
+  const answers: ((ids: string) => void)[] = [];
+  const confirmations: (() => void)[] = [];
+  Object.assign(SERVICES, {
+    editContactGroup: async () => ({ result: team }),
+    getGroupMembers: () =>
+      new Promise((resolve) =>
+        answers.push((ids) =>
+          resolve({ result: { corpContactGroupMember: [...ids].map((id) => ({ id })) } }),
+        ),
+      ),
+    removeGroupMember: () => new Promise<void>((resolve) => confirmations.push(resolve)),
+  });
+
+  // A new group's members are fetched.
+  await GROUPS.editContactGroup(team);
+  answers[0]!('abc');
+  await vi.waitFor(() => expect(GROUPS.getMemberListSync(7)).toEqual(['a', 'b', 'c']));
+
+  const early = GROUPS.fetchGroupMembers(7);
+  const removals = ['a', 'b'].map((id) => GROUPS.removeGroupMember(7, id));
+  const between = GROUPS.fetchGroupMembers(7);
+  answers[1]!('abc');
+  await early;
+  expect(GROUPS.getMemberListSync(7)).toEqual(['c']);
+  for (const confirm of confirmations) confirm();
+  await Promise.all(removals);
+  answers[2]!('bc');
+  await between;
+  expect(GROUPS.getMemberListSync(7)).toEqual(['c']);
+
+  // By now the server knows, and somebody may have put them back.
+  const late = GROUPS.fetchGroupMembers(7);
+  answers[3]!('bc');
+  await late;
+  expect(GROUPS.getMemberListSync(7)).toEqual(['b', 'c']);
 });

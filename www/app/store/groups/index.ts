@@ -10,6 +10,7 @@ import { SERVICES } from '../../server/services/index.ts';
 import { DATASTORE } from '../datastore.ts';
 import { keep } from '../keep.ts';
 import { STORAGE } from '../storage.ts';
+import { MemberChanges } from './member-changes.ts';
 import { groupIn, groupsIn, membersIn } from './replies.ts';
 import { GroupTable, type ContactGroup } from './table.ts';
 
@@ -23,6 +24,8 @@ let synced = Deferred.unheard();
 /** Replies may overtake each other. Requests are numbered, and a group's members or the list never go back. */
 let requests = 0;
 const newestTaken = new Map<number | 'list', number>();
+
+let changes = new MemberChanges();
 
 function isNewest(subject: number | 'list', request: number): boolean {
   if (request < (newestTaken.get(subject) ?? 0)) return false;
@@ -77,6 +80,7 @@ async function onStart(_clean?: boolean): Promise<void> {
   synced.reject(new Error('The groups start anew'));
   synced = Deferred.unheard();
   table = newTable();
+  changes = new MemberChanges();
   table.updateGroupList(await STORAGE.getGroups());
   await Promise.all(table.groupList()?.map(({ id }) => loadMembers(id)) ?? []);
 }
@@ -162,14 +166,16 @@ async function editGroupMembers(
   removed: readonly string[] = [],
 ): Promise<void> {
   const id = _getId(group);
+  changes.forget(id, [...added, ...removed]);
   await takeMembers(id, SERVICES.editGroupMembers(id, added, removed));
   LOG.d('comms', `Server response received for 'Edit Group members' request for group Id ${id}`);
 }
 
 async function takeMembers(id: number, reply: Promise<unknown>): Promise<void> {
   const request = ++requests;
-  const members = membersIn(await reply, id);
+  const listed = membersIn(await reply, id);
   if (!table.group(id) || !isNewest(id, request)) return;
+  const members = changes.applyTo(id, listed, request);
   table.updateGroupMembers(id, members);
   // The server has them, whether or not the device has room.
   await DATASTORE.populateGroupMembers(id, members).catch(nullFunc);
@@ -179,7 +185,7 @@ async function takeMembers(id: number, reply: Promise<unknown>): Promise<void> {
 async function addGroupMember(group: Identified, contactId: string): Promise<void> {
   const id = _getId(group);
   table.addGroupMember(id, contactId);
-  await SERVICES.addGroupMember(id, contactId);
+  await settle(changes.begin(id, contactId, true), SERVICES.addGroupMember(id, contactId));
   LOG.d(
     'comms',
     `Server response received for 'Add Group member' request for group Id ${id} and contact id ${contactId}`,
@@ -190,5 +196,15 @@ async function addGroupMember(group: Identified, contactId: string): Promise<voi
 async function removeGroupMember(group: Identified, contactId: string): Promise<void> {
   const id = _getId(group);
   table.removeGroupMember(id, contactId);
-  await SERVICES.removeGroupMember(id, contactId);
+  await settle(changes.begin(id, contactId, false), SERVICES.removeGroupMember(id, contactId));
+}
+
+async function settle(change: ReturnType<MemberChanges['begin']>, reply: Promise<unknown>): Promise<void> {
+  try {
+    await reply;
+    change.confirmedAt = requests;
+  } catch (error) {
+    changes.drop(change);
+    throw error;
+  }
 }
