@@ -263,13 +263,19 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   await ann.has('holdState', 0);
   await ann.hears('ann');
 
-  // It refers to somebody else: a code is refused, a colleague is called, any other number is the user's decision.
+  // It refers to somebody else: a code or a header of its own is refused, a colleague is called, any other number is
+  // the user's decision.
   const refer = (to: string) => phone.request(invite, 'REFER', { headers: [['Refer-To', to]] });
-  refer('<sip:*21*4005%23@uc.test>');
-  for (const status of [100, 603]) {
-    const notice = await phone.next('NOTIFY');
-    expect(notice.body).toContain(String(status));
-    phone.reply(notice, 200);
+  for (const trick of [
+    '*21*4005%23@uc.test',
+    '4002@uc.test?Replaces=a%0D%0ARoute%3A%20%3Csip%3Aelsewhere.test%3E',
+  ]) {
+    refer(`<sip:${trick}>`);
+    for (const status of [100, 603]) {
+      const notice = await phone.next('NOTIFY');
+      expect(notice.body).toContain(String(status));
+      phone.reply(notice, 200);
+    }
   }
   refer('<tel:4900123456>');
   await phone.next(202);
@@ -282,8 +288,9 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   expect(referred.target).toMatch(/^sip:4900123456@uc.test/);
   await ann.has('displayNumber', '4900123456');
   await ann.hears('ann');
-  phone.request(referred, 'REFER', { headers: [['Refer-To', '<sip:4002@uc.test>']] });
-  await phone.answer();
+  const colleague = '<sip:4002;phone-context=+49900123@uc.test>';
+  phone.request(referred, 'REFER', { headers: [['Refer-To', colleague]] });
+  expect((await phone.answer()).invite.target).toMatch(/^sip:4002@uc.test/);
   await ann.has('displayNumber', '4002');
   await hangUp();
 

@@ -384,10 +384,13 @@ export class SipCall {
   /** Calls whom the other side names, where the user may be made to. */
   private async followReferral({ request, accept, reject }: ReferEvent): Promise<void> {
     const { uri } = (request as IncomingRequest & { refer_to: { uri: URI } }).refer_to;
-    // A code would change the user's line, not call anybody.
-    if (this.successor || this.mix || this.isReferred || /[*#]/.test(uri.user)) return reject();
+    // A code would change the user's line, not call anybody. A line break would add headers to the user's call.
+    const isTrick = /[*#]/.test(uri.user) || /%0[ad]/i.test(String(uri.getHeader('Replaces')));
+    if (this.successor || this.mix || this.isReferred || isTrick) return reject();
     this.isReferred = true;
-    const [to, from] = [numberIn(uri) || uri.host, this.remotePartyName || this.remotePartyNumber];
+    // What is judged, and shown to the user, is all that is dialled.
+    uri.user = numberIn(uri);
+    const [to, from] = [uri.user || uri.host, this.remotePartyName || this.remotePartyNumber];
     const callOver = this.life.signal;
     const options = await this.line.config.allowReferral({ to, from, callOver }).catch(() => undefined);
     this.isReferred = false;
