@@ -15,6 +15,7 @@ test.each<[string, Platform, string]>([
   ['https://workflow-beta.api.dravix.example/webhooks/hook', live, 'token'],
   ['https://workflow.api.dravix.example/2017-09-01/activities/webhooks/1', live, 'token after consent'],
   ['https://workflow.api.dravix.example/webhooks/../activities', live, 'token after consent'],
+  ['https://workflow.api.dravix.example/webhooks/..%2Factivities', live, 'token after consent'],
   ['https://carrier.api.dravix.example/webhooks/1', live, 'token after consent'],
   ['https://api.dravix.example/hook', live, 'token after consent'],
   ['https://CHAT.api.dravix.example:443/conversations', live, 'token after consent'],

@@ -23,8 +23,11 @@ export interface WebhookTarget {
   needsConsent: boolean;
 }
 
-/** What cards are for: a workflow that waits for their buttons. All else would act for the reader unasked. */
-const cardsOwn = /^workflow(-[^/]*)?\/([\d-]+\/)?webhooks\//;
+/**
+ * What cards are for: a workflow that waits for their buttons. All else would act for the reader unasked, also where
+ * dots before an escaped slash lead out of it.
+ */
+const cardsOwn = /^workflow(-[^/]*)?\/([\d-]+\/)?webhooks\/(?!.*(\.|%2[eE]){2})/;
 
 /** None for an address to which no card may send. */
 export function webhookTarget(address: unknown, platform: Platform): WebhookTarget | undefined {
