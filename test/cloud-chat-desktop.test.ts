@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { grantFor } from '../dev/servers/company/cloud.ts';
 import { portrait } from '../dev/servers/company/portrait.ts';
-import { share } from '../dev/servers/company/showcase/samples.ts';
+import { post, share, typeOf } from '../dev/servers/company/showcase/samples.ts';
 import { useBrowser } from './browser.ts';
 import { callScreens } from './call-screens.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
@@ -71,6 +71,12 @@ test('a Mac saves and records for the element, and shows the lists as they were 
   await page.keyboard.press('Escape');
   await picture.waitFor({ state: 'detached' });
   await ann.field.waitFor();
+
+  // Calling back from a missed call's card hands the number to the Mac.
+  await page.evaluate('Quendar.externalUrl = (url) => void (window.openedOutside = url)');
+  post({ cloud: known.cloud, room, from }, typeOf('missed-call'), { record: { from: '+49305550199' } });
+  await press(ann.element.getByRole('button', { name: 'Call', exact: true }));
+  await expect.poll(() => page.evaluate('window.openedOutside')).toBe('tel:+49305550199');
 
   const titles = await ann.titles();
   await page.evaluate('Promise.all([SETTINGS.save(), DATASTORE.getWZChatData()]).then(() => {})');

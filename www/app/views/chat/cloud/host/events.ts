@@ -5,7 +5,6 @@ import { send } from '../../../../core/bus.ts';
 import { kivo } from '../../../../core/kivo.ts';
 import { Locale } from '../../../../core/locale.ts';
 import { LOG } from '../../../../core/log.ts';
-import { openUrl } from '../../../../core/utils/addresses.ts';
 import { stringifyError } from '../../../../core/utils/records.ts';
 import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts';
 import { confirmHide } from '../../../../items/chat/cloud/questions.ts';
@@ -126,9 +125,10 @@ function clickLink(tap: Event): void {
   link?.click();
 }
 
-function openWindow(event: CustomEvent): void {
+/** Of a web page, or of a number to dial. */
+function openWindow(event: CustomEvent<string>): void {
   event.preventDefault();
-  if (event.detail) openUrl(event.detail);
+  if (event.detail) kivo.externalUrl(event.detail);
 }
 
 function openCardLink(opening: CustomEvent<{ url: string }> | null): void {
