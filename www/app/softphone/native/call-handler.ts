@@ -1,5 +1,6 @@
 import { emergencyCallTo } from '../../calls/dial/emergency.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
+import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { constants as PSP } from '../constants.ts';
@@ -116,6 +117,9 @@ export abstract class CallHandler {
     this.mParent.callCreated(call);
     const { AUDIO, VIDEO } = PSP_IDS.MediaTypes;
     const whereabouts = emergencyCallTo(number)?.();
+    // The place that the stack was last told of may have run out while the computer slept.
+    if (whereabouts && !whereabouts.geolocation && (build.win10 || build.osx))
+      this.mParent.sendLocation(undefined, whereabouts.geolocationOrgId);
     call.sendToPsp(PSP_IDS.Messages.Call, {
       CallNumber: number,
       CallAllowedMedia: (video ? [AUDIO, VIDEO] : [AUDIO]).join(),

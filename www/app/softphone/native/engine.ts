@@ -10,17 +10,15 @@ import { getGlobalConfigMessage, getSlotConfig, getSlotConfigMessage } from './c
 import { controlOf } from './control.ts';
 import { pspCallback } from './front/callback.ts';
 import { PSP_HANDLER, PspHandler } from './handler.ts';
-import { PSP_IDS } from './ids.ts';
 import { PSP_PLUGIN } from './plugin.ts';
 import { PspStack } from './stack.ts';
-
-const { Messages } = PSP_IDS;
 
 /** Functions that no trace shows: their arguments or results hold passwords, digits, contacts or whole calls. */
 // prettier-ignore
 const UNTRACED = [
   'sendToPsp', 'configureStack', 'configurePSP', 'getConfigFromRedirectServer', 'downloadDirectoryZip',
   'requestService', 'sendCallbackMessage', 'makeSlot', 'callCreated', 'callRemoved', 'callByLocalId',
+  'sendLocation',
 ];
 
 /** Whether the account has given a configuration that can be handed over. */
@@ -62,11 +60,7 @@ const nativeEngine = (): Engine => ({
     isConfigured = true;
     PSP_HANDLER.configurePSP(getGlobalConfigMessage(), getSlotConfigMessage(), settings.sipClaimId, phoneId);
   },
-  sendLocation: (location, organisation) =>
-    PSP_HANDLER.sendToPsp(Messages.CallRayBaumData, {
-      CallGeolocation: location || '-',
-      CallGeolocationOrgId: organisation || '-',
-    }),
+  sendLocation: (location, organisation) => PSP_HANDLER.sendLocation(location, organisation),
 
   getConfigFromRedirectServer: (...request) => PSP_HANDLER.getConfigFromRedirectServer(...request),
   checkConnection: (...request) => PSP_HANDLER.checkConnection(...request),

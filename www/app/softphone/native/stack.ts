@@ -121,6 +121,14 @@ export abstract class PspStack {
     PSP_PLUGIN.sendMessage(text);
   }
 
+  /** Where the user is. A desktop's stack adds it to each call for help that doesn't tell itself. */
+  sendLocation(location?: string, organisation?: string): void {
+    this.sendToPsp(Messages.CallRayBaumData, {
+      CallGeolocation: location || '-',
+      CallGeolocationOrgId: organisation || '-',
+    });
+  }
+
   setStackState(state: number, arg?: number): void {
     LOG.d(
       TAG,

@@ -12,8 +12,9 @@ async function open() {
   const { PSP_HANDLER: stack } = await import('./handler.ts');
   const { PSP_PLUGIN } = await import('./plugin.ts');
   const sent: (number | string)[] = [];
-  /** The places that the calls have told of, by the number called. */
+  /** The places that the calls tell of, by the number called. Where a call says nothing, the stack's last word counts. */
   const places: [number: string, place?: string][] = [];
+  let told: string | undefined;
   const notices: number[] = [];
   vi.stubGlobal('pspPlugin', {
     startEngine: () => sent.push('start'),
@@ -21,7 +22,8 @@ async function open() {
     sendMessage(text: string) {
       const { messageId, properties } = JSON.parse(text);
       sent.push(messageId);
-      if (messageId === 3000) places.push([properties[2], properties[57]]);
+      if (messageId === 3024) told = properties[57];
+      if (messageId === 3000) places.push([properties[2], properties[57] ?? told]);
     },
     setEarlyHoldOnGsm() {},
   });
@@ -224,9 +226,10 @@ test('a call for help tells where the user is when its message leaves, and no ot
   wire.event(3006, { 4: 'a', 18: '1' });
   keepReference('');
   wire.stack.makeCall('112', false, false);
+  wire.stack.sendToPsp(3024, { CallGeolocation: 'held:3' });
   keepReference('held:3', new Date(Date.now() - 1).toISOString());
   wire.stack.makeCall('999', false, false);
-  expect(wire.places.map((call) => call.join(' '))).toEqual(['911 held:2', '000 held:2', '112 ', '999 ']);
+  expect(wire.places.map((call) => call.join(' '))).toEqual(['911 held:2', '000 held:2', '112 -', '999 -']);
 });
 
 test('an ended call stays ended, and leaves nothing', () => {
