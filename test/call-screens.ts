@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
+import { expect } from 'vitest';
 import { press } from './visit.ts';
 
 /** What a person sees of calls in their app, and presses there. */
@@ -46,7 +47,7 @@ export function callScreens(page: Page) {
 /** As a double click does, or a press just when the other side hangs up: the next call is there by the second one. */
 export async function pressTwice(button: Locator): Promise<void> {
   // A press as the screen comes does nothing.
-  await button.click({ trial: true });
+  await expect.poll(() => button.isEnabled()).toBe(true);
   await button.evaluate(async (element: HTMLElement) => {
     const begun = performance.now();
     element.click();
