@@ -137,13 +137,19 @@ test('a picture with too many pixels is never painted', async () => {
 
 test('a text without end gets some pictures and chips, and plain letters', async () => {
   signIn();
-  const [item, calls] = list.show(
-    [messageOf(TEXT, '🎉'.repeat(2000)), messageOf(TEXT, '@here '.repeat(600))],
+  const [item, calls, tables] = list.show(
+    [
+      messageOf(TEXT, '🎉'.repeat(2000)),
+      messageOf(TEXT, '@here '.repeat(600)),
+      messageOf(HTML, `${'<table><tr><td>'.repeat(100)}The end`),
+    ],
     {
       config: { enableTwemoji: true },
     },
   );
   expect(calls!.querySelectorAll('vx-mention').length).toBe(500);
+  expect(tables!.querySelectorAll('table').length).toBe(13);
+  expect(tables!.textContent).toContain('The end');
   expect(item!.querySelectorAll('img.emoji').length).toBe(500);
   expect(item!.convertMessageToText()).toBe('🎉'.repeat(2000));
   expect(getComputedStyle(item!.querySelector('.text-content > *')!).fontKerning).toBe('none');

@@ -18,6 +18,10 @@ const styles = ['font-weight', 'font-style', 'text-decoration-line', 'text-align
 /** Links, chips or pictures in one text, of each kind: thousands would stop the page. */
 export const mostPieces = 500;
 
+/** Elements within elements. The layout of tables within tables takes ever longer. */
+const mostLevels = 50;
+const tooDeep = Array.from({ length: mostLevels + 1 }, () => '*').join('>');
+
 /** An instance of our own: hooks belong to an instance. */
 let purifier: DOMPurify | undefined;
 
@@ -36,6 +40,9 @@ export function cleanHtml(html: string): DocumentFragment {
     RETURN_DOM_FRAGMENT: true,
   });
   if (!clean) return new DocumentFragment();
+  // What stood in one that is gone went with it.
+  for (const element of clean.querySelectorAll(tooDeep))
+    if (clean.contains(element)) element.replaceWith(element.textContent);
   const content = document.importNode(clean, true);
   for (const [index, picture] of content.querySelectorAll('img').entries()) {
     if (index < mostPieces) holdBack(picture);
