@@ -38,11 +38,11 @@ test('a name and a password lead into the app, and nothing but the right ones', 
   await password.press('Enter');
   await person(page, 'Ann Reed').waitFor();
 
-  // The requests of one step leave together, and arrive in any order.
-  const steps = [['getaccountinfo'], ['getversion', 'getserverinfo'], ['getfeaturesv2', 'getdestinations']];
-  const asked = new Set(company.servers.arrivals.all.map(({ name }) => name.toLowerCase()));
-  const order = [...asked].map((name) => steps.findIndex((step) => step.includes(name)));
-  expect(order.filter((step) => step >= 0)).toEqual([0, 1, 1, 2, 2]);
+  // On a slow line she would wait for each answer: what needs no other one is asked with the account.
+  const together = ['getaccountinfo', 'getversion', 'getserverinfo', 'getfeaturesv2', 'getdestinations'];
+  const asked = company.servers.arrivals.all.map(({ name }) => name.toLowerCase());
+  const order = [...new Set(asked)].filter((name) => together.includes(name));
+  expect(order.toSorted()).toEqual(together.toSorted());
 });
 
 test('two browsers side by side have each their own user', async () => {

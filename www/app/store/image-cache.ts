@@ -179,7 +179,8 @@ async function ask(
   request.responseType = 'arraybuffer';
   request.timeout = TIMEOUT;
   if (auth) request.setRequestHeader('Authorization', auth);
-  if (since) request.setRequestHeader('If-Modified-Since', new Date(since).toUTCString());
+  // The header knows whole seconds only: a picture may have changed later in the one of its download.
+  if (since) request.setRequestHeader('If-Modified-Since', new Date(since - 1000).toUTCString());
   request.setRequestHeader('Cache-Control', 'no-cache');
   if (build.disableXhrCaching) request.setRequestHeader('Pragma', 'no-cache');
   await COMMS.sendXHR(request, undefined, signal);
