@@ -26,7 +26,11 @@ import { PSP } from '../softphone/index.ts';
 import { AVDEVICEMODEL } from '../softphone/devices.ts';
 
 /** Brings the app up for a user whom the server knows. Answers false when the client restarts instead. */
-export const login = makeTimeLoggingFunc(logIn, 'App.login()');
+export const login = makeTimeLoggingFunc(
+  // After a failed login, nobody may be given what the server said, or didn't, before.
+  (...account: Parameters<typeof logIn>) => logIn(...account).finally(forgetAnswers),
+  'App.login()',
+);
 
 async function logIn(server: string, user: string, password: string, force = false): Promise<boolean> {
   COMMS.setServer(server, user, password);
