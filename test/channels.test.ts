@@ -73,7 +73,7 @@ test('two people work in channels, from creating one to deleting it', async () =
   expect(await ann.page.evaluate('DAVAVA.getUnreadChannelCount()')).toBe(3);
   expect(await ann.composer.inputValue()).toBe('Half a thought');
 
-  await press(ann.page.getByRole('button', { name: 'Compose Message Button' }));
+  await press(ann.page.getByRole('button', { name: 'Compose Message' }));
   await ann.pane.getByLabel('Stream Name').fill('Launch party');
   const choosing = ann.page.waitForEvent('filechooser');
   await press(ann.pane.getByRole('button', { name: 'Add Image' }));
@@ -213,7 +213,7 @@ test('a guest has channels from her first invitation, and can neither make one n
   await grace.tab('Classic Streams');
   await press(grace.channel('Sales').getByRole('button', { name: 'Accept' }));
   await grace.composer.waitFor();
-  expect(await page.getByRole('button', { name: 'Compose Message Button' }).count()).toBe(0);
+  expect(await page.getByRole('button', { name: 'Compose Message' }).count()).toBe(0);
   await grace.fromPaneMenu('Edit');
   await grace.pane.getByText('Owner').waitFor();
   expect(await grace.pane.getByLabel('Stream Name').isDisabled()).toBe(true);

@@ -495,7 +495,7 @@ export const texts = translation({
     ChoosePictureMob: 'Vælg nyt billede',
     WZChat: 'WZ-chat',
     CollapseMenu: 'Fold menuen sammen',
-    ComposeMsgBtn: 'Knap til ny besked',
+    ComposeMsgBtn: 'Ny besked',
     CallHandoffCompleteTO: 'Opkaldet er nu flyttet til',
     DatabaseError: 'Der er opstået en databasefejl, og Dravix skal genstartes.',
     DatabaseErrorTitle: 'Databasefejl',

@@ -518,7 +518,7 @@ export const texts = translation({
     WZChat: 'WZ-Chat',
     CollapseMenu: 'Menü einklappen',
     FerrunStream: 'Ferrun-Stream',
-    ComposeMsgBtn: 'Schaltfläche Nachricht verfassen',
+    ComposeMsgBtn: 'Nachricht verfassen',
     CallHandoffCompleteTO: 'Der Anruf läuft jetzt auf',
     DatabaseError: 'In Dravix ist ein Datenbankfehler aufgetreten. Ein Neustart ist nötig.',
     DatabaseErrorTitle: 'Datenbankfehler',

@@ -460,7 +460,7 @@ export const en = {
     WZChat: 'WZ Chat',
     CollapseMenu: 'Collapse Menu',
     FerrunStream: 'Ferrun stream',
-    ComposeMsgBtn: 'Compose Message Button',
+    ComposeMsgBtn: 'Compose Message',
     CallHandoffCompleteTO: 'Call is now moved to',
     DatabaseError: 'Dravix has encountered a database error and needs to restart.',
     DatabaseErrorTitle: 'Database Error',

@@ -469,7 +469,7 @@ export const texts = translation({
     WZChat: 'Chat de WZ',
     CollapseMenu: 'Contraer menú',
     FerrunStream: 'Transmisión de Ferrun',
-    ComposeMsgBtn: 'Botón para redactar mensaje',
+    ComposeMsgBtn: 'Redactar mensaje',
     CallHandoffCompleteTO: 'La llamada se traspasó a',
     DatabaseError: 'Dravix encontró un error en la base de datos y debe reiniciarse.',
     DatabaseErrorTitle: 'Error de base de datos',

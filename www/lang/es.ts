@@ -469,7 +469,7 @@ export const texts = translation({
     WZChat: 'Chat de WZ',
     CollapseMenu: 'Contraer menú',
     FerrunStream: 'Stream de Ferrun',
-    ComposeMsgBtn: 'Botón Redactar mensaje',
+    ComposeMsgBtn: 'Redactar mensaje',
     CallHandoffCompleteTO: 'La llamada ha pasado a',
     DatabaseError: 'Dravix ha encontrado un error de base de datos y debe reiniciarse.',
     DatabaseErrorTitle: 'Error de base de datos',

@@ -471,7 +471,7 @@ export const texts = translation({
     WZChat: 'WZ chat',
     CollapseMenu: 'Pienennä valikko',
     FerrunStream: 'Ferrun-stream',
-    ComposeMsgBtn: 'Uuden viestin painike',
+    ComposeMsgBtn: 'Uusi viesti',
     CallHandoffCompleteTO: 'Puhelu on nyt laitteessa',
     DatabaseError: 'Dravixissa tapahtui tietokantavirhe, ja se on käynnistettävä uudelleen.',
     DatabaseErrorTitle: 'Tietokantavirhe',

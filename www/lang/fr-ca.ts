@@ -495,7 +495,7 @@ export const texts = translation({
     WZChat: 'Clavardage WZ',
     CollapseMenu: 'Réduire le menu',
     FerrunStream: 'Stream Ferrun',
-    ComposeMsgBtn: 'Bouton de rédaction de message',
+    ComposeMsgBtn: 'Rédiger un message',
     CallHandoffCompleteTO: 'L’appel a basculé vers',
     DatabaseError: 'Dravix a rencontré une erreur de base de données et doit redémarrer.',
     DatabaseErrorTitle: 'Erreur de base de données',

@@ -485,7 +485,7 @@ export const texts = translation({
     WZChat: 'Discussion WZ',
     CollapseMenu: 'Réduire le menu',
     FerrunStream: 'Flux Ferrun',
-    ComposeMsgBtn: 'Bouton Nouveau message',
+    ComposeMsgBtn: 'Nouveau message',
     CallHandoffCompleteTO: "L'appel a basculé sur",
     DatabaseError: 'Dravix a rencontré une erreur de base de données et doit redémarrer.',
     DatabaseErrorTitle: 'Erreur de base de données',

@@ -475,7 +475,7 @@ export const texts = translation({
     WZChat: 'Chat WZ',
     CollapseMenu: 'Comprimi menu',
     FerrunStream: 'Stream Ferrun',
-    ComposeMsgBtn: 'Pulsante Scrivi messaggio',
+    ComposeMsgBtn: 'Scrivi messaggio',
     CallHandoffCompleteTO: 'La chiamata è passata a',
     DatabaseError: 'Dravix ha riscontrato un errore del database e deve essere riavviato.',
     DatabaseErrorTitle: 'Errore del database',

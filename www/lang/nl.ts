@@ -479,7 +479,7 @@ export const texts = translation({
     ChoosePictureMob: 'Kies een nieuwe afbeelding',
     WZChat: 'WZ-chat',
     CollapseMenu: 'Menu inklappen',
-    ComposeMsgBtn: 'Knop voor nieuw bericht',
+    ComposeMsgBtn: 'Nieuw bericht',
     CallHandoffCompleteTO: 'Het gesprek is overgezet naar',
     DatabaseError: 'Er is een databasefout opgetreden en Dravix moet opnieuw worden gestart.',
     DatabaseErrorTitle: 'Databasefout',

@@ -454,7 +454,7 @@ export const texts = translation({
     WZChat: 'WZ-chat',
     CollapseMenu: 'Skjul menyen',
     FerrunStream: 'Ferrun-strøm',
-    ComposeMsgBtn: 'Knapp for ny melding',
+    ComposeMsgBtn: 'Ny melding',
     CallHandoffCompleteTO: 'Samtalen er nå flyttet til',
     DatabaseError: 'Det har oppstått en databasefeil, og Dravix må startes på nytt.',
     DatabaseErrorTitle: 'Databasefeil',

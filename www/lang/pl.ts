@@ -456,7 +456,7 @@ export const texts = translation({
     WZChat: 'Czat WZ',
     CollapseMenu: 'Zwiń menu',
     FerrunStream: 'Strumień Ferrun',
-    ComposeMsgBtn: 'Przycisk nowej wiadomości',
+    ComposeMsgBtn: 'Nowa wiadomość',
     CallHandoffCompleteTO: 'Połączenie przełączono na',
     DatabaseError: 'W aplikacji Dravix wystąpił błąd bazy danych. Trzeba ją uruchomić ponownie.',
     DatabaseErrorTitle: 'Błąd bazy danych',

@@ -471,7 +471,7 @@ export const texts = translation({
     WZChat: 'Chat do WZ',
     CollapseMenu: 'Recolher menu',
     FerrunStream: 'Stream do Ferrun',
-    ComposeMsgBtn: 'Botão Escrever mensagem',
+    ComposeMsgBtn: 'Escrever mensagem',
     CallHandoffCompleteTO: 'A chamada foi movida para',
     DatabaseError: 'O Dravix encontrou um erro no banco de dados e precisa ser reiniciado.',
     DatabaseErrorTitle: 'Erro no banco de dados',

@@ -472,7 +472,7 @@ export const texts = translation({
     WZChat: 'Chat WZ',
     CollapseMenu: 'Recolher menu',
     FerrunStream: 'Stream Ferrun',
-    ComposeMsgBtn: 'Botão Escrever mensagem',
+    ComposeMsgBtn: 'Escrever mensagem',
     CallHandoffCompleteTO: 'A chamada passou para',
     DatabaseError: 'O Dravix encontrou um erro na base de dados e tem de ser reiniciado.',
     DatabaseErrorTitle: 'Erro da base de dados',

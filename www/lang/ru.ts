@@ -460,7 +460,7 @@ export const texts = translation({
     WZChat: 'Чат WZ',
     CollapseMenu: 'Свернуть меню',
     FerrunStream: 'Поток Ferrun',
-    ComposeMsgBtn: 'Кнопка «Написать сообщение»',
+    ComposeMsgBtn: 'Написать сообщение',
     CallHandoffCompleteTO: 'Вызов передан на устройство',
     DatabaseError: 'В Dravix произошла ошибка базы данных. Требуется перезапуск.',
     DatabaseErrorTitle: 'Ошибка базы данных',

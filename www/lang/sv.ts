@@ -468,7 +468,7 @@ export const texts = translation({
     WZChat: 'WZ-chatt',
     CollapseMenu: 'Fäll ihop menyn',
     FerrunStream: 'Ferrun-stream',
-    ComposeMsgBtn: 'Knapp för nytt meddelande',
+    ComposeMsgBtn: 'Nytt meddelande',
     CallHandoffCompleteTO: 'Samtalet har flyttats till',
     DatabaseError: 'Ett databasfel har uppstått och Dravix måste startas om.',
     DatabaseErrorTitle: 'Databasfel',

@@ -429,7 +429,7 @@ export const texts = translation({
     WZChat: 'WZ 聊天',
     CollapseMenu: '收合選單',
     FerrunStream: 'Ferrun 串流',
-    ComposeMsgBtn: '撰寫訊息按鈕',
+    ComposeMsgBtn: '撰寫訊息',
     CallHandoffCompleteTO: '通話已移至',
     DatabaseError: 'Dravix 發生資料庫錯誤，需要重新啟動。',
     DatabaseErrorTitle: '資料庫錯誤',

@@ -416,7 +416,7 @@ export const texts = translation({
     WZChat: 'WZ 聊天',
     CollapseMenu: '收起菜单',
     FerrunStream: 'Ferrun Stream',
-    ComposeMsgBtn: '撰写消息按钮',
+    ComposeMsgBtn: '撰写消息',
     CallHandoffCompleteTO: '通话已切换到',
     DatabaseError: 'Dravix 遇到数据库错误，需要重启。',
     DatabaseErrorTitle: '数据库错误',
