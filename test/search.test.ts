@@ -43,6 +43,8 @@ test('by the keyboard alone: the tour, a search with a silent source, and its hi
   await expect.poll(highlighted).toContain('Bob Hale');
   await page.keyboard.press('Enter');
   await page.getByRole('heading', { name: 'Contacts', exact: true }).waitFor();
+  await expect.poll(() => page.locator('h1:focus').textContent()).toContain('Bob Hale');
+  expect(await search.getByRole('status').textContent()).toBe('');
   await expect.poll(() => page.evaluate('STORAGE.getSearches()')).toEqual([{ type: 'contact', id: 'c101' }]);
   expect([await box.inputValue(), await box.getAttribute('aria-expanded')]).toEqual(['bob h', 'false']);
 

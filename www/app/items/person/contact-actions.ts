@@ -38,11 +38,17 @@ export function showContact(
   if (info.showMainPage) {
     const preSelectedContact = contact ?? 'unknownContact';
     if (call)
-      post({ name: 'showPage', pageName: 'phonecallhistory', initMsg: { preSelectedCall: call, query } });
+      post({
+        name: 'showPage',
+        pageName: 'phonecallhistory',
+        forCard: true,
+        initMsg: { preSelectedCall: call, query },
+      });
     else
       post({
         name: 'showPage',
         pageName: 'contacts',
+        forCard: true,
         initMsg: { preSelectedContact, query, search: info.search },
       });
     return;

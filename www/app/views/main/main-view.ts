@@ -48,6 +48,8 @@ export interface PageWishes {
   /** The page takes the place of the sub-pages beside it as well. */
   noSplit?: boolean;
   leftMenuClick?: boolean;
+  /** Somebody or something in the page's list was asked for: the card beside it takes the focus. */
+  forCard?: boolean;
   /** Only the first page is wanted. */
   soft?: boolean;
   /** The page belongs to a dialog. */
@@ -177,7 +179,7 @@ export class MainView extends PageHost {
   }
 
   private openPage(name: string, title: string, request: PageRequest): void {
-    const { initMsg, showTab, pageId = name, noSplit } = request;
+    const { initMsg, showTab, pageId = name, noSplit, forCard } = request;
     if (!['adhocConferenceDialog', 'settings'].includes(name)) {
       this.header.sendMessage({ name: 'setContextMenuFunctions' });
     }
@@ -193,9 +195,15 @@ export class MainView extends PageHost {
     MAINMENU.sendMessageToLeftMenu('setPageSelected', pageId);
     setClass(this.pageDiv, 'noSplit', noSplit && METRICS.isSplitScreen());
     if (build.win10) ViewUtils.redrawElement(this.pageDiv);
-    // Who searches goes on writing.
-    if (!isInputFocused(true)) focusHeading(this.controls.header);
+    // The page has posted its wish for the card.
+    if (forCard) setTimeout(() => this.focusPage(this.activePage()?.page));
+    else this.focusPage();
     tellPageShown();
+  }
+
+  /** Who searches goes on writing. */
+  private focusPage(page: HTMLElement = this.controls.header): void {
+    if (!isInputFocused(true)) focusHeading(page);
   }
 
   private hasPreferencesWindow(): boolean {

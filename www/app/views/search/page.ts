@@ -183,6 +183,7 @@ class SearchPage {
     if (!keepsFocus) this.box.input.blur();
     this.run.abort();
     this.results.show([], []);
+    this.frame.count.textContent = '';
     forgetCalls();
   }
 
@@ -236,6 +237,7 @@ class SearchPage {
   private async showHistory(signal: AbortSignal): Promise<void> {
     const rows = (await SEARCHES.get()).map(recentRow);
     if (signal.aborted) return;
+    this.frame.count.textContent = '';
     if (rows.length > 0) this.show([{ header: '', rows }], this.frame.clear);
     else this.show([{ header: '', rows: [messageRow(Locale.S.NoSearchHistory)] }]);
   }

@@ -1,3 +1,4 @@
+import type { PageWishes } from '../main/main-view.ts';
 import type { MainPage } from '../main/pages/pages.ts';
 import { post } from '../../core/bus.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -34,7 +35,7 @@ export interface SearchRow {
 
 export const messageRow = (message: string): SearchRow => ({ key: 'message', message });
 
-export function showPage(page: MainPage): void {
+export function showPage(page: MainPage & PageWishes): void {
   post('showPage', page);
 }
 
@@ -87,7 +88,11 @@ export function voicemailRow(entry: VoicemailEntry, query: ContactQuery): Search
     makeItem: () => makeContent({ message, contact: contact && marked(contact, query) }, 'VM', 'SEARCH'),
     select() {
       void remember('contact', contact);
-      showPage({ pageName: 'phonecallhistory', initMsg: { selectedItem: entry, showTab: 2 } });
+      showPage({
+        pageName: 'phonecallhistory',
+        forCard: true,
+        initMsg: { selectedItem: entry, showTab: 2 },
+      });
     },
   };
 }
