@@ -39,6 +39,14 @@ test('a group is made, filled, renamed and deleted; each step is refused once, a
   await ann.pane.getByRole('option', { name: 'Jonas Weber' }).waitFor();
   expect(await ann.pane.getByRole('button', { name: 'More', exact: true }).count()).toBe(0);
 
+  // Called off from another tab, it leaves its place to somebody there.
+  await ann.fromListMenu('New Group');
+  await ann.pane.getByLabel('Group name').fill('Crew');
+  await ann.tab('Corporate');
+  await press(ann.pane.getByRole('button', { name: 'Cancel' }));
+  await ann.pane.getByRole('heading', { name: 'Ann Reed' }).first().waitFor();
+  await ann.tab('Groups');
+
   await ann.fromListMenu('New Group');
   const create = ann.pane.getByRole('button', { name: 'Create' });
   await press(ann.pane.getByRole('button', { name: 'Add', exact: true }));

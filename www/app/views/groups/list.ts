@@ -148,7 +148,8 @@ class GroupsTab {
     send('showSubPage', { view: 'createGroup', msg: { defer }, flushSubPageStack: true });
     defer.promise.then(
       (group) => setTimeout(() => this.showCreated(group)),
-      () => setTimeout(this.refresh),
+      // Whichever tab is open by then fills the pane.
+      () => setTimeout(() => hasEmptyPane() && send('modeChanged')),
     );
   }
 
