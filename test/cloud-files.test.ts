@@ -197,6 +197,17 @@ test('a picture far back opens large and zooms, and Escape closes it', async () 
 test('a voice note outlasts a failed upload and a switch, and arrives as a WAV; afterwards no device is on', async () => {
   const room = roomWith(false);
   const page = await opened(room, { showShareVideo: true, maxRecordingTime: 600_000, saveInput: true });
+  // Hosts tell the user of a recording: of one that the browser refuses they hear nothing.
+  await page.locator('ferrun-chat').evaluate((chat) => {
+    const told: string[] = Object.assign(globalThis, { told: [] }).told;
+    for (const name of ['onRecordStart', 'onRecordEnd']) chat.addEventListener(name, () => told.push(name));
+  });
+  await page.context().grantPermissions([]);
+  await button(page, 'Record a voice note').click();
+  await page
+    .getByText('The microphone isn’t available. Check that it is connected, and that the app may use it.')
+    .waitFor();
+  expect(await page.evaluate('told')).toEqual([]);
   await page.context().grantPermissions(['microphone', 'camera']);
   const states = await watchDevices(page);
 
@@ -205,6 +216,7 @@ test('a voice note outlasts a failed upload and a switch, and arrives as a WAV; 
   await button(page, 'Stop recording').click();
   await page.locator('.composer-voice canvas').first().waitFor();
   expect(await states()).toEqual(['ended']);
+  expect(await page.evaluate('told')).toEqual(['onRecordStart', 'onRecordEnd']);
   company.servers.troubles.make({ at: uploads, times: 1, answer: { status: 500, body: '{}' } });
   await button(page, 'Send').click();
   await page.getByText('The upload failed.').waitFor();

@@ -110,7 +110,6 @@ export class VoiceNote {
     const capture: Capture = (this.#capture = { ended: new AbortController(), seconds: 0 });
     const { signal } = capture.ended;
     log.info('chat.component.startRecording()');
-    view.emit('onRecordStart', undefined);
     try {
       capture.finish = view.recordStartOverride
         ? this.#startAtHost(signal)
@@ -119,6 +118,8 @@ export class VoiceNote {
       if (!signal.aborted) this.#fail(error);
     }
     if (signal.aborted) return;
+    // Not before: hosts tell the user, and the browser may still refuse, or have no sound to run.
+    view.emit('onRecordStart', undefined);
     const timer = setInterval(() => this.#tick(capture), 1000);
     signal.addEventListener('abort', () => clearInterval(timer));
     view.redraw();
@@ -158,8 +159,10 @@ export class VoiceNote {
     this.#capture = undefined;
     ended.abort();
     log.info('chat.component.stopRecording()');
-    if (finish) view.emit('onAnalyticEvent', analyticEvent('finish_voice_recording_message'));
-    view.emit('onRecordEnd', undefined);
+    if (finish) {
+      view.emit('onAnalyticEvent', analyticEvent('finish_voice_recording_message'));
+      view.emit('onRecordEnd', undefined);
+    }
     view.redraw();
     (async () => finish?.(take))().catch((error: unknown) => {
       log.error('chat.component.stopRecording(): Error', error);
