@@ -28,8 +28,10 @@ export interface Schedule {
 export const EVERY_DAY = 0b111_1111;
 const MOST_SCHEDULES = 25;
 
-/** By id. None until the device or the server has told. */
+/** By id, with the user's changes. None until the device or the server has told. */
 let schedules: Record<number, Schedule> | undefined;
+/** The same without those changes that the server hasn't taken yet. */
+let taken: Record<number, Schedule> = {};
 const atServer = new ServerCopy<unknown>();
 
 /** The user's statuses by time. */
@@ -65,6 +67,7 @@ function takeList(list: readonly Schedule[]): void {
   schedules = Object.fromEntries(
     list.filter((each) => Number.isInteger(each?.id)).map((each) => [each.id, each]),
   );
+  taken = { ...schedules };
   announce();
 }
 
@@ -123,24 +126,29 @@ async function addSchedule(chosen: Partial<Schedule> = {}): Promise<Schedule> {
   // Another device may have taken the id since the user began to choose.
   const wanted = { ...fresh, ...chosen, id: fresh.id };
   const added = checkHasResult<Schedule>(await atServer.change(SERVICES.addStatusAlarm(wanted)));
+  taken[added.id] = added;
   put(added.id, added);
   announce();
   return added;
 }
 
-/** What the server refuses is taken back. */
+/** Holds at once. What the server refuses is taken back. */
 async function editSchedule(schedule: Schedule): Promise<Schedule> {
   const { id } = schedule;
-  const before = (await getSchedules())[id];
+  await getSchedules();
   put(id, schedule);
+  announce(schedule);
+  // A fetch or a later edit may have had its say.
+  const isNewest = () => schedules?.[id] === schedule;
   try {
     const saved = checkHasResult<Schedule>(await atServer.change(SERVICES.editStatusAlarm(schedule)));
+    taken[saved.id] = saved;
+    if (!isNewest()) return saved;
     put(saved.id, saved);
     announce(saved);
     return saved;
   } catch (error) {
-    // Unless a fetch or a later edit has had its say.
-    if (schedules?.[id] === schedule) put(id, before);
+    if (isNewest()) put(id, taken[id]);
     announce();
     throw error;
   }
@@ -148,15 +156,16 @@ async function editSchedule(schedule: Schedule): Promise<Schedule> {
 
 async function removeSchedule(which: Schedule | number | string): Promise<void> {
   const id = Number(typeof which === 'object' ? which.id : which);
-  const before = (await getSchedules())[id];
+  await getSchedules();
   put(id, undefined);
   announce();
   try {
     await atServer.change(SERVICES.removeStatusAlarm(id));
+    delete taken[id];
   } catch {
     await getSchedules(true).catch((error: unknown) => {
       // Nobody can be asked: it still runs there.
-      put(id, before);
+      put(id, taken[id]);
       announce();
       throw error;
     });

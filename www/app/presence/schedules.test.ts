@@ -1,0 +1,66 @@
+import { beforeEach, expect, test } from 'vitest';
+import { Device } from '../server/settings/device.fixture.ts';
+import type { Schedule } from './schedules.ts';
+
+const noon: Schedule = {
+  id: 1,
+  activeFlag: false,
+  daysToTrigger: 1,
+  hour: 12,
+  min: 0,
+  statusId: 1,
+  timezone: 'UTC',
+};
+
+let SCHEDULES: (typeof import('./schedules.ts'))['SCHEDULES'];
+/** One for each edit, in the order of the user's presses. */
+let edits: { accept(): void; refuse(): void }[];
+
+beforeEach(async () => {
+  await new Device().start('browser');
+  ({ SCHEDULES } = await import('./schedules.ts'));
+  const { SERVICES } = await import('../server/services/index.ts');
+  edits = [];
+  Object.assign(SERVICES, {
+    getStatusAlarms: async () => ({ result: { statusAlarm: [noon] } }),
+    editStatusAlarm: (wanted: Schedule) =>
+      new Promise((resolve, reject) =>
+        edits.push({
+          accept: () => resolve({ result: { ...wanted } }),
+          refuse: () => reject(new Error('no')),
+        }),
+      ),
+  });
+  await SCHEDULES.getSchedules(true);
+});
+
+const isOn = () => SCHEDULES.heldSchedules()[0]!.activeFlag;
+
+test.each([
+  [
+    ['accept', 'accept'],
+    [false, false],
+  ],
+  [
+    ['refuse', 'accept'],
+    [false, false],
+  ],
+  [
+    ['accept', 'refuse'],
+    [false, true],
+  ],
+  [
+    ['refuse', 'refuse'],
+    [false, false],
+  ],
+] as const)('switched on and off again, with the answers %j, it is %j', async (answers, expected) => {
+  const presses = [true, false].map((activeFlag) => SCHEDULES.editSchedule({ ...noon, activeFlag }));
+  await expect.poll(() => edits.length).toBe(2);
+  const seen = [];
+  for (const [press, answer] of answers.entries()) {
+    edits[press]![answer]();
+    await presses[press]!.catch(() => {});
+    seen.push(isOn());
+  }
+  expect(seen).toEqual(expected);
+});
