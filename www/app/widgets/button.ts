@@ -1,5 +1,6 @@
 import { ce, createDiv, px, setClass, toggleClasses } from '../core/dom/elements.ts';
 import { handleEvent } from '../core/dom/events.ts';
+import { addSpinner } from '../core/dom/spinners.ts';
 import type { GestureEvent } from '../core/input/gestures.ts';
 import { METRICS } from '../core/view/metrics.ts';
 import { iconElement, type Icon } from './icon.ts';
@@ -19,6 +20,8 @@ export class button {
   /** Drawn as what most people choose. */
   highlight: boolean;
   callback: ButtonCallback | undefined;
+  /** What a spinner has taken the place of. */
+  private resting: ChildNode[] | undefined;
 
   constructor(
     label: string,
@@ -58,10 +61,27 @@ export class button {
   }
 
   enable(enabled: boolean): void {
-    if (enabled === this.enabled) return;
+    if (enabled === this.enabled || this.resting) return;
     this.enabled = enabled;
     this.wrapper.disabled = !enabled;
     setClass(this.wrapper, 'highlight', enabled && this.highlight);
+  }
+
+  /** While what it has begun is under way, it turns, and can't be pressed again. */
+  setBusy(isBusy: boolean): void {
+    const { content, resting } = this;
+    if (isBusy === Boolean(resting)) return;
+    this.wrapper.ariaLabel = isBusy ? content.textContent : null;
+    if (isBusy) {
+      this.enable(false);
+      this.resting = [...content.childNodes];
+      content.replaceChildren();
+      addSpinner(content);
+    } else {
+      this.resting = undefined;
+      content.replaceChildren(...resting!);
+      this.enable(true);
+    }
   }
 
   /** Colours of its own, while it is enabled. */

@@ -52,6 +52,19 @@ test('a tap suppresses the click that follows it, unless that is to send a form'
   expect([suppresses('button'), suppresses('submit')]).toEqual([true, false]);
 });
 
+test('a busy button turns until its owner is done, whatever else changes meanwhile', () => {
+  const made = new button('Save', 'call', document.body, () => heard('pressed'));
+  made.setBusy(true);
+  made.enable(true);
+  made.onClick();
+  const { wrapper, content } = made;
+  expect([wrapper.disabled, wrapper.ariaLabel, content.querySelector('.icon')]).toEqual([true, 'Save', null]);
+  made.setBusy(false);
+  made.onClick();
+  expect([wrapper.ariaLabel, content.textContent, heardAll()]).toEqual([null, 'Save', ['pressed']]);
+  expect(content.querySelector('.icon')).not.toBeNull();
+});
+
 test('colours of its owner give way while the button is disabled', () => {
   const made = new button('Remove', null, document.body);
   const plain = getComputedStyle(made.wrapper).color;

@@ -42,7 +42,6 @@ class ScheduleEditor {
   private readonly isNew: boolean;
   /** With what the user has chosen so far, but for the days. */
   private draft: Schedule | undefined;
-  private isSaving = false;
 
   constructor(view: JSView, frame: PartsOf<typeof templates.newSchedule>, isNew: boolean) {
     const { S, DaysAbbrev, DaysFull } = Locale;
@@ -100,13 +99,12 @@ class ScheduleEditor {
     );
     this.draft = { ...this.draft!, ...fields, daysToTrigger };
     this.frame.text.textContent = timeString(this.draft.hour * 60 + this.draft.min);
-    this.done.enable(daysToTrigger !== 0 && !this.isSaving);
+    this.done.enable(daysToTrigger !== 0);
   }
 
   private async save(): Promise<void> {
     const draft = this.draft!;
-    this.isSaving = true;
-    this.change({});
+    this.done.setBusy(true);
     try {
       if (this.isNew) offerToSwitchOn(await SCHEDULES.addSchedule(draft));
       else await SCHEDULES.editSchedule({ ...draft, activeFlag: isOn(draft) });
@@ -114,7 +112,7 @@ class ScheduleEditor {
     } catch {
       tellFailure();
     }
-    this.isSaving = false;
+    this.done.setBusy(false);
     this.change({});
   }
 

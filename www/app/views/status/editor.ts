@@ -68,7 +68,6 @@ class StatusEditor {
   private status: DynamicStatus | undefined;
   private account: RoutingAccount | undefined;
   private picks: Picks = {};
-  private isSaving = false;
 
   constructor(view: JSView, frame: EditorFrame, { item }: EditorInit) {
     const { EnterStatusName, EnterAutoReply, DoNotDisturb, AcceptMessages, AcceptVideoCalls } = Locale.S;
@@ -146,14 +145,13 @@ class StatusEditor {
     const hasSomething = isManaged
       ? section.hasFreeChoice && (picks.caller ?? picks.remote)
       : ringingIds(account, routing).length;
-    this.done.enable(Boolean(!this.isSaving && form.name.trim() && hasSomething));
+    this.done.enable(Boolean(form.name.trim() && hasSomething));
   }
 
   private async save(staysOpen = false): Promise<void> {
     const { account, status } = this;
     const record = toStatus(account!, status, preselect(account!, status, this.picks), this.form);
-    this.isSaving = true;
-    this.show();
+    this.done.setBusy(true);
     try {
       this.status = await (status ? STATUS.updateStatus(record) : STATUS.addStatus(record));
       send('updateStatusList');
@@ -163,7 +161,7 @@ class StatusEditor {
       const code = (error as { data?: { apperror?: { code?: string } } }).data?.apperror?.code ?? '';
       showToast(Locale.S[refusals[code] ?? 'UnexpectedError'], Locale.S.DravixError);
     }
-    this.isSaving = false;
+    this.done.setBusy(false);
     this.show();
   }
 

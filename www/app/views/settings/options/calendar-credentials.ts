@@ -30,12 +30,12 @@ export function exchangeCredentialsDialog(record: CalCredentials, onSaved: () =>
 
   async function save(): Promise<void> {
     if (!address.value) return address.focus();
-    ok.enable(false);
+    ok.setBusy(true);
     const request = user
       ? USER.updateExchangeCredentials(address.value, user.value, password?.value)
       : USER.updateGoogleCredentials(address.value);
     const outcome = await request.catch(nullFunc);
-    ok.enable(true);
+    ok.setBusy(false);
     if (outcome?.val !== 1) return void showToast(S.FailedToUpdateCalCred, S.DravixError);
     dialog.dismiss();
     onSaved();

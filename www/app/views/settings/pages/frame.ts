@@ -30,7 +30,6 @@ export class FormPage {
   readonly fields: HTMLElement;
   readonly main: button;
   private readonly check: () => boolean;
-  private isBusy = false;
 
   constructor(view: View, { title, label = Locale.S.Save, check, submit }: FormOptions) {
     this.check = check;
@@ -58,16 +57,15 @@ export class FormPage {
   }
 
   refresh(): void {
-    this.main.enable(this.check() && !this.isBusy);
+    this.main.enable(this.check());
   }
 
   private async whileBusy(work: () => unknown): Promise<void> {
-    this.isBusy = true;
-    this.main.enable(false);
+    this.main.setBusy(true);
     try {
       await work();
     } finally {
-      this.isBusy = false;
+      this.main.setBusy(false);
       this.refresh();
     }
   }
