@@ -91,7 +91,12 @@ test('a number is added, published and removed, and the server has the last word
   await page.keyboard.press('Enter');
   await settings.hears('Number already exists');
   await dialog.getByLabel('Number').fill('0305551234');
+  const listed = company.servers.arrivals.of('getDestinations').length;
+  const release = company.servers.troubles.make({ at: 'getDestinations', hold: true });
   await settings.answer('Add');
+  await expect.poll(() => company.servers.arrivals.of('getDestinations').length).toBeGreaterThan(listed);
+  expect(await dialog.getByRole('button', { name: 'Add' }).isDisabled()).toBe(true);
+  release();
 
   await press(home);
   await settings.field('Publish').check();

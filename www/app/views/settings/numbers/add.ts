@@ -1,6 +1,7 @@
 import { handleEvent } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { nullFunc } from '../../../core/namespace.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
@@ -45,7 +46,7 @@ export function showAddDialog(): void {
     if (isRemote) LOG.i('myNumbers', `add number as potential remote extension: ${text}`);
     const [prgDN, converted] = isRemote ? [exchange.remoteDevice?.number, bare(text)] : ['', text];
     const type = did?.checked ? 'DID' : 'Other';
-    add.enable(false);
+    add.setBusy(true);
     try {
       await SETTINGS.addDestination(
         0,
@@ -57,8 +58,11 @@ export function showAddDialog(): void {
         prgDN,
         converted,
       );
+      // Until the list has it, it would look as if nothing had come of it.
+      await USER.getDestinations(true).catch(nullFunc);
       dialog.dismiss();
     } catch (failure) {
+      add.setBusy(false);
       check();
       explain(refusalCode(failure));
     }

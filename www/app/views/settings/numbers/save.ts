@@ -1,6 +1,7 @@
 import { CALLTHROUGH_HANDLER } from '../../../calls/dial/callthrough.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { nullFunc } from '../../../core/namespace.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { isSameId, type Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
@@ -122,9 +123,11 @@ async function saveDestinations({ record, all, entries }: Edit, exchange: Exchan
   const others = siblings.flatMap((each) => sourceOf(each) ?? []).map((each) => ({ ...each, publish }));
   try {
     await SETTINGS.editDestinations([editedSource(source, record, entries, exchange), ...others]);
-    return true;
   } catch {
     // The operation has said so.
     return false;
   }
+  // Behind the page is the list, which would still show the number as it was.
+  await USER.getDestinations(true).catch(nullFunc);
+  return true;
 }
