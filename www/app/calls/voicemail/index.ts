@@ -4,6 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { ErrorResponseError } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { outdateAccount } from '../../server/user/account.ts';
 import { USER } from '../../server/user/index.ts';
@@ -145,8 +146,18 @@ async function removeMsgFromDBAndRefresh(recordingID: string): Promise<void> {
   await fetchVoiceMailMessages();
 }
 
-/** The user is told of a failure, and then it rejects. */
-async function deleteVoiceMailMessage(recordingID: string): Promise<void> {
+const deletions = new Map<string, Promise<void>>();
+
+/** The user is told of a failure, and then it rejects. Who deletes it twice hears of the same outcome. */
+function deleteVoiceMailMessage(recordingID: string): Promise<void> {
+  const running = deletions.get(recordingID);
+  if (running) return running;
+  const deletion = deleteOnce(recordingID).finally(() => deletions.delete(recordingID));
+  deletions.set(recordingID, deletion);
+  return deletion;
+}
+
+async function deleteOnce(recordingID: string): Promise<void> {
   removeLocalCopy(recordingID).catch(nullFunc);
   try {
     await atServer.change(SERVICES.deleteVoiceMailMessage(...numberAndPin(), recordingID));
@@ -165,8 +176,19 @@ async function removeLocalCopy(recordingID: string): Promise<void> {
     host.removeDownload(transformVoicemailUrl(await getVoicemailUrl(recordingID)), true, '.mp3');
 }
 
+async function isPinInAccount(pin: string): Promise<boolean> {
+  outdateAccount();
+  await USER.getAccountInfo(true).catch(nullFunc);
+  return USER.account.vmPassword === pin;
+}
+
 async function changePin(oldPin: string, newPin: string): Promise<void> {
-  await SERVICES.changeMailboxPin(oldPin, newPin, numberAndPin()[0]);
+  try {
+    await SERVICES.changeMailboxPin(oldPin, newPin, numberAndPin()[0]);
+  } catch (error) {
+    // An answer that was lost may have been a yes.
+    if (error instanceof ErrorResponseError || !(await isPinInAccount(newPin))) throw error;
+  }
   dropEnteredPin();
   // It holds, even if the account can't be had now: attempts with the old one would lock the mailbox.
   USER.account.vmPassword = newPin;

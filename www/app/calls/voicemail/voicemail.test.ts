@@ -120,6 +120,36 @@ test('a changed PIN holds, also when the account can’t be had afterwards', asy
   expect(user.account.vmPassword).toBe('5678');
 });
 
+test.each([
+  ['lost', 'after the change', new Error('cut'), '5678', 'changed'],
+  ['lost', 'before it', new Error('cut'), '1234', 'not changed'],
+  ['a refusal', 'although another device has changed it so', refusal('GENERIC'), '5678', 'not changed'],
+])('a PIN whose answer was %s, %s', async (_, _when, error, vmPassword, outcome) => {
+  Object.assign(SERVICES, {
+    changeMailboxPin: () => Promise.reject(error),
+    getAccountInfo: async () => ({ result: { contactID: 'c1', vmPassword } }),
+  });
+  const change = VOICEMAIL.changePin('1234', '5678').then(
+    () => 'changed',
+    () => 'not changed',
+  );
+  expect(await change).toBe(outcome);
+});
+
+test('a message that is deleted twice fails for nobody', async () => {
+  answers = [[message(1)]];
+  await VOICEMAIL.fetchVoiceMailMessages();
+  let inBox = true;
+  Object.assign(SERVICES, {
+    async deleteVoiceMailMessage() {
+      if (!inBox) throw refusal('GENERIC');
+      inBox = false;
+    },
+  });
+  await Promise.all([VOICEMAIL.deleteVoiceMailMessage('1'), VOICEMAIL.deleteVoiceMailMessage('1')]);
+  expect(mailbox.entries).toEqual([]);
+});
+
 test('a refused PIN is not tried again until one is verified', async () => {
   answers = [refusal('GENERIC', 'Invalid passcode'), []];
   await Promise.all([VOICEMAIL.fetchVoiceMailMessages(), VOICEMAIL.fetchVoiceMailMessages()]);

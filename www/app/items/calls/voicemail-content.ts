@@ -106,10 +106,13 @@ export class VoicemailContent extends ContactRelatedContent {
     return callBack(this.person, isLiteral ? `-${callerID}` : callerID);
   }
 
-  override deleteItem(swipe?: Deferred): Promise<void> {
+  override deleteItem(swipe?: Deferred, onAgreed?: () => void): Promise<void> {
     const { recordingID, fax } = this.message;
     const isOnServer = Boolean(recordingID) && (isDuvo() || !(Number(recordingID) < 0));
-    const remove = async () => isOnServer && VOICEMAIL.deleteVoiceMailMessage(recordingID);
+    const remove = async () => {
+      onAgreed?.();
+      if (isOnServer) await VOICEMAIL.deleteVoiceMailMessage(recordingID);
+    };
     return deleteAsking(fax ? Locale.S.DeleteFaxConf : Locale.S.DeleteVMConf, remove, swipe);
   }
 }

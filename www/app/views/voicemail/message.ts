@@ -6,7 +6,6 @@ import { build } from '../../core/build.ts';
 import { send, type Message, type MessageName } from '../../core/bus.ts';
 import { addClass, setClass } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
-import { addSpinner } from '../../core/dom/spinners.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -123,8 +122,11 @@ class MessagePage {
     const hasSecond = !this.player || !user.account.teamworkMode;
     const table = new buttonTable(Number(!isForwarded) + Number(hasSecond), this.frame.buttons);
     if (!isForwarded) {
-      this.remove = table.addButton(Delete, 'delete', () => void content.deleteItem());
-      addClass(this.remove.wrapper, 'button-danger');
+      const remove = (this.remove = table.addButton(Delete, 'delete', async () => {
+        await content.deleteItem(undefined, () => remove.setBusy(true));
+        remove.setBusy(false);
+      }));
+      addClass(remove.wrapper, 'button-danger');
     }
     if (!hasSecond) return;
     const second: button = this.player
@@ -201,12 +203,9 @@ class MessagePage {
   }
 
   private async download(pressed: button): Promise<void> {
-    pressed.enable(false);
-    pressed.set('');
-    addSpinner(pressed.content);
+    pressed.setBusy(true);
     const outcome = await downloadFax(this.loader.address);
-    pressed.set(Locale.S.Download, 'download');
-    pressed.enable(true);
+    pressed.setBusy(false);
     if (outcome && !this.view.signal.aborted) autoDismissToast(Locale.S[outcome]);
   }
 
