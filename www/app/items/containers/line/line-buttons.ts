@@ -87,7 +87,7 @@ export class LineButtons {
     if (!display) return;
     const accept = this.accept!;
     accept.ariaDisabled = display.enabled ? null : 'true';
-    if (display.spinner) {
+    if (display.spinner || display.promise) {
       accept.replaceChildren();
       addSpinner(accept);
     }

@@ -89,14 +89,17 @@ test.each<[what: string, answers: Answers, shown: string[]]>([
   expect([buttons(), text()]).toEqual([[], '14:05']);
 });
 
-test('a press on a button is none on the row; what fails can be tried again', async () => {
+test.each([
+  { enabled: false, spinner: true },
+  { enabled: true, spinner: false },
+])('a press on a button with %o is none on the row; what fails can be tried again', async (display) => {
   let [resolve, reject] = [() => {}, () => {}];
   draw({
     requiresAcceptButton: () => true,
     getButtonContent: () => 'Join',
     getButtonDisplayInformation: () => {
       const promise = new Promise<void>((...settle) => ([resolve, reject] = settle));
-      return { enabled: false, text: '', spinner: true, promise };
+      return { ...display, text: '', promise };
     },
   });
   const chosen = vi.fn();
@@ -105,7 +108,7 @@ test('a press on a button is none on the row; what fails can be tried again', as
   await userEvent.click(button);
   expect([text(button), button.ariaDisabled === 'true', Boolean(button.querySelector('.spinner'))]).toEqual([
     '',
-    true,
+    !display.enabled,
     true,
   ]);
   reject();
