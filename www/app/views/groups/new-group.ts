@@ -3,7 +3,6 @@ import { post } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { setClass } from '../../core/dom/elements.ts';
 import { handleEnter, handleEvent } from '../../core/dom/events.ts';
-import { addSpinner } from '../../core/dom/spinners.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -32,7 +31,6 @@ export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<Cont
   frame.name.placeholder = S.EnterGroupName;
   frame.heading.textContent = S.Participants;
   let chosen: readonly Person[] = [];
-  let isCreating = false;
 
   const list = new RowList<Person>(view, frame.participants, {
     label: S.Participants,
@@ -65,20 +63,15 @@ export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<Cont
   });
 
   const close = () => post('removeSubPage', { view });
-  const showState = () => {
-    create.enable(!isCreating && frame.name.value !== '');
-    create.set(isCreating ? '' : S.DavavaChannelsNew);
-    if (isCreating) addSpinner(create.content);
-  };
+  const showState = () => create.enable(frame.name.value !== '');
   const submit = async () => {
-    isCreating = true;
-    showState();
+    create.setBusy(true);
     const group = await createGroup(frame.name.value, chosen);
     if (group) {
       defer?.resolve(group);
       return close();
     }
-    isCreating = false;
+    create.setBusy(false);
     showState();
   };
   const buttons = new buttonTable(2, frame.buttons);

@@ -4,7 +4,6 @@ import { Ferrun } from '../../../cloud/index.ts';
 import { post } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
 import { handleEnter, handleEvent } from '../../../core/dom/events.ts';
-import { addSpinner } from '../../../core/dom/spinners.ts';
 import { Locale } from '../../../core/locale.ts';
 import { ViewUtils } from '../../../core/view/view-utils.ts';
 import type { JSView } from '../../../core/view/view.ts';
@@ -23,9 +22,7 @@ export function viewcreateTopic(view: JSView, { defer }: { defer?: Deferred } = 
   const close = () => post('removeSubPage', { view });
   const submit = async () => {
     frame.name.disabled = true;
-    create.enable(false);
-    create.set('');
-    addSpinner(create.content);
+    create.setBusy(true);
     const visibility = frame.isPublic.checked ? 'PUBLIC' : 'PRIVATE';
     const creation = Ferrun.createConversation(null, { name: frame.name.value.trim(), visibility });
     if (await creation.catch(logFailure('The topic was not made'))) defer?.resolve();
