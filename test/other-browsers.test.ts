@@ -115,4 +115,12 @@ test.for(['Firefox', 'WebKit'] as const)('a morning in %s', async (name, { skip 
   await ann.click('.inbound-controls:not([aria-disabled]) button', 'Accept');
   const isLoud = () => heard.mock.results.some(({ value }) => value?.some((sample: number) => sample > 1000));
   await expect.poll(isLoud, patience).toBe(true);
+
+  // The end of the call takes away the button that has the focus, and the one that had it before.
+  const mute = `document.querySelector('[aria-label=Mute]')`;
+  await ann.evaluate(`${mute}.focus()`);
+  await ann.evaluate(`document.querySelector('.incall-hold-btn').focus()`);
+  actions.hangUp({ person: 'ann' });
+  await ann.until(mute, null);
+  await ann.until('document.activeElement !== document.body');
 });

@@ -20,20 +20,32 @@ let way: Step[] = [];
  */
 export function followFocus(): void {
   let isByKey = true;
+  let holder: HTMLElement | undefined;
   addEventListener('keydown', () => (isByKey = true), { capture: true });
   addEventListener('pointerdown', () => (isByKey = false), { capture: true });
   document.addEventListener('focusin', ({ target }) => {
     if (!(target instanceof HTMLElement)) return;
+    holder = target;
     noteFocus(target);
     // Safari's engine also marks what a dialog that the mouse has opened gives the focus to.
     if (!isByKey && target.matches(':focus-visible:not(input, textarea, [contenteditable])'))
       hideRing(target);
   });
   document.addEventListener('focusout', ({ target, relatedTarget }) => {
-    if (relatedTarget || !(target instanceof HTMLElement)) return;
-    // Who took the element away may know a better place. A form that is busy comes back.
-    setTimeout(() => !takesFocus(target) && !target.closest('[inert]') && returnFocus());
+    holder = undefined;
+    if (!relatedTarget && target instanceof HTMLElement) returnFrom(target);
   });
+  // Firefox doesn't say that it has lost an element together with the focus.
+  new MutationObserver(() => {
+    if (!holder || holder.isConnected) return;
+    returnFrom(holder);
+    holder = undefined;
+  }).observe(document, { childList: true, subtree: true });
+}
+
+/** Who took the element away may know a better place. A form that is busy comes back. */
+function returnFrom(element: HTMLElement): void {
+  setTimeout(() => !takesFocus(element) && !element.closest('[inert]') && returnFocus());
 }
 
 function noteFocus(target: HTMLElement): void {
