@@ -41,7 +41,10 @@ test('the bot’s buttons post, open and call their webhooks, and only the platf
   const draft = page.getByRole('textbox', { name: 'Type a message' });
   await page.locator('img[data-e2e=action-card-image]').waitFor();
   await draft.fill('A draft');
-  await page.evaluate('window.opened = []; window.open = (...given) => void opened.push(given.join(" ")); 0');
+  await page.evaluate(`
+    window.opened = [];
+    HTMLAnchorElement.prototype.click = function () { opened.push([this.href, this.target, this.rel].join(' ')); };
+    0`);
 
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await button('Count me in').dblclick();
@@ -61,8 +64,8 @@ test('the bot’s buttons post, open and call their webhooks, and only the platf
     );
   await press(page, 'The week’s menu');
   expect(await page.evaluate('opened')).toEqual([
-    'tel:+49 30 5550 142 _blank noopener,noreferrer',
-    'https://kitchen.example/menu _blank noopener,noreferrer',
+    'tel:+49 30 5550 142 _blank noopener noreferrer',
+    'https://kitchen.example/menu _blank noopener noreferrer',
   ]);
 
   await press(page, 'Yesterday was good');

@@ -1,4 +1,5 @@
 import type { Quendar } from '../app/core/bridge/shell.ts';
+import { openTab } from './open-tab.ts';
 import { outsideSchemes } from './outside-schemes.ts';
 
 export const outside: Pick<Quendar, 'externalUrl' | 'sendEmail'> = {
@@ -7,10 +8,10 @@ export const outside: Pick<Quendar, 'externalUrl' | 'sendEmail'> = {
   sendEmail: (to, subject, body) => openOutside(mailAddress(to, subject, body)),
 };
 
-/** Mails go to a window too: where a web page writes them, it would take the app's place. */
+/** Mails go to a tab too: where a web page writes them, it would take the app's place. */
 export function openOutside(url: string): void {
   const scheme = URL.canParse(url) ? new URL(url).protocol : '';
-  if (outsideSchemes.includes(scheme)) window.open(url, '_blank', 'noopener,noreferrer');
+  if (outsideSchemes.includes(scheme)) openTab(url);
   else console.warn(`"${scheme}" addresses are not opened`);
 }
 

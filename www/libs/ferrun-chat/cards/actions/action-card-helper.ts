@@ -1,5 +1,6 @@
 // What the buttons of action cards and Adaptive Cards do alike: open, dial, and what follows.
 import { dialAddress } from '../../../../host/dial-address.ts';
+import { openTab } from '../../../../host/open-tab.ts';
 import { analyticEvent } from '../../records/analytics.ts';
 import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
@@ -31,7 +32,7 @@ function refuse(host: CardHost, pressed: Pressed): void {
 }
 
 function openWindow({ view }: CardHost, address: string): void {
-  window.open(address, '_blank', 'noopener,noreferrer');
+  openTab(address);
   view.emit('onWindowOpen', address);
 }
 
