@@ -1,4 +1,4 @@
-import { randomInt } from 'node:crypto';
+import { createHash } from 'node:crypto';
 import type { Room } from '../conferencing/room.ts';
 import { Refusal } from '../front/messages.ts';
 import { hangUp, type Leg } from './calls/index.ts';
@@ -43,8 +43,6 @@ export interface Meet {
 
 export interface Conferencing {
   meets: Map<string, Meet>;
-  /** By address. Somebody has the same one in every meet. */
-  personalIds: Map<string, string>;
   lastId: number;
   switches: {
     /** How the server says that a meet is gone. */
@@ -64,7 +62,6 @@ export interface Conferencing {
 export function makeConferencing(): Conferencing {
   return {
     meets: new Map(),
-    personalIds: new Map(),
     lastId: 4700,
     switches: {
       gone: '404',
@@ -79,13 +76,16 @@ export function makeConferencing(): Conferencing {
   };
 }
 
-/** No zero in it: that key parts the access code from the personal id. */
-const digits = (count: number) => Array.from({ length: count }, () => randomInt(1, 10)).join('');
+/**
+ * The same after a restart, as open pages outlive it. No zero in it: that key parts the access code from the
+ * personal id.
+ */
+const digitsFor = (text: string, count: number) =>
+  [...createHash('sha256').update(text).digest().subarray(0, count)].map((byte) => (byte % 9) + 1).join('');
 
-function addAttendee({ personalIds }: Conferencing, meet: Meet, who: Person | string): Attendee {
+function addAttendee(meet: Meet, who: Person | string): Attendee {
   const known = typeof who === 'string' ? { name: who, address: who } : describe(who);
-  if (!personalIds.has(known.address)) personalIds.set(known.address, digits(7));
-  const attendee = { ...known, personalId: personalIds.get(known.address)!, hasJoined: false, played: {} };
+  const attendee = { ...known, personalId: digitsFor(known.address, 7), hasJoined: false, played: {} };
   meet.attendees.push(attendee);
   return attendee;
 }
@@ -102,10 +102,11 @@ export function startMeet(
   wishes: Pick<Meet, 'name' | 'isAdhoc' | 'modes'>,
 ): Meet {
   const { conferencing } = company;
+  const id = String(++conferencing.lastId);
   const meet: Meet = {
     ...wishes,
-    id: String(++conferencing.lastId),
-    accessCode: digits(5),
+    id,
+    accessCode: digitsFor(id, 5),
     started: Date.now(),
     leader,
     attendees: [],
@@ -115,7 +116,7 @@ export function startMeet(
     isServices: !wishes.isAdhoc && company.collaboration.meetType === 'DAVAVA_MEET',
   };
   conferencing.meets.set(meet.id, meet);
-  addAttendee(conferencing, meet, leader);
+  addAttendee(meet, leader);
   notify(company, leader, meet.isAdhoc ? 2040 : 2020, { meetId: meet.id });
   return meet;
 }
@@ -144,8 +145,7 @@ export function invite(
   timestamp = Date.now(),
 ): void {
   const address = typeof who === 'string' ? who : who.address;
-  const attendee =
-    meet.attendees.find((each) => each.address === address) ?? addAttendee(company.conferencing, meet, who);
+  const attendee = meet.attendees.find((each) => each.address === address) ?? addAttendee(meet, who);
   const inviterName = describe(inviter).name;
   if (typeof who === 'string') {
     const text = `${inviterName} invites you. Open ${pagePath(meet, attendee)} to take part.`;
