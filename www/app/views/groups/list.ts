@@ -80,6 +80,8 @@ class GroupsTab {
         kivo.logCheckpoint(alt.checkpoint.ViewGroups);
         this.isOpen = true;
         this.menu.show();
+        if (!GROUPS.getContactGroups()?.length)
+          this.list.awaitAnswer(GROUPS.fetchContactGroups().then(() => this.deleteMode.redraw()));
         return this.draw(!isPaneWrittenOn());
       case 'groupsClosed':
         this.isOpen = false;

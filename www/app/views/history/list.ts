@@ -66,6 +66,10 @@ export class CallHistoryList {
     });
   }
 
+  awaitAnswer(answer: Promise<unknown>): void {
+    this.rows.awaitAnswer(answer);
+  }
+
   get isEmpty(): boolean {
     return this.rows.items.length === 0;
   }

@@ -102,7 +102,9 @@ class HistoryPage {
     this.page.tabs.chooser.allowClick = (tab) => this.isAllowed(tab);
     this.page.tabs.show(this.page.tabs.tabs[first] ? first : ALL);
     this.showBadges();
-    CALL_LOGS.fetchAllCallLogs(true).then(() => view.signal.aborted || this.list?.followNewest(), nullFunc);
+    const answer = CALL_LOGS.fetchAllCallLogs(true);
+    for (const list of this.lists) list.awaitAnswer(answer);
+    answer.then(() => view.signal.aborted || this.list?.followNewest(), nullFunc);
   }
 
   /** None behind the mailbox's tab. */

@@ -1,5 +1,6 @@
 import { ce, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
+import { addSpinner } from '../../core/dom/spinners.ts';
 import { on } from '../../core/bus.ts';
 import { onNewDay } from '../../core/utils/new-day.ts';
 import { drawBetweenPresses } from '../../core/input/press.ts';
@@ -68,6 +69,9 @@ export class RowList<Item> {
   readonly marks: HTMLElement;
   readonly chooser: Chooser<Item>;
   private readonly empty: HTMLElement;
+  private emptiness: Emptiness | undefined;
+  /** Has a spinner while the list waits for an answer. */
+  private awaited: HTMLElement | undefined;
   private readonly options: RowListOptions<Item>;
   private readonly rows = new WeakMap<Element, LineContainer>();
   private readonly waiting: IntersectionObserver;
@@ -137,10 +141,32 @@ export class RowList<Item> {
     chooser.multiselect((index) => this.isOrigin(index));
 
     chooser.el.hidden = items.length === 0;
-    this.empty.hidden = items.length > 0 || !emptiness;
-    if (emptiness && !this.empty.hidden) {
-      drawEmptyPage(this.empty, emptiness.icon, emptiness.title, emptiness.text ?? '');
-    }
+    this.emptiness = emptiness;
+    this.explain();
+  }
+
+  /** What the list shows is being asked for: until this settles, nobody can say that there is nothing. */
+  awaitAnswer(answer: Promise<unknown>): void {
+    const awaited = createDiv(this.frame, 'row-list-awaited');
+    addSpinner(awaited);
+    this.awaited?.remove();
+    this.awaited = awaited;
+    const settle = () => {
+      awaited.remove();
+      if (this.awaited === awaited) this.awaited = undefined;
+      this.explain();
+    };
+    this.explain();
+    answer.then(settle, settle);
+  }
+
+  private explain(): void {
+    const { awaited, empty, emptiness } = this;
+    const isExplained = this.items.length > 0 || !emptiness;
+    if (awaited) awaited.hidden = isExplained;
+    empty.hidden = isExplained || Boolean(awaited);
+    if (emptiness && !empty.hidden)
+      drawEmptyPage(empty, emptiness.icon, emptiness.title, emptiness.text ?? '');
   }
 
   /** -1 when it isn't listed. */

@@ -55,14 +55,20 @@ export function viewschedules(view: JSView, { isTab = false }: { isTab?: boolean
     mayEdit: () => list.chooser.list.length > 0,
   });
 
+  let isAnswered = false;
   function fill(): void {
     const schedules = SCHEDULES.heldSchedules();
     list.show(schedules);
-    frame.empty.hidden = schedules.length > 0;
+    frame.empty.hidden = schedules.length > 0 || !isAnswered;
     buttons.update();
   }
   fill();
-  SCHEDULES.getSchedules().catch(nullFunc);
+  void SCHEDULES.getSchedules()
+    .catch(nullFunc)
+    .then(() => {
+      isAnswered = true;
+      mode.redraw();
+    });
   buttons.offer(!isTab);
   for (const name of [
     SCHEDULES.CHANGE_MESSAGE,

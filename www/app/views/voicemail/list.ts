@@ -73,7 +73,7 @@ export class VoicemailList {
     });
     this.refresh = throttle(() => this.deleteMode.redraw(), PAUSE, { signal: view.signal });
     view.handleMessage((message) => this.onMessage(message));
-    void VOICEMAIL.fetchVoiceMailMessages();
+    this.rows.awaitAnswer(VOICEMAIL.fetchVoiceMailMessages());
     if (!isTab) this.open();
   }
 
