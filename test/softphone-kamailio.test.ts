@@ -268,6 +268,7 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   const refer = (to: string) => phone.request(invite, 'REFER', { headers: [['Refer-To', to]] });
   for (const trick of [
     '*21*4005%23@uc.test',
+    '%252A21%252A4005%2523@uc.test',
     '4002@uc.test?Replaces=a%0D%0ARoute%3A%20%3Csip%3Aelsewhere.test%3E',
   ]) {
     refer(`<sip:${trick}>`);

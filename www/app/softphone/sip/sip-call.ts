@@ -384,8 +384,9 @@ export class SipCall {
   /** Calls whom the other side names, where the user may be made to. */
   private async followReferral({ request, accept, reject }: ReferEvent): Promise<void> {
     const { uri } = (request as IncomingRequest & { refer_to: { uri: URI } }).refer_to;
-    // A code would change the user's line, not call anybody. A line break would add headers to the user's call.
-    const isTrick = /[*#]/.test(uri.user) || /%0[ad]/i.test(String(uri.getHeader('Replaces')));
+    // A code would change the user's line, not call anybody. One that was escaped twice still has its `%` here, and the
+    // library would unescape it while it dials. A line break would add headers to the user's call.
+    const isTrick = /[*#%]/.test(uri.user) || /%0[ad]/i.test(String(uri.getHeader('Replaces')));
     if (this.successor || this.mix || this.isReferred || isTrick) return reject();
     this.isReferred = true;
     // What is judged, and shown to the user, is all that is dialled.
