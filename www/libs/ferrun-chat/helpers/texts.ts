@@ -12,6 +12,17 @@ export function shortenQuoteMessageCiteBody(limit: number, text: string): string
   return `${blank < 0 ? startOf(text, limit) : text.slice(0, blank)}...`;
 }
 
+/** How long a reply's own words may be, as a length of JSON. */
+export const replyLimit = 764;
+/** So much is always left for what a reply cites. */
+const shortestCite = 47;
+
+/** What a reply with these words cites, as far as there is room for it. */
+export function citeBeside(words: string, cited: string): string {
+  const room = shortestCite + Math.max(0, replyLimit - getQuotedBodyLength(words));
+  return shortenQuoteMessageCiteBody(room, cited) ?? cited;
+}
+
 /** As many whole characters as fit into that length of JSON. */
 function startOf(text: string, length: number): string {
   let start = '';

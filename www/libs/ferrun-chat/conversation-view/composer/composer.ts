@@ -1,7 +1,7 @@
 import { render } from 'lit';
 import { isComposing } from '../../../../app/core/input/composing.ts';
 import { focusedField } from '../../helpers/focused-field.ts';
-import { getQuotedBodyLength } from '../../helpers/texts.ts';
+import { getQuotedBodyLength, replyLimit } from '../../helpers/texts.ts';
 import type { Cite } from '../../records/message.ts';
 import { t } from '../../services/texts.ts';
 import type { Upload } from '../../services/uploads.ts';
@@ -20,7 +20,6 @@ import { footer } from './footer.ts';
 import { IosKeyboard } from './ios-keyboard.ts';
 import { sendOnEnter } from './keys.ts';
 import { collect } from './left-behind.ts';
-import { replyLimit } from './limits.ts';
 
 /** The place in which the user writes. It draws itself, so that a key never redraws the list. */
 export class Composer {
@@ -212,7 +211,7 @@ export class Composer {
     this.focus();
   }
 
-  /** It comes by itself: whoever is typing elsewhere, or is kept from this conversation by the host, goes on there. */
+  /** Shows a draft. Whoever is typing elsewhere, or is kept from this conversation by the host, goes on there. */
   #take({ input, quote }: Draft): void {
     this.#setText(input);
     if (quote) this.#takesQuote(quote);

@@ -1,7 +1,4 @@
-import { getQuotedBodyLength } from '../../helpers/texts.ts';
-
-/** For a reply, as a length of JSON. */
-export const replyLimit = 764;
+import { getQuotedBodyLength, replyLimit } from '../../helpers/texts.ts';
 
 interface Filling {
   /** The composer's text as it would be sent, and the part of it that is being replaced. */

@@ -1,14 +1,10 @@
-import { escapeRegExp, getQuotedBodyLength, shortenQuoteMessageCiteBody } from '../../helpers/texts.ts';
+import { citeBeside, escapeRegExp } from '../../helpers/texts.ts';
 import { contentTypes } from '../../records/content-types.ts';
 import type { Cite, QuotedMessageBody } from '../../records/message.ts';
 import { emojiDictionary } from '../../ui-kit/emoji/emoticons.ts';
 import { unifiedToNative } from '../../ui-kit/emoji/entry.ts';
 
-/** For a reply and its cite together, as lengths of JSON; and what the cite gets at least. */
-const quoteBudget = 811;
-const shortestCite = 47;
-
-/** An emoticon that touches another character stays as typed. */
+/** Makes emoji of a text's emoticons. One that touches another character stays as typed. */
 export function replaceEmojiOnSend(text: string): string {
   return emojiDictionary.reduce((result, [typed, codePoint]) => {
     const emoji = unifiedToNative(codePoint);
@@ -33,8 +29,7 @@ export function parseMessage(typed: string, cite?: Cite): Content {
 }
 
 function parseQuotedMessage(text: string, cited: Cite): Content {
-  const budget = Math.max(quoteBudget - getQuotedBodyLength(text), shortestCite);
-  const cite = { ...cited, body: shortenQuoteMessageCiteBody(budget, cited.body) ?? cited.body };
+  const cite = { ...cited, body: citeBeside(text, cited.body) };
   const quote: QuotedMessageBody = {
     cite,
     content: { ...(text && { body: text }), contentType: contentTypes.TEXT },

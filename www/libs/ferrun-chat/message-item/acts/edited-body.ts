@@ -1,15 +1,12 @@
-import { getQuotedBodyLength, shortenQuoteMessageCiteBody } from '../../helpers/texts.ts';
+import { citeBeside, replyLimit } from '../../helpers/texts.ts';
 import { isQuoteMessage } from '../../records/message-utils.ts';
 import type { Message } from '../../records/message.ts';
 import { fieldsOf, parseRecord, readQuoted } from '../content/bodies.ts';
 
 const maxInputCharacters = 1024;
-const maxQuotedInputCharacters = 764;
-/** So much of a reply is always left for what it cites. */
-const maxQuotedMessageCite = 47;
 
 export const limitOf = (message: Message): number =>
-  isQuoteMessage(message) ? maxQuotedInputCharacters : maxInputCharacters;
+  isQuoteMessage(message) ? replyLimit : maxInputCharacters;
 
 /** The record's own words: never their translation, nor what was made of them for the screen. */
 export const editableText = (message: Message): string =>
@@ -20,10 +17,9 @@ export function editedBody(message: Message, text: string): string {
   if (!isQuoteMessage(message)) return text;
   const quoted = parseRecord(message.body);
   const cited = readQuoted(message.body).cite.body;
-  const allowance = maxQuotedMessageCite + Math.max(0, maxQuotedInputCharacters - getQuotedBodyLength(text));
   return JSON.stringify({
     ...quoted,
-    cite: { ...fieldsOf(quoted.cite), body: shortenQuoteMessageCiteBody(allowance, cited) ?? cited },
+    cite: { ...fieldsOf(quoted.cite), body: citeBeside(text, cited) },
     content: { ...fieldsOf(quoted.content), body: text },
   });
 }
