@@ -1,15 +1,15 @@
 import { ReplaySubject, Subject } from 'rxjs';
 import type { Conversation, Participant } from '../records/message.ts';
-import type { ChatFerrunService } from './hub/index.ts';
+import type { Hub } from './hub/index.ts';
 import { log, type ChatErrorReport } from './log.ts';
-import type { ChatAuthService } from './session.ts';
+import type { Session } from './session.ts';
 
 type ParticipantsUpdate = { conversationId: string } & (
   { participants: Participant[] } | { largeLoad: true }
 );
 
 /** The chat service's operations on a conversation, as the user; and what the library's elements tell each other. */
-export class ChatConversationService {
+export class Conversations {
   pageSize = 40;
   readonly participantsUpdated$ = new ReplaySubject<ParticipantsUpdate>(1);
   /** The user is a member again: the info panel loads anew. */
@@ -18,12 +18,12 @@ export class ChatConversationService {
   /** The conversation view shows these in its banner. */
   readonly errorDialog$ = new Subject<ChatErrorReport>();
 
-  #hub: ChatFerrunService;
-  #session: ChatAuthService;
+  #hub: Hub;
+  #session: Session;
   /** By conversation, while a request is out: the date that is to follow it. */
   #nextLastRead = new Map<string, string | undefined>();
 
-  constructor(hub: ChatFerrunService, session: ChatAuthService) {
+  constructor(hub: Hub, session: Session) {
     this.#hub = hub;
     this.#session = session;
   }

@@ -1,6 +1,6 @@
 import { Subject } from 'rxjs';
 import { expect, test } from 'vitest';
-import { ChatAdminService } from './directory.ts';
+import { Directory } from './directory.ts';
 import { t } from './texts.ts';
 
 interface Row {
@@ -21,7 +21,7 @@ test('whoever has no name is stored without one: the word for that is each pageâ
   };
   const session = { whenSignedIn: async () => {}, accountId: 'a', userId: 'me' };
   const cache = { addUser: async (row: Row) => void rows.push(row) };
-  const open = () => new ChatAdminService(hub as never, session as never, cache as never);
+  const open = () => new Directory(hub as never, session as never, cache as never);
 
   await open().getPrincipals(['bob', 'nobody@uc.test']);
   expect(rows.map(({ displayName }) => displayName)).toEqual(['Bob Hale', '']);

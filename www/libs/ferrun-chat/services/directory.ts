@@ -2,8 +2,8 @@ import { chunk } from 'es-toolkit';
 import { Subject } from 'rxjs';
 import type { UserReplacement } from '../records/config.ts';
 import { itemsOf } from '../records/message.ts';
-import type { ChatDatabaseService } from './cache/index.ts';
-import type { ChatFerrunService } from './hub/index.ts';
+import type { ChatCache } from './cache/index.ts';
+import type { Hub } from './hub/index.ts';
 import { log } from './log.ts';
 import {
   avatarsOf,
@@ -12,7 +12,7 @@ import {
   type Avatars,
   type ChatPrincipal,
 } from './principal.ts';
-import type { ChatAuthService } from './session.ts';
+import type { Session } from './session.ts';
 import { t } from './texts.ts';
 
 export const batchSize = 40;
@@ -20,7 +20,7 @@ const retryEvery = 60_000;
 const mostRetries = 3;
 
 /** Names, pictures and numbers of all who appear in conversations. */
-export class ChatAdminService {
+export class Directory {
   /** Null while a lookup runs, and when it found nothing. */
   readonly principalCache = new Map<string, ChatPrincipal | null>();
   readonly displayNames = new Map<string, string>();
@@ -33,15 +33,15 @@ export class ChatAdminService {
   useNicknames = false;
   reverseNames = false;
 
-  #hub: ChatFerrunService;
-  #session: ChatAuthService;
-  #cache: ChatDatabaseService;
+  #hub: Hub;
+  #session: Session;
+  #cache: ChatCache;
   #lookups = new Map<string, Promise<void>>();
   #replacedUsers = new Set<string>();
   #retryCache = new Set<string>();
   #retryTimer?: ReturnType<typeof setInterval>;
 
-  constructor(hub: ChatFerrunService, session: ChatAuthService, cache: ChatDatabaseService) {
+  constructor(hub: Hub, session: Session, cache: ChatCache) {
     this.#hub = hub;
     this.#session = session;
     this.#cache = cache;

@@ -1,37 +1,37 @@
-import { ChatDatabaseService } from './cache/index.ts';
-import { ChatConversationService } from './conversations.ts';
-import { ChatAdminService } from './directory.ts';
-import { ChatFerrunService } from './hub/index.ts';
+import { ChatCache } from './cache/index.ts';
+import { Conversations } from './conversations.ts';
+import { Directory } from './directory.ts';
+import { Hub } from './hub/index.ts';
 import { ListSync } from './list-sync.ts';
 import { Outbox } from './outbox.ts';
-import { ChatAuthService } from './session.ts';
+import { Session } from './session.ts';
 import { Uploads } from './uploads.ts';
 
 /** What all of the library's elements share. Each is made when it is first used, and lives as long as the page. */
 export class Services {
-  readonly cache = new ChatDatabaseService();
-  #hub?: ChatFerrunService;
-  #session?: ChatAuthService;
-  #directory?: ChatAdminService;
-  #conversations?: ChatConversationService;
+  readonly cache = new ChatCache();
+  #hub?: Hub;
+  #session?: Session;
+  #directory?: Directory;
+  #conversations?: Conversations;
   #listSync?: ListSync;
   #outbox?: Outbox;
   #uploads?: Uploads;
 
-  get hub(): ChatFerrunService {
-    return (this.#hub ??= new ChatFerrunService(this.cache));
+  get hub(): Hub {
+    return (this.#hub ??= new Hub(this.cache));
   }
 
-  get session(): ChatAuthService {
-    return (this.#session ??= new ChatAuthService(this.hub, this.cache));
+  get session(): Session {
+    return (this.#session ??= new Session(this.hub, this.cache));
   }
 
-  get directory(): ChatAdminService {
-    return (this.#directory ??= new ChatAdminService(this.hub, this.session, this.cache));
+  get directory(): Directory {
+    return (this.#directory ??= new Directory(this.hub, this.session, this.cache));
   }
 
-  get conversations(): ChatConversationService {
-    return (this.#conversations ??= new ChatConversationService(this.hub, this.session));
+  get conversations(): Conversations {
+    return (this.#conversations ??= new Conversations(this.hub, this.session));
   }
 
   get listSync(): ListSync {

@@ -1,8 +1,8 @@
 import { filter, firstValueFrom, merge, Subject } from 'rxjs';
 import { build } from '../../../app/core/build.ts';
 import type { Claims, Token } from '../../ferrun-sdk.bundle/authentication/records.ts';
-import type { ChatDatabaseService } from './cache/index.ts';
-import type { ChatFerrunService } from './hub/index.ts';
+import type { ChatCache } from './cache/index.ts';
+import type { Hub } from './hub/index.ts';
 import { log } from './log.ts';
 import { Readiness } from './readiness.ts';
 import { statusOf, withRetries } from './retry.ts';
@@ -21,7 +21,7 @@ const getUserFromClaims = ({ principalId, accountId, languageCode }: Claims): Se
 });
 
 /** Who is signed in, by the host's token or, without a network, by the cache. */
-export class ChatAuthService {
+export class Session {
   readonly ready$ = new Readiness();
   /** What the views show has changed without their doing. */
   readonly triggerChangeDetection$ = new Subject<void>();
@@ -32,11 +32,11 @@ export class ChatAuthService {
   /** Null until it is known. */
   allowEditDelete: boolean | null = null;
 
-  #hub: ChatFerrunService;
-  #cache: ChatDatabaseService;
+  #hub: Hub;
+  #cache: ChatCache;
   #signIn = 0;
 
-  constructor(hub: ChatFerrunService, cache: ChatDatabaseService) {
+  constructor(hub: Hub, cache: ChatCache) {
     this.#hub = hub;
     this.#cache = cache;
     void this.loginUser();

@@ -1,7 +1,7 @@
 import { deleteDB, openDB } from 'idb';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ids, message } from '../../records/message.fixture.ts';
-import { ChatDatabaseService } from './index.ts';
+import { ChatCache } from './index.ts';
 import { convertDbToMessage, databaseName, type ChatDbMessage } from './schema.ts';
 
 /** As it lies on users' devices. */
@@ -22,8 +22,8 @@ const failedRow: ChatDbMessage = {
 // It would wait for ever for a cache that stayed open.
 afterEach(() => deleteDB(databaseName));
 
-function opened(): ChatDatabaseService {
-  const cache = new ChatDatabaseService();
+function opened(): ChatCache {
+  const cache = new ChatCache();
   cache.indexDbEnabled = true;
   void cache.openDb();
   return cache;

@@ -14,7 +14,7 @@ import {
 } from './schema.ts';
 
 /** The newest messages of recent conversations, their people, and what isn't sent yet. While it is off, all gives nothing. */
-export class ChatDatabaseService {
+export class ChatCache {
   indexDbEnabled = false;
   /** Opening failed: it stays off for the life of the page. */
   indexDbError = false;

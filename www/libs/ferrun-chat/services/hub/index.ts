@@ -13,7 +13,7 @@ import type {
   TypingEvent,
 } from '../../records/message.ts';
 import { AdminService, ChatService, Config, MediaService } from '../../sdk/index.ts';
-import type { ChatDatabaseService } from '../cache/index.ts';
+import type { ChatCache } from '../cache/index.ts';
 import { log } from '../log.ts';
 import { Readiness } from '../readiness.ts';
 import { adoptHostConfig, getSdkConfig } from '../sdk-config.ts';
@@ -26,7 +26,7 @@ const checkEvery = 1000;
 const mostChecks = 11;
 
 /** The library's one connection to the platform: its clients, and the platform's changes as streams. */
-export class ChatFerrunService extends OnlineState {
+export class Hub extends OnlineState {
   /** There once the hub is ready and didn't start offline. */
   chat!: ChatService;
   admin!: InstanceType<typeof AdminService>;
@@ -58,7 +58,7 @@ export class ChatFerrunService extends OnlineState {
   readonly getUser$ = new Subject<string>();
   readonly messageNotAddedToDb$ = new Subject<Message>();
 
-  readonly cache: ChatDatabaseService;
+  readonly cache: ChatCache;
   readonly echoWindow = new EchoWindow();
   readonly browser = detectBrowser();
   accountId = '';
@@ -75,7 +75,7 @@ export class ChatFerrunService extends OnlineState {
   #refreshing?: ReturnType<typeof setInterval>;
   #diagnostics?: Listening;
 
-  constructor(cache: ChatDatabaseService) {
+  constructor(cache: ChatCache) {
     super();
     this.cache = cache;
     const { browser } = this;

@@ -2,13 +2,13 @@ import type { CloudUser } from '../../../ferrun-sdk.bundle/admin/records.ts';
 import type { Publication } from '../../../ferrun-sdk.bundle/notifications/records.ts';
 import { asMessage, type Participant } from '../../records/message.ts';
 import { log } from '../log.ts';
-import type { ChatFerrunService } from './index.ts';
+import type { Hub } from './index.ts';
 
 export type ParticipantChange = Participant & { method: 'POST' | 'PUT' };
 export type ContactChange = Partial<CloudUser> & { contactId: string; avatar?: string };
 
 /** Hands a subscription's publication to the hub's streams, and after that to the cache. */
-type Route = (hub: ChatFerrunService, publication: Publication) => void;
+type Route = (hub: Hub, publication: Publication) => void;
 
 const idOf = ({ subject }: Publication) => subject.split('/').at(-1)!;
 

@@ -3,7 +3,7 @@ import { filterText } from '../../helpers/texts.ts';
 import { itemsOf, timeOf } from '../../records/message.ts';
 import { log } from '../log.ts';
 import { withRetries } from '../retry.ts';
-import type { ChatFerrunService } from './index.ts';
+import type { Hub } from './index.ts';
 import * as routes from './routing.ts';
 
 export type SubscriptionKind = keyof typeof routes;
@@ -48,11 +48,11 @@ const getSubscriptionExpiry = () => new Date(Date.now() + subscriptionExpiryTime
 
 /** The library's seven subscriptions on the host's channel. */
 export class Subscriptions {
-  #hub: ChatFerrunService;
+  #hub: Hub;
   #subIds = new Set<string>();
   #round = new AbortController();
 
-  constructor(hub: ChatFerrunService) {
+  constructor(hub: Hub) {
     this.#hub = hub;
   }
 
