@@ -14,7 +14,7 @@ import { admin, getUser } from './users.ts';
 /** In ms: the start's own requests go first. */
 const UPLOAD_DELAY = 2000;
 
-/** Who has no photo there gets that of the directory. */
+/** Gives a user who has no photo there that of the directory. */
 export async function syncAvatarWithFerrun(): Promise<void> {
   try {
     await cloud.servicesGate.promise;

@@ -113,7 +113,7 @@ async function fetchOther(id: string): Promise<void> {
   }
 }
 
-/** Somebody is missing in the directory. It is compared with the server's once in a run; it never rejects. */
+/** Compares the directory with the server's, as somebody is missing there: once in a run. It never rejects. */
 export function attemptSynchonization(): Promise<void> {
   return (synchronisation ??= CONTACTS.synchronizeContacts().catch(
     logFailure('The directory was not synchronised'),

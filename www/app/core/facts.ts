@@ -1,4 +1,4 @@
-/** What the ground and the widgets know of the account. `setup.ts` has the account answer; until then there is none. */
+/** What the ground and the widgets ask the floors above. Until `application/floors.ts` connects them, this holds. */
 export const facts = {
   userLogin: (): string | undefined => undefined,
   isTelephonyOnlyMode: (): boolean => false,

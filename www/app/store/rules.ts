@@ -5,7 +5,7 @@ import type { ChannelCategory, ChannelEntry, ShortcutEntry, VoicemailEntry } fro
 /** More pictures than this are not worth looking through. */
 const MOST_IMAGES = 1000;
 
-/** In which the lists come back. */
+/** The orders in which lists come back. */
 export const orders = {
   voicemails: (a: VoicemailEntry, b: VoicemailEntry) => received(b) - received(a),
   shortcuts: (a: ShortcutEntry, b: ShortcutEntry) => (a.value.index ?? 0) - (b.value.index ?? 0),

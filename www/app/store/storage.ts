@@ -167,7 +167,7 @@ export const STORAGE = Object.fromEntries(
 
 export type StoredValues = { [Name in keyof Keys]: Parameters<Keys[Name]['set']>[0] };
 
-/** Nothing of what the key has held stays. Models go through `keep`. */
+/** Puts a value in the place of all that the key has held. Models go through `keep`. */
 export async function replaceStored<Name extends keyof Keys>(
   name: Name,
   value: StoredValues[Name],

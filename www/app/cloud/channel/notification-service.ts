@@ -24,7 +24,7 @@ declare const MqttClient: typeof Client;
 
 const LOG_TAG = 'FerrunNotificationService';
 const CLIENT_ID_LENGTH = 23;
-/** In ms. */
+/** In ms: who leaves waits no longer for the service. */
 const FAREWELL = 5000;
 
 /** What every broker takes as a client's id. */
@@ -32,7 +32,7 @@ function clientIdOf(deviceId: string): string {
   return deviceId.replace(/[^\w/.%]/g, '').slice(-CLIENT_ID_LENGTH);
 }
 
-/** The chat library's element has subscriptions of its own, which have ended with the app's. */
+/** Whether the chat library's element must renew its own subscriptions: they end when the app's do. */
 export function setChatComponentSubRefreshRequired(isRequired: boolean): void {
   if (cloud.chatElement.needsSubRefresh === isRequired) return;
   cloud.chatElement.needsSubRefresh = isRequired;
@@ -43,7 +43,7 @@ export function setChatComponentSubRefreshRequired(isRequired: boolean): void {
 export class FerrunNotificationService implements Channel {
   readonly processedClientId = clientIdOf(kivo.app.deviceId ?? '');
   readonly notify: NotificationsService;
-  /** That of the conversations client, which can only be made after the channel. */
+  /** The conversations client's. That client needs this channel to be made, and so hands it over afterwards. */
   topicFocusedNotify!: TopicFocusedNotify;
 
   private connected = new Deferred();

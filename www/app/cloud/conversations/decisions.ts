@@ -47,7 +47,7 @@ const MOST_FAILURES = 4;
 
 /** Keeps a client from hammering a service that is in trouble. */
 export class RetryWindow {
-  /** For the life of the page. */
+  /** It has failed too often: this page asks no more. */
   isStopped = false;
   private failures: number[] = [];
   private restsUntil = 0;

@@ -125,7 +125,7 @@ function tellOfDeletion(conversation: CloudContent): void {
   conversation.clearNotice();
 }
 
-/** Others learn that a user with the smallest licence reads nothing here. */
+/** Tells the others that the user, who has only the basic licence, reads nothing here. */
 async function greet(id: string): Promise<void> {
   if (!isBasicUser()) return;
   await pause(GREETING_DELAY);

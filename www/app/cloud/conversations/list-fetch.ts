@@ -33,7 +33,7 @@ class List<Item> {
   private catchingUp = new AbortController();
   /** In ms since 1970: from then on messages may be missing. */
   private missingSince = Infinity;
-  /** The last fetch of all its pages has brought them. */
+  /** Whether the last fetch of all its pages has succeeded. */
   private isWhole = false;
   /** Whether the service has ever answered: without that, an empty table says nothing. Undefined until a fetch has ended. */
   private hasAnswered: boolean | undefined;
@@ -64,6 +64,7 @@ class List<Item> {
     if (this.table().size === 0) announceChanges(this.ofStreams);
   }
 
+  /** In the log, "GUC" is this request: `getUserConversations`. */
   async fetch(isRetry: boolean, onlyNewest = false): Promise<void> {
     if (!onlyNewest) this.isWhole = false;
     if (isOffline() || !retryWindow.allows(performance.now())) return LOG.d(TAG, 'GUC skipped');

@@ -33,6 +33,7 @@ interface OpeningOptions {
   fromPush?: boolean;
   /** Of a stream that is to be made. */
   name?: string;
+  /** The push's own record: the chat's page reads it, nothing here does. */
   payload?: unknown;
 }
 

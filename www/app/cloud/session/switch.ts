@@ -42,14 +42,14 @@ function switchOn(): void {
   void startOffline();
 }
 
-/** The session stays for the next time, unless the licence no longer allows one. */
-function switchOff(isForced: boolean): void {
+/** The session stays for the next time, unless the licence allows nothing but calls by now. */
+function switchOff(isStillWanted: boolean): void {
   roof.WZ_CHAT_VIEW.reset();
   WSP.registerChatService();
   cloud.run.abort(LOGGED_OUT);
   cloud.run = new AbortController();
   renewAuthGate().reject(LOGGED_OUT);
-  if (isForced) forgetSession().catch(logFailure('The cloud session was not forgotten'));
+  if (isStillWanted) forgetSession().catch(logFailure('The cloud session was not forgotten'));
 }
 
 async function forgetSession(): Promise<void> {

@@ -57,7 +57,7 @@ export function clearActive(meetId: string, { hasEnded = false, connectionLost =
   showMeetPage(false);
 }
 
-/** Without a word to the server. */
+/** Leaves the active meet without a word to the server. */
 export function clearMeet(): void {
   if (!state.active) return;
   if (state.kind === kinds.DAVAVA_MEET && !useJsSdk() && slots.PLATFORM_PLUGIN) {

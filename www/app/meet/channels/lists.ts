@@ -37,7 +37,7 @@ export async function getChannelList(force = false): Promise<readonly ChannelRec
   return channelRefresh.ask();
 }
 
-/** For who has changed something. Like the next, it never rejects. */
+/** Brings the list up to date after a change. Like the next one, it never rejects. */
 export async function refreshChannels(): Promise<void> {
   if (model.sync === 'succeeded') await channelRefresh.askAnew();
 }

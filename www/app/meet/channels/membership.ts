@@ -17,7 +17,7 @@ import { LIST_LAG, model, tell } from './state.ts';
 
 // How channels come to the user and go again: by their own wish, or by the server's word.
 
-/** No list that is asked for within this time, or was before, brings the channel back. */
+/** Takes a channel out. No list that was asked for before, or is within this time, brings it back. */
 function drop(channelId: string, time = LIST_LAG): void {
   model.removed.set(channelId, performance.now() + time);
   tell({ type: DELETE_CHANNEL, channelId });

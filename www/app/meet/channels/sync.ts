@@ -24,7 +24,7 @@ let retry: ReturnType<typeof setTimeout> | undefined;
 let retries = 0;
 const polls = new Map<'channels' | 'categories', ReturnType<typeof setInterval>>();
 
-/** Once off, they stay so for the run. */
+/** Whether this client may have channels at all. Once off, they stay so for the run. */
 export function isSupported(): boolean {
   if (isTelephonyOnlyMode() || user.devFeatures.includes('nodavava')) build.davavaEnabled = false;
   return build.davavaEnabled;

@@ -7,7 +7,7 @@ export interface MeetBook {
   readonly ended: Set<string>;
   active: MeetRecord | undefined;
   joining: { meetId: string; answer: Promise<JoinAnswer> } | undefined;
-  /** Of the model's pending property in the call model. */
+  /** The id of the mark that waits for the call with the meet's voice (`capture.ts`). */
   captureId: number | string | null;
 }
 

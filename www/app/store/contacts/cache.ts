@@ -15,7 +15,7 @@ import { SearchIndex } from './search-index.ts';
 
 const TAG = 'ContactCache';
 
-/** Later than every id that is a number. */
+/** The first turn of an id that is no number: later than all those that are one. */
 const FIRST_TURN = 2 ** 32;
 
 /** So many contacts are searched one by one in no time. */

@@ -10,7 +10,7 @@ import { PHONE_CACHE } from '../numbers/phone-index.ts';
 
 const TAG = 'Contacts';
 
-/** The address book is being read. Tells whether the user allows that. */
+/** While the address book is being read. It answers whether that could be done. */
 let reading: Promise<boolean> | undefined;
 let isLoaded = false;
 

@@ -75,7 +75,7 @@ async function loadStored(): Promise<Remade> {
   return { full, lite };
 }
 
-/** What nobody waits for. */
+/** The rest of a load, for which nobody waits. */
 async function finish(remade: Remade): Promise<void> {
   // Without room on the disk, the next start makes them again.
   await writeBack(remade).catch(report);

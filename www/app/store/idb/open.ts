@@ -34,7 +34,7 @@ export async function openDatabase(): Promise<IDBDatabase> {
   }
 }
 
-/** Whether it is gone, or never was. */
+/** Answers whether the database is gone, or never was there. */
 export async function deleteDatabase(): Promise<boolean> {
   for (let attempt = 0; attempt < DELETIONS; attempt++) {
     try {

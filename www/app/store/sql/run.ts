@@ -44,7 +44,7 @@ export async function write(body: Body): Promise<void> {
   return writeAnyTime(body);
 }
 
-/** For what makes the database usable. */
+/** As `write`, for what makes the database usable in the first place. */
 export async function writeAnyTime(body: Body): Promise<void> {
   try {
     await transact('transaction', body).catch((error: SqlError) => {

@@ -41,14 +41,14 @@ function sendLocation(view: View, position: LocationMessageBody, conversationId:
   );
 }
 
-/** A card's way: without a look at it first. */
+/** For a card's button: sends the position at once. */
 export async function shareLocation(view: View): Promise<void> {
   const { id } = view;
   const position = await getCurrentLocation(view);
   if (position) await sendLocation(view, position, id);
 }
 
-/** The button's way: shows the position, and sends it after a yes. Leaving the conversation ends it. */
+/** For the composer's button: shows the position, and sends it after a yes. Leaving the conversation ends it. */
 export async function getLocationPreview(view: View, button: HTMLElement): Promise<void> {
   const { id, composer } = view;
   const { visit } = composer;

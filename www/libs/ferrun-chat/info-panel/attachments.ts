@@ -15,7 +15,7 @@ export class Attachments {
 
   #setUp: SetUp;
   #isStarted = false;
-  /** A page that was on its way may still hold them. */
+  /** By name: a page that was on its way may still hold them. */
   #deleted = new Set<string>();
 
   constructor(setUp: SetUp) {

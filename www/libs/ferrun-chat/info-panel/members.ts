@@ -23,7 +23,7 @@ export class Members {
   #ids: string[] = [];
   /** The view's list is sorted when it is read, and so once for a burst of changes. */
   #sorted: string[] | undefined;
-  /** Pages and repeated notices may still name them. */
+  /** Who has left: pages and repeated notices may still name them. */
   #left = new Set<string>();
 
   /** `reload` is called when the user is let in again. */

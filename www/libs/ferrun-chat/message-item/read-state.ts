@@ -18,7 +18,7 @@ export function isDelivered(message: Message, standing: Standing): boolean {
 /** Kept for one round of redraws: every own message of the list asks, and the members change in place. */
 const readByAllUntil = new WeakMap<Participants, number>();
 
-/** The user and the sender count too. */
+/** Whether every member has read it, the user and the sender too. */
 export function isReadByAll({ createdOn }: Message, participants: Participants): boolean {
   if (!participants.length || Number.isNaN(Date.parse(createdOn))) return false;
   if (!readByAllUntil.has(participants)) {

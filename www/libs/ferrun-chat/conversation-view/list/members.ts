@@ -24,7 +24,7 @@ export const participantSort = (a: Participant, b: Participant): number =>
 export const ownEntryOf = ({ participants, services }: View): Participant | undefined =>
   participants.find(({ userId }) => userId === services.session.userId);
 
-/** So that read marks show at once. */
+/** Takes the members from the cache, so that read marks show at once. */
 export async function loadParticipantsFromDatabase(view: View, signal: AbortSignal): Promise<void> {
   const rows = await view.services.cache.getParticipants(view.services.session.accountId, view.id);
   if (signal.aborted || !rows || view.participants.length) return;

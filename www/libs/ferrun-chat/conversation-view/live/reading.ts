@@ -125,7 +125,10 @@ export function takeServiceDate(view: View, own: Participant | undefined): void 
   settleReading(view);
 }
 
-/** After each page, and once the members are there. */
+/**
+ * Counts what is unread, after each page and once the members are there. The first time that both are, what the user
+ * sees is marked as read, and the composer gets the focus.
+ */
 export function settleReading(view: View): void {
   updateHasUnreadMessage(view);
   if (

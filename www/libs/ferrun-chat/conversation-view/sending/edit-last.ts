@@ -1,7 +1,7 @@
 import { isConfirmed } from '../../records/message.ts';
 import type { View } from '../state.ts';
 
-/** Arrow Up in the empty composer. While another message is being edited, the caret goes there. */
+/** For Arrow Up in the empty composer. While another message is being edited, the caret goes there. */
 export function editLastOwnMessage(view: View, event: KeyboardEvent): void {
   const { config, services, scrolling } = view;
   if (!config?.showMessageOptionsEdit || config.smsMode || !services.session.allowEditDelete) return;

@@ -29,7 +29,7 @@ const keywords = new Map<string, (view: View) => void>([
 /** A message that fails says so itself, and offers to try again. */
 const shownOnMessage = () => {};
 
-/** After a start without the network, its return is not enough: the sign-in has to follow. */
+/** Whether a message waits for the network or, where the page started without one, for the sign-in after its return. */
 function waitsOffline({ isOffline, offlineSendingEnabled, indexDbEnabled, services }: View) {
   return { isPending: isOffline ? offlineSendingEnabled : indexDbEnabled && services.session.isSigningIn };
 }
@@ -94,7 +94,7 @@ async function tryAsCommand(view: View, text: string, conversationId: string): P
   return result;
 }
 
-/** The host's text, as it is. */
+/** Sends a host's text as it is. */
 export const sendText = (view: View, body: string): Promise<void> =>
   sendMessage(view, { body, contentType: contentTypes.TEXT }).catch(shownOnMessage);
 
