@@ -4,13 +4,13 @@ import { log } from '../../services/log.ts';
 import { t, translations } from '../../services/texts.ts';
 import { caretIn, insert } from '../../ui-kit/mentions/caret.ts';
 import { wordEnd } from '../../ui-kit/mentions/query.ts';
-import { SuggestionList } from '../../ui-kit/suggestion-list.ts';
+import { Typeahead } from '../../ui-kit/typeahead.ts';
 import type { View } from '../state.ts';
 import { parametersOf, type Parameter } from './arguments.ts';
 import { getCommands } from './commands.ts';
 
 /** The list that follows the composer's first word while that begins with "/". */
-export function commandList(view: View, field: HTMLElement): SuggestionList<ChatCommand> {
+export function commandList(view: View, field: HTMLElement): Typeahead<ChatCommand> {
   const { signal } = view;
   const typedOf = (command: ChatCommand) => parametersOf(command, view.id).filter(({ hidden }) => !hidden);
 
@@ -32,7 +32,7 @@ export function commandList(view: View, field: HTMLElement): SuggestionList<Chat
   }
 
   const row = (command: ChatCommand) => commandRow(command, typedOf(command));
-  const list = new SuggestionList(
+  const list = new Typeahead(
     { field, label: () => t('wz_chat.commandList'), row, choose: enterCommand },
     signal,
   );

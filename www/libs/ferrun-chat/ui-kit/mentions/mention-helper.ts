@@ -6,7 +6,7 @@ import { emoticonBefore } from '../emoji/emoticons.ts';
 import type { EmojiPick } from '../emoji/entry.ts';
 import { EmojiMenu } from '../emoji/menu.ts';
 import { emojiPicture } from '../emoji/picture.ts';
-import { SuggestionList } from '../suggestion-list.ts';
+import { Typeahead } from '../typeahead.ts';
 import { candidateRow, fetchMentions, type Candidate } from './candidates.ts';
 import {
   caretIn,
@@ -36,7 +36,7 @@ interface Editable {
 
 /** Gives an editable element its mention list, its emoji picker and its emoticons. */
 export class MentionHelper {
-  readonly list: SuggestionList<Candidate>;
+  readonly list: Typeahead<Candidate>;
   readonly emoji: EmojiMenu;
   #owner: Editable;
   /** Where the selection was when it last lay in the element. It follows changes of the text by itself. */
@@ -44,7 +44,7 @@ export class MentionHelper {
 
   constructor(owner: Editable) {
     const { element, signal } = (this.#owner = owner);
-    this.list = new SuggestionList(
+    this.list = new Typeahead(
       {
         field: element,
         label: () => t('wz_chat.mentionList'),

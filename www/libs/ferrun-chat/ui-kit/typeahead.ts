@@ -19,7 +19,7 @@ const narrow = 450;
 let lists = 0;
 
 /** What is offered while one types: people, or commands. */
-export class SuggestionList<Row> {
+export class Typeahead<Row> {
   /** Its owner draws it. */
   readonly element = document.createElement('div');
   #owner: ListOwner<Row>;
