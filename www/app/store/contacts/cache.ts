@@ -63,7 +63,7 @@ export class ContactCache {
     return { name: this.changeMessage, ...change };
   }
 
-  /** Takes in contacts from the server, and gives their made records in the same order. */
+  /** Takes in contacts from the server, and gives their lite records in the same order. */
   updateMulti(contacts: readonly ContactFull[], quiet = false): ContactLite[] {
     LOG.d(TAG, `updateMulti(${contacts.length}, ${quiet})`);
     const known: ContactLite[] = [];
@@ -86,7 +86,7 @@ export class ContactCache {
     return taken;
   }
 
-  /** Takes in a stored contact whose made record is missing or out of date. */
+  /** Takes in a stored contact whose lite record is missing or out of date. */
   loaded(full: ContactFull, prefix: string): ContactLite {
     const lite = ContactHelper.processContact(full, prefix);
     this.put(lite);

@@ -37,7 +37,7 @@ const full = (phones: object[]): ContactFull => ({
   phones: { phone: phones },
 });
 
-test('a made record is found by all that the directory says, in the stored form', () => {
+test('a lite record is found by all that the directory says, in the stored form', () => {
   const record = {
     ...full([{ number: '+1 (23) 45', name: 'Work' }]),
     presences: { presence: [{ login: 'ANN', presenceType: 'VorlundRAD' }] },

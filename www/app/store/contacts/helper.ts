@@ -18,7 +18,7 @@ import {
   withoutFormatting,
 } from '../../core/text/unpublished-numbers.ts';
 
-/** A made record, or a full one. Of anything else there is nothing to tell. */
+/** A lite record, or a full one. Of anything else there is nothing to tell. */
 type AnyContact = ContactLite | ExternalContact | ContactFull;
 
 const copied = [

@@ -3,7 +3,7 @@ import type { LoadContacts } from '../datastore.ts';
 
 export type ContactTable = 'corp_contacts' | 'device_contacts';
 
-/** From this version on, the stored directory holds the made records too. */
+/** From this version on, the stored directory holds the lite records too. */
 export const WITH_LITE = 2;
 
 /** A contact that was stored without its lite record is the full record itself. */

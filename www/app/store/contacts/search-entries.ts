@@ -74,7 +74,7 @@ class Entries {
     return label ? [value, true, kind, label] : [value, true, kind];
   }
 
-  /** What every made record ends with. */
+  /** What every lite record ends with. */
   finish() {
     return {
       highlightSection: {},
@@ -84,7 +84,7 @@ class Entries {
   }
 }
 
-/** Gives a colleague's made record their names and all that they are found by. */
+/** Gives a colleague's lite record their names and all that they are found by. */
 export function addSearchEntries(source: ContactFull, target: ContactLite, prefix = ''): void {
   const entries = new Entries();
   const unpublishedNumbers: string[] = [];

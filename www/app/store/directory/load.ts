@@ -51,7 +51,7 @@ function report(reason: unknown): void {
   LOG.e(TAG, `The contacts' load chain has gone wrong: ${stringifyError(reason)}`);
 }
 
-/** Contacts whose made records were missing or out of date, with the new ones. */
+/** Contacts whose lite records were missing or out of date, with the new ones. */
 interface Remade {
   full: ContactFull[];
   lite: ContactLite[];

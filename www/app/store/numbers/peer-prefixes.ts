@@ -43,7 +43,7 @@ export function prefixPhones(contact: ContactFull, prefix: string): void {
   }
 }
 
-/** Brings a made record up to date with its node's prefix. Answers whether it changed. */
+/** Brings a lite record up to date with its node's prefix. Answers whether it changed. */
 export function updatePNI(contact: ContactLite): boolean {
   const [before = '', now] = [contact.pni, getPNI(contact)];
   // Without the account nobody knows which numbers are extensions.

@@ -36,7 +36,7 @@ test.each<[string, Described, Partial<Rules>, string[]]>([
     ['5550'],
   ],
   [
-    'a prefix from the made record',
+    'a prefix from the lite record',
     { ...made(phone('8201'), phone('8201555')), pni: '8' },
     {},
     ['(8) 201', '8201555'],

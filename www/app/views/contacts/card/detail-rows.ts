@@ -18,7 +18,7 @@ export interface DetailRow extends ContactInformationItem {
   data: { number?: string; address?: string };
 }
 
-/** A made record, a full one, or both in one. Other companies' people have their lists without a wrapper. */
+/** A lite record, a full one, or both in one. Other companies' people have their lists without a wrapper. */
 export interface Described extends Omit<Partial<ContactFull>, 'phones' | 'emails'> {
   login?: string;
   pni?: string;
@@ -82,7 +82,7 @@ function isHidden([value, , , , , published, deviceClass]: ContactSearchEntry, r
 
 /** The prefix of the person's node, and the number that it stands in. */
 function prefixOf(value: string, person: Described, rules: Rules): [prefix?: string, number?: string] {
-  // The made record tells as much until the full one is there: nothing changes under the user's eyes.
+  // The lite record tells as much until the full one is there: nothing changes under the user's eyes.
   if (!person.phones) return value.length <= rules.extensionLength ? [person.pni, value] : [];
   let number = value;
   for (const phone of phonesOf(person)) {
