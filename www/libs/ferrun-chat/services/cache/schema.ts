@@ -13,18 +13,21 @@ export interface ChatDbConversation {
   lastReadMessageDate?: string | undefined;
 }
 
-type Kept =
-  | 'accountId'
-  | 'messageId'
-  | 'conversationId'
-  | 'body'
-  | 'contentType'
-  | 'createdBy'
-  | 'modifiedBy'
-  | 'fallbackText'
-  | 'tag';
+/** What a row takes over from its message as it is. */
+const kept = [
+  'accountId',
+  'messageId',
+  'conversationId',
+  'body',
+  'contentType',
+  'createdBy',
+  'modifiedBy',
+  'fallbackText',
+  'tag',
+] as const;
+type Kept = Pick<Message, (typeof kept)[number]>;
 
-export interface ChatDbMessage extends Pick<Message, Kept> {
+export interface ChatDbMessage extends Kept {
   createdOn: string | null;
   /** Of an unsent message: when it was last tried. */
   modifiedOn: string | null;
@@ -106,30 +109,12 @@ export const keysBelow = (...start: string[]) => IDBKeyRange.bound(start, [...st
 export const isUnsent = (row: ChatDbMessage): boolean => Boolean(row.state) && isLocal(row);
 
 export function convertMessageToDb(message: Message): ChatDbMessage {
-  const {
-    accountId,
-    messageId,
-    conversationId,
-    body,
-    contentType,
-    createdBy,
-    modifiedBy,
-    fallbackText,
-    tag,
-  } = message;
   const { wzCompChat_dbAttachmentName: attachmentName, wzCompChat_dbAttachmentSize: attachmentSize } =
     message;
   const state = message.wzCompChat_state;
   return {
-    accountId,
-    messageId,
-    conversationId,
-    body,
-    contentType,
-    createdBy,
-    modifiedBy,
-    fallbackText,
-    tag,
+    // Also a field that is missing now: laid over the row of before, it takes the old one's place.
+    ...(Object.fromEntries(kept.map((name) => [name, message[name]])) as Kept),
     createdOn: message.createdOn || null,
     modifiedOn: message.modifiedOn || null,
     smsMessage: message.wzCompChat_smsMessage,
