@@ -117,7 +117,10 @@ test('a number is added, published and removed, and the server has the last word
   await settings.fromPaneMenu('Delete');
   for (const name of ['Mobile', 'Home']) await settings.mark(pane, name);
   await settings.done(pane);
+  const remove = company.servers.troubles.make({ at: 'removeDestination', hold: true });
   await settings.answer('OK');
+  await expect.poll(() => settings.button('Done').isDisabled()).toBe(true);
+  remove();
   await settings.hears('Number is currently in use.');
   await settings.editingEnded();
   await pane.getByRole('option', { name: 'Mobile' }).waitFor();

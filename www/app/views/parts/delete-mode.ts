@@ -96,9 +96,9 @@ export class DeleteMode<Item> {
     if (items.length === 0) return this.cancel();
     if (this.options.needsQuestion?.(items) !== false && !(await this.ask(items))) return this.cancel();
     this.state = 'deleting';
-    this.list.marks.inert = true;
+    this.slider.setBusy(true);
     await remove(items).catch(nullFunc);
-    this.list.marks.inert = false;
+    this.slider.setBusy(false);
     this.change('off');
   }
 

@@ -3,7 +3,7 @@ import { addClass, ce, createDiv, hasClass, px, removeClass, setClass } from '..
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { runTransitionWithTimeout } from '../../core/dom/transitions.ts';
-import { buttonTable } from '../button.ts';
+import { buttonTable, type button } from '../button.ts';
 import type { Chooser } from '../dialogs/chooser.ts';
 import { EditFooter } from '../edit-footer.ts';
 import { icon } from '../icon.ts';
@@ -38,6 +38,7 @@ export class DeleteSlider<Item = unknown> {
   active = false;
 
   private editFooter: EditFooter | undefined;
+  private done: button | undefined;
   private marks: Marks<Item> | undefined;
   /** What each mark deletes, until it has. */
   private readonly targets = new Map<Element, { item: Item; row: HTMLElement }>();
@@ -59,7 +60,13 @@ export class DeleteSlider<Item = unknown> {
     this.editFooter = new EditFooter(container);
     const buttons = new buttonTable(doneOnly ? 1 : 2, this.editFooter.element, false, true);
     if (!doneOnly) buttons.addButton(Locale.S.Cancel, null, () => onFinish(false));
-    buttons.addButton(Locale.S.Done, null, () => onFinish(true), undefined, true);
+    this.done = buttons.addButton(Locale.S.Done, null, () => onFinish(true), undefined, true);
+  }
+
+  /** While what was marked is being deleted, nothing more is. */
+  setBusy(isBusy: boolean): void {
+    this.element.inert = isBusy;
+    this.done?.setBusy(isBusy);
   }
 
   /**
