@@ -128,7 +128,7 @@ test.each(providers)(
 test('a save that is answered after a move is kept, and is not the new place’s location', async () => {
   const { actions, troubles, arrivals } = company.servers;
   world().network = 'home';
-  const { page, button, enter, textOf } = await openBare('RedSky');
+  const { page, button, enter, field, textOf } = await openBare('RedSky');
   await button('Add').click();
   await enter('12 Main St', 'Home');
   const before = arrivals.of(saves.RedSky).length;
@@ -142,6 +142,20 @@ test('a save that is answered after a move is kept, and is not the new place’s
   expect(await told(page)).not.toContain(home);
   actions.moveComputer({ to: 'home' });
   await expect.poll(() => now(page)).toBe(home);
+
+  // A refused one is told of, though its page has been left meanwhile.
+  await button('Edit').click();
+  await field('Number and street').fill('1 Nowhere');
+  const refuse = troubles.make({ at: saves.RedSky, hold: true });
+  await button('Save').click();
+  await button('Saving…').waitFor();
+  await page.evaluate(`
+    document.querySelector('raybaum-location').remove();
+    indicator.after(document.createElement('raybaum-location'));
+  `);
+  refuse();
+  await textOf('[role=alert]').toContain('This address was not found');
+  await textOf('.raybaum-current').toContain('12 Main St');
 });
 
 test('in a virtual environment the address outlasts a reload, and is renewed when it has run out', async () => {

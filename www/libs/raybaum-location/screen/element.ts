@@ -104,6 +104,7 @@ export class RaybaumLocationComponent implements Component {
       saved: this.#saved.all,
       redraw: (focus) => isOpen() && this.#redraw(focus),
       close: () => isOpen() && state.currentScreen$.next(LocationScreen.CurrentLocation),
+      isOpen,
     });
   }
 

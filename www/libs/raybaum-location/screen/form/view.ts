@@ -1,10 +1,12 @@
 import { pickBy } from 'es-toolkit';
 import { html, type TemplateResult } from 'lit/html.js';
 import type { EmergencyLocation } from '../../model/records.ts';
+import { state } from '../../state.ts';
 import { t } from '../../texts.ts';
 import { addressView } from '../address.ts';
 import { errorView } from '../banners.ts';
 import { fields, idOf } from './fields.ts';
+import { failureText } from './messages.ts';
 import { check, save } from './save.ts';
 import type { FormState, FormView } from './state.ts';
 
@@ -14,6 +16,8 @@ interface FormPage {
   /** Afterwards the focus goes to the first element that the selector finds. */
   redraw(focus?: string): void;
   close(): void;
+  /** The user may leave while a save is under way. */
+  isOpen(): boolean;
 }
 
 export function formView(form: FormState, page: FormPage): TemplateResult {
@@ -41,7 +45,11 @@ async function send(form: FormState, page: FormPage, suggestion?: EmergencyLocat
   const saving = save(form, suggestion);
   page.redraw();
   if (await saving) page.close();
-  else page.redraw(form.errorMessage ? '#error-wrapper' : 'input:checked, .highlight');
+  else if (page.isOpen()) page.redraw(form.errorMessage ? '#error-wrapper' : 'input:checked, .highlight');
+  else if (form.view.name !== 'corrected') {
+    const text = t(form.errorMessage || failureText(undefined, form.provider));
+    state.currentError$.next({ code: 'OtherError', text });
+  }
 }
 
 function corrected(form: FormState, location: EmergencyLocation, page: FormPage): TemplateResult {
