@@ -41,6 +41,28 @@ test('whoever signs in next neither sees nor sends what another person has left 
   expect(createMessage.mock.calls.map(([{ body }]) => body)).toMatchObject([{ body: 'Of bob' }]);
 });
 
+test.each([true, false])(
+  'what another window is sending is shown as failed only if it fails: %s',
+  async (fails) => {
+    for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+    const { session, outbox, cache } = new Services();
+    session.userId = 'bob';
+    const now = new Date().toISOString();
+    const row = { ...message('local1', 0, { createdBy: 'bob', modifiedOn: now }), state: 'failed' as const };
+    const rows = [row];
+    cache.getUnsentMessages = async () => rows;
+    const states = () => outbox.of('c').map(({ wzCompChat_state }) => wzCompChat_state);
+    await navigator.locks.request('wz-chat-outbox c', async () => {
+      await outbox.restore();
+      expect(states()).toEqual([]);
+      if (!fails) rows.pop();
+    });
+    // After this one nothing waits for the lock.
+    await navigator.locks.request('wz-chat-outbox c', () => {});
+    await vi.waitFor(() => expect(states()).toEqual(fails ? ['failed'] : []));
+  },
+);
+
 test('a file without words of its own follows the text that is still on its way', async () => {
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   const { hub, session, outbox, uploads } = new Services();

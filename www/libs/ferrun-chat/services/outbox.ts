@@ -41,6 +41,9 @@ const clockSlack = 10 * 60_000;
 /** In milliseconds. What waits behind a request without an answer leaves then. */
 const answerTime = 30_000;
 
+/** Of all windows, the one that holds it has a request for a message in this conversation out. */
+const lockOf = (conversationId: string) => `wz-chat-outbox ${conversationId}`;
+
 function newTag(message: Message): void {
   message.wzCompChat_sendId = newUuid();
   message.tag = JSON.stringify({ sendId: message.wzCompChat_sendId });
@@ -158,11 +161,20 @@ export class Outbox {
   /** Takes up what earlier pages and other windows have left in the cache. */
   async restore(): Promise<void> {
     const { hub, cache } = this.#services;
+    const locks = await navigator.locks?.query();
+    const isLocked = (name: string) => locks?.held?.some((lock) => lock.name === name);
     const rows = await cache
       .getUnsentMessages()
       .catch(log.failure('chat-conversation.service.handlePendingSends() Error getting pending sends'));
     for (const row of rows?.sort(oldestFirst) ?? []) {
       if (this.#entries.has(row.messageId) || this.#settled.has(row.messageId)) continue;
+      // Another window is sending it. Its row says "failed" until that has an answer.
+      const lock = lockOf(row.conversationId);
+      const isOut = row.state === 'failed' && timeOf(row.modifiedOn) > Date.now() - answerTime;
+      if (isOut && !this.#turns.has(row.conversationId) && isLocked(lock)) {
+        void navigator.locks.request(lock, () => {}).then(() => this.restore());
+        continue;
+      }
       const message = convertDbToMessage({ ...row, modifiedOn: row.createdOn });
       this.#entries.set(row.messageId, {
         message,
@@ -213,8 +225,7 @@ export class Outbox {
   /** In a conversation one request is out at a time: a slow one would be overtaken by those after it. */
   async #inTurn(conversationId: string, work: () => Promise<void>): Promise<void> {
     // Other windows work on the same rows. Pages without TLS have no locks.
-    const alone = () =>
-      navigator.locks ? navigator.locks.request(`wz-chat-outbox ${conversationId}`, work) : work();
+    const alone = () => (navigator.locks ? navigator.locks.request(lockOf(conversationId), work) : work());
     const turn = (this.#turns.get(conversationId) ?? Promise.resolve()).then(alone, alone);
     this.#turns.set(conversationId, turn);
     try {
