@@ -111,6 +111,22 @@ describe('in a browser', () => {
     PHONE_UI.endPspSelection();
   });
 
+  test.each([
+    [500, 'softphone 911'],
+    [5000, 'dial 82001 911'],
+  ])('while the softphone takes %i ms for its next socket, help is called by "%s"', async (time, request) => {
+    const { PSP } = stage;
+    const { isPSPReady, getStackState } = PSP;
+    const isBack = () => Date.now() >= now + time;
+    const getState = () => (isBack() ? PSP.PSP_Ready : PSP.PSP_Offline);
+    Object.assign(PSP, { isPSPReady: isBack, getStackState: getState });
+    stage.app.settings.callUsing = softphone.id;
+    await dial('911');
+    await vi.advanceTimersByTimeAsync(1100);
+    expect(stage.requests).toEqual([request]);
+    Object.assign(PSP, { isPSPReady, getStackState });
+  });
+
   test('a number is for help if that is what will be dialled', async () => {
     const { isEmergencyNumber } = await import('./emergency.ts');
     expect(typedNumbers.map(([typed]) => [typed, isEmergencyNumber(typed)])).toEqual(typedNumbers);

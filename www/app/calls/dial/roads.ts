@@ -4,6 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { textAt } from '../../core/settings/lookup.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { CALLTHROUGH_HANDLER } from './callthrough.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -19,13 +20,16 @@ import { DTMF_SEQUENCE_PLAYER } from '../sound/dtmf-player.ts';
 import { awaitCallthrough } from './callthrough-wait.ts';
 import { NO_ZAM, TAG, type Dialable } from './constants.ts';
 import { cleanDialString, getDialParams, splitDialString, type Callee } from './dialer.ts';
-import { followCallElsewhere, isEmergencyForDialler, numberToDial } from './emergency.ts';
+import { followCallElsewhere, isEmergencyForDialler, isEmergencyNumber, numberToDial } from './emergency.ts';
 import { dialNative } from './native-phone.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
 const OFFICE = 'accounts.name_of_account.zam';
 /** Between the office's number and an extension, unless the administrator says otherwise. */
 const USUAL_PAUSES = 2;
+
+/** In ms. A call for help waits no longer for the softphone's next socket. */
+const RETURN_TIME = 1000;
 
 let dismissDialling: (() => void) | undefined;
 
@@ -44,6 +48,7 @@ export async function makeCallWith(
     DialogUtils.autoDismissToast(Locale.S.BrantlowWait);
     kivo.logCheckpoint(alt.checkpoint.DialledBrantlow);
   }
+  if (isSipPhone(dialable) && isEmergencyNumber(number)) await awaitSoftphone();
   if (dialable.id !== NO_ZAM && isOwnSoftphone(dialable)) {
     // The softphone can pause, but not wait.
     const transformed = await numberToDial(cleanDialString(number, true).replaceAll(';', ','));
@@ -55,6 +60,13 @@ export async function makeCallWith(
   if (callsThrough) return callThrough(number, contact, dialable);
   // The request has told the user of its failure.
   await startCtiCall(number, sourceOf(dialable), contact, deviceIdOf(dialable)).catch(cancelCtiDialingToast);
+}
+
+/** The call server would ring the user's own phone first, and doesn't know where they are. Mostly a lost socket is replaced at once. */
+async function awaitSoftphone(): Promise<void> {
+  const returning: readonly number[] = [PSP.PSP_Offline, PSP.PSP_RegisteringSlot];
+  const end = performance.now() + RETURN_TIME;
+  while (returning.includes(PSP.getStackState()) && performance.now() < end) await pause(20);
 }
 
 export function cancelCtiDialingToast(): void {
