@@ -4,7 +4,7 @@ import type { Bench, Measurement } from '../tools/bench.ts';
 import { buildChatPage, buildPage } from '../tools/build.ts';
 
 /** 40,000 characters each. */
-const kinds = [
+const kinds: { what: string; bodies: string[]; contentType?: string; target: number }[] = [
   {
     what: 'of emoji, and of letters that the typeface would fit to each other',
     bodies: ['🎉'.repeat(20_000), 'AVATo'.repeat(8000)],
@@ -14,6 +14,12 @@ const kinds = [
     what: 'of mentions, of emoji between blanks, and of marks on one letter',
     bodies: ['@here '.repeat(6660), '🎉 '.repeat(13_300), `a${'\u0301'.repeat(39_999)}`],
     target: 5000,
+  },
+  {
+    what: 'of cells, of line breaks and of marks that never end',
+    bodies: [`<table><tr>${'<td>a'.repeat(7990)}`, '<br>'.repeat(10_000), '<b>a'.repeat(10_000)],
+    contentType: 'text/html',
+    target: 1000,
   },
 ];
 
@@ -28,11 +34,11 @@ const bench: Bench = async ({ openPage }) => {
     const [ann, bob] = [grantFor(names.get('ann')!), grantFor(names.get('bob')!)];
     const config = JSON.stringify({ enableTwemoji: true });
     const measurements: Measurement[] = [];
-    for (const { what, bodies, target } of kinds) {
+    for (const { what, bodies, target, ...type } of kinds) {
       const room = cloud.rooms.stream(`Long texts ${what}`, 'PRIVATE', bob);
       cloud.rooms.join(room, ann.userId, bob);
       for (let count = 0; count < 10; count++)
-        cloud.rooms.post(room, bob, { body: bodies[count % bodies.length]! });
+        cloud.rooms.post(room, bob, { body: bodies[count % bodies.length]!, ...type });
       await page.goto(`http://localhost:${servers.port}/chat.html?${new URLSearchParams({ config })}`);
       await page.getByRole('button', { name: room.record.name! }).waitFor();
       const took = await page.evaluate(async (conversationId) => {

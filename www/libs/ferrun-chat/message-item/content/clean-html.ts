@@ -22,28 +22,50 @@ export const mostPieces = 500;
 const mostLevels = 50;
 const tooDeep = Array.from({ length: mostLevels + 1 }, () => '*').join('>');
 
+/** In one text. What people write and paste has fewer, and the browser's time grows with the square of their number. */
+const mostElements = 1000;
+const lines = /^\/?(br|p|div|h\d|hr|blockquote|pre|li|d[td]|tr|caption)$/i;
+
 /** An instance of our own: hooks belong to an instance. */
 let purifier: DOMPurify | undefined;
 
-/** A peer's HTML as text, lists, tables, links and pictures. */
+/** A peer's HTML as text, lists, tables, links and pictures; as text alone when it has too many elements. */
 export function cleanHtml(html: string): DocumentFragment {
+  if ((html.match(/<[a-z]/gi)?.length ?? 0) <= mostElements) return clean(html);
+  const words = document.createElement('span');
+  words.style.whiteSpace = 'pre-wrap';
+  words.append(clean(wordsOf(html)));
+  const content = new DocumentFragment();
+  content.append(words);
+  return content;
+}
+
+function wordsOf(html: string): string {
+  const between = (name = '') => (lines.test(name) ? '\n' : /^t[dh]$/i.test(name) ? ' ' : '');
+  return html
+    .replace(/<style\b[^<]*<\/style>|<(\/?[a-z\d]+)[^<>]*>/gi, (_, name?: string) => between(name))
+    .replace(/\n\s*/g, '\n')
+    .trim();
+}
+
+function clean(html: string): DocumentFragment {
   if (!purifier) {
     purifier = createPurifier(window);
     // In the purifier's inert document: in the page's, a picture would load before its address is checked.
     purifier.addHook('afterSanitizeAttributes', tame);
   }
-  const clean = purifier.sanitize(html, {
+  const tamed = purifier.sanitize(html, {
     ALLOWED_TAGS: tags,
     ALLOWED_ATTR: attributes,
     ALLOW_DATA_ATTR: false,
     ALLOW_ARIA_ATTR: false,
     RETURN_DOM_FRAGMENT: true,
   });
-  if (!clean) return new DocumentFragment();
+  if (!tamed) return new DocumentFragment();
   // What stood in one that is gone went with it.
-  for (const element of clean.querySelectorAll(tooDeep))
-    if (clean.contains(element)) element.replaceWith(element.textContent);
-  const content = document.importNode(clean, true);
+  for (const element of tamed.querySelectorAll(tooDeep))
+    if (tamed.contains(element)) element.replaceWith(element.textContent);
+  const content = document.importNode(tamed, true);
   for (const [index, picture] of content.querySelectorAll('img').entries()) {
     if (index < mostPieces) holdBack(picture);
     else picture.replaceWith(picture.alt);
