@@ -2,7 +2,7 @@ import { LOG } from '../core/log.ts';
 import { isServerError } from '../server/errors.ts';
 import { TAG } from './constants.ts';
 
-/** Of a refusal by the platform or by the company's server; 0 when no answer came. */
+/** The status of a refusal by the platform or by the company's server; 0 when no answer came. */
 export function statusOf(failure: unknown): number {
   if (typeof failure === 'number') return failure;
   const { statusCode, data } = Object(failure) as { statusCode?: unknown; data?: { status?: unknown } };

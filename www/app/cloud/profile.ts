@@ -29,7 +29,7 @@ export async function syncAvatarWithFerrun(): Promise<void> {
   }
 }
 
-/** It waits for a sign-in that is on its way, and rejects without one. What the platform says is only logged. */
+/** Waits for a sign-in that is on its way, and rejects without one. What the platform says is only logged. */
 async function changeAvatar(name: string, done: string, change: () => Promise<unknown>): Promise<void> {
   if (getIsEnabled()) await cloud.servicesGate.promise;
   if (!cloud.userClaims) throw new Error('The user is not signed in at the cloud');

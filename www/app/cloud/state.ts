@@ -67,7 +67,7 @@ export function getIsEnabled(): boolean {
   return Boolean(user.account.ferrunEnabledOnServer ?? cloud.enabledFlag);
 }
 
-/** A start without the server makes no clients, whatever network comes later. */
+/** Whether the cloud is out of reach. A start without the server makes no clients, whatever network comes later. */
 export function isOffline(): boolean {
   return kivo.app.launchedWithoutServer || kivo.app.networkState <= 0;
 }

@@ -38,7 +38,7 @@ export function getUserById(id: string): CloudUser | undefined {
   return usersById.get(id);
 }
 
-/** Nothing without a network, and for somebody whom the platform doesn't know. */
+/** Who has this id: nobody without a network, or where the platform doesn't know them. */
 export async function getUser(id: string): Promise<CloudUser | undefined> {
   if (usersById.has(id) || nobodies.has(id) || isOffline()) return usersById.get(id);
   const request = requests.get(id) ?? fetchUser(id).finally(() => requests.delete(id));

@@ -16,7 +16,7 @@ export function currentOwner(): Owner | null {
   return owner.server && (owner.user || owner.email) ? owner : null;
 }
 
-/** A name or address that only one of the two has says nothing. */
+/** Whether the two are different users. A name or address that only one of them has says nothing. */
 export function isAnotherOwner(before: Owner, now: Owner): boolean {
   const differ = (a: string, b: string) => Boolean(a && b) && a.toLowerCase() !== b.toLowerCase();
   return (

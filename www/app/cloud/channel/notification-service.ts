@@ -97,7 +97,7 @@ export class FerrunNotificationService implements Channel {
     this.topicFocusedNotify.clearKnownSubscriptions();
   }
 
-  /** A change that can't be taken stops none that follows. While chat is elsewhere, none is news. */
+  /** Takes a change. One that fails stops none that follows, and while chat is elsewhere, none is news. */
   hear({ changed, deleted }: Wish, publication: Publication): void {
     if (!cloud.enabledFlag) return;
     const take = async () =>
@@ -112,7 +112,7 @@ export class FerrunNotificationService implements Channel {
     this.outage.end();
   }
 
-  /** A dead connection would be noticed only minutes later, and the next attempt may be a minute away. */
+  /** Connects at once: a dead link is noticed only minutes later, and the next attempt may be a minute away. */
   private connectAnew(): void {
     const { mqttSocket, reconnectLoop } = this.notify;
     if (mqttSocket?.isConnected()) void mqttSocket.disconnect();

@@ -35,7 +35,7 @@ export class Outage {
     this.catchUp(this.waiting.signal).catch(nullFunc);
   }
 
-  /** A locked computer, or one without a network, notices the loss only afterwards. */
+  /** Begins the outage earlier where the computer was locked or had no network: the loss is noticed only afterwards. */
   private countSleep(): void {
     const { app } = kivo;
     if (cloud.isDeviceLocked && cloud.timeLocked) this.begin(cloud.timeLocked);
@@ -44,7 +44,7 @@ export class Outage {
     app.disconnectTime = 0;
   }
 
-  /** After a service's restart all its clients come back together: each waits a while of its own. */
+  /** Fetches what was missed. After a service's restart all clients come back together, so each waits its own while. */
   private async catchUp(signal: AbortSignal): Promise<void> {
     const delay = generateBackoffRandValues(2000, 20_000);
     LOG.i(TAG, `Was down for ${(Date.now() - this.since) / 1000} s. request with delay of ${delay / 1000} s`);

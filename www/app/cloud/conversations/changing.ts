@@ -21,7 +21,7 @@ export async function renameStream(conversationId: string, name: string): Promis
   if (shortcut) await SHORTCUTS.updateShortcut(shortcut.key, { ...shortcut.value, name });
 }
 
-/** For all its members. Answers whether it is gone. */
+/** Deletes it for all its members. Answers whether it is gone. */
 export async function deleteConversation(conversationId: string): Promise<boolean> {
   LOG.i(TAG, `deleteConversation(${conversationId})`);
   try {

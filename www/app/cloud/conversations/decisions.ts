@@ -2,7 +2,7 @@ import { sendOf } from '../../../libs/ferrun-chat/records/message.ts';
 import { ACTION_CARD, SYSTEM_MESSAGE } from '../constants.ts';
 import { timeOf, type CloudMessage } from './records.ts';
 
-/** Who has answered has read. Without a date, nothing is read. */
+/** Whether the last message is unread. Who has answered has read; without a date, nothing is read. */
 export function isUnread(last: CloudMessage | undefined, readUntil: string, userId: string): boolean {
   if (!last || last.createdBy === userId) return false;
   return !readUntil || timeOf(readUntil) < timeOf(last.createdOn);

@@ -76,7 +76,7 @@ export async function prune(ofStreams: boolean, listed: ReadonlySet<string>, ask
   if (missing.some(({ id }) => !cached(id))) announceChanges(ofStreams);
 }
 
-/** Without an answer it stays, until the next list. */
+/** Whether the service no longer has it. Without an answer it stays, until the next list. */
 function isGone(id: string): Promise<boolean> {
   return fetchConversation(id).then(
     (record) => record === undefined,

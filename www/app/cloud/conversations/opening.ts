@@ -146,7 +146,7 @@ async function fallBackToServer(logins: string[]): Promise<string> {
   return `${NotProvisionedWithFerrun}, ${OpeningLegacyChat}`;
 }
 
-/** Nobody may be watching them: the cloud needs no presence. */
+/** Whether somebody can be written to. Nobody may be watching them, as the cloud needs no presence. */
 async function isAvailable(login: string): Promise<boolean> {
   const contact = CONTACTS.getContactByLogin(login);
   if (PRESENCE.isAvailableIM(login)) return true;

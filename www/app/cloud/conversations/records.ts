@@ -64,7 +64,7 @@ export function readMessage(raw: any): CloudMessage {
   };
 }
 
-/** Of a conversation as the service or the store has it. Nothing for one without an id, or that nobody is to see. */
+/** Reads a conversation as the service or the store has it. Nothing for one without an id, or that nobody is to see. */
 export function readConversation(raw: any): ConversationRecord | undefined {
   if (!textOf(raw?.conversationId) || raw.hidden === true) return undefined;
   const { participants, messages } = raw._embedded ?? {};
@@ -83,7 +83,7 @@ export function readConversation(raw: any): ConversationRecord | undefined {
   };
 }
 
-/** Of an entry of the user's own list. A catch-up lists bare conversations. */
+/** Reads an entry of the user's own list. A catch-up lists bare conversations. */
 export function readListed(item: any): ConversationRecord | undefined {
   if (!item.conversation) return readConversation(item);
   const record = readConversation(item.conversation);

@@ -74,7 +74,7 @@ export function keep(conversation: CloudContent): void {
   writing.catch(logFailure(`The conversation ${id} was not stored`));
 }
 
-/** It is deleted, or no longer the user's. */
+/** Takes out a conversation that is deleted, or no longer the user's. */
 export function remove(id: string): void {
   removals.set(id, performance.now());
   const conversation = cached(id);
@@ -120,7 +120,7 @@ export async function fetchConversation(conversationId: string): Promise<unknown
   }
 }
 
-/** Without a network, the tables are filled from the device. */
+/** Fills the tables from the device, where there is no network. */
 export async function getClientCacheConversation(): Promise<void> {
   if (!isOffline()) return;
   LOG.d(TAG, 'start -> fetching conversation from offline cache');
@@ -134,7 +134,7 @@ export async function getClientCacheConversation(): Promise<void> {
   announceChanges(true);
 }
 
-/** One of the two lists has changed in any way. */
+/** Tells that one of the two lists has changed in any way. */
 export function announceChanges(ofStreams: boolean): void {
   updateBadge();
   Messenger.sendBroadcastMessage(

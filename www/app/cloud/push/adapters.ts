@@ -76,7 +76,7 @@ export function isIOSAppStoreBuild(): boolean {
   return Boolean(build.ios) && push.teamIdApple === build.settings.storeTeamId;
 }
 
-/** With this the channel is made. */
+/** What the channel is made with, so that it can also push to this phone. */
 export function getMobileNotify(): NotifyParams {
   if (isAndroidPushEnabled())
     return { firebase: { applicationId: 'dravix-android', nativeNotifications: AndroidPushHandler } };
@@ -85,7 +85,7 @@ export function getMobileNotify(): NotifyParams {
   return { ios: { applicationId, nativeNotifications: IOSPushHandler } };
 }
 
-/** Tells the channel, where there is one yet. */
+/** Tells the channel the phone's token, where there is one yet. */
 export function handOverToken(): void {
   const { token } = push.ordinary;
   if (!token) return;

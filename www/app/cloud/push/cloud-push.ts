@@ -65,7 +65,7 @@ export async function endCloudPush(): Promise<void> {
   if (usesPush() && push.ordinary.token && getIsEnabled() && ownId()) await unsubscribeFromPush();
 }
 
-/** One at a time, so that the last wish holds. */
+/** Switches the pushes on or off: one change at a time, so that the last wish holds. */
 function change(isWanted: boolean): Promise<void> {
   asked = isWanted;
   askedAt = Date.now();

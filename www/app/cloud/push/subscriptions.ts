@@ -74,7 +74,7 @@ export async function makePushSubscriptions(service: Service): Promise<void> {
   await allOf([...kinds().map(keep), ...[...others].map((other) => notify.unsubscribe(other))]);
 }
 
-/** Also those of earlier runs. */
+/** Ends all of this phone's, also those of earlier runs. */
 export async function removePushSubscriptions(service: Service): Promise<void> {
   await allOf((await heldBy(service)).map((held) => service.notify.unsubscribe(held)));
 }

@@ -78,7 +78,7 @@ function begin(isOffline: boolean): Deferred {
   return renewAuthGate();
 }
 
-/** A device that has slept for weeks comes back with a token that has run out. A start that fails tries again itself. */
+/** For a device that has slept for weeks, whose token has run out. A start that fails tries again itself. */
 function signInAnew(): void {
   // There the user may have to help.
   if (SETTINGS.isWZAuthEnable()) return void refreshWzAuthToken(true).catch(nullFunc);
@@ -131,7 +131,7 @@ async function fetchLists(): Promise<void> {
   ]);
 }
 
-/** Once: that of the notice which has started the app. */
+/** Opens the conversation of the notice that has started the app, once. */
 function openPushedConversation(): void {
   const { pushTypeDetail } = roof;
   const { isFerrun, convId, isStream, payload } = pushTypeDetail;

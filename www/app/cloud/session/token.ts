@@ -50,7 +50,7 @@ async function keep(token: Token | undefined): Promise<Token> {
   return token;
 }
 
-/** Nothing when it is worth asking again. */
+/** The server's token. Nothing when it is worth asking again. */
 async function askServer(): Promise<Token | undefined> {
   try {
     const { accessToken, refreshToken, expiresIn, tokenType } = Object(await SERVICES.getUserFerrunToken());

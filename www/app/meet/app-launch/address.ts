@@ -29,7 +29,7 @@ function escape(value: string | true): string {
   return encodeURIComponent(value).replaceAll('%2C', ',').replaceAll('%40', '@');
 }
 
-/** A link comes from somebody else, and the code that goes with it is the user's login. */
+/** Whether a link stays at the app. It comes from somebody else, and the code that goes with it is the user's login. */
 export function staysBelow(base: string, joinLink: string): boolean {
   return URL.canParse(joinLink, base) && new URL(joinLink, base).href.startsWith(base);
 }

@@ -8,7 +8,7 @@ import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, clearActive } from './active.ts';
 import { getMeets, onMeetEnded } from './list.ts';
 
-/** Without an id, the active one. The user is out at once; the server hears of it afterwards. */
+/** Leaves a meet: without an id, the active one. The user is out at once; the server hears of it afterwards. */
 export async function leaveMeet(id?: MeetId | null, connectionLost = false): Promise<void> {
   const meetId = String(id ?? state.active?.meetId ?? '');
   const personalId = joinAnswerOf(state.meets.get(meetId))?.personalId;

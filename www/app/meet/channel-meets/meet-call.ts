@@ -8,7 +8,7 @@ import { failing } from './joining.ts';
 
 // The phone call that carries the active meet's voice.
 
-/** Without force, an earlier capture stays until a call takes it or it expires. */
+/** Marks the next call as the meet's. Without `force`, an earlier mark stays until a call takes it or it expires. */
 export function setCaptureNextCall(
   captures: boolean,
   nextIncoming = false,

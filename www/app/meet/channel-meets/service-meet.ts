@@ -77,7 +77,7 @@ export function terminateMeet(meetId: MeetId): Promise<void> {
   return terminateCurrent();
 }
 
-/** A meet that has ended in the room stays listed until its host's client ends it at the server. */
+/** Whether it is for the user to end it: what is over in the room stays listed until its host's client ends it. */
 async function hasEndedForHost(meetId: string): Promise<boolean> {
   const { data }: ServiceMeet = Object(await DAVAVASERVICE.getDavavaMeet(meetId));
   if (data?.status !== 'SESSION_ENDED') return false;

@@ -64,7 +64,7 @@ export async function deleteOrLeave(channel: ChannelRecord): Promise<void> {
   return isOwnedBy(channel, await getMe()) ? deleteChannel(channel) : removeMeFromChannel(channel);
 }
 
-/** Rejects unless the user agrees. */
+/** Asks before a channel is deleted or left. Rejects unless the user agrees. */
 export async function deleteChannelConfirmation(channel: ChannelRecord, answer?: Deferred): Promise<void> {
   const { DavavaConfirmDeleteStream, DavavaConfirmLeaveStream } = Locale.S;
   const me = await getMe().catch(tellFailure);

@@ -49,7 +49,7 @@ export function isChannelOpen(id: string): boolean {
   return useJsSdk() ? Boolean(streamView?.open && streamView.channelId === id) : model.open.has(id);
 }
 
-/** Rejects for a channel to which the user is only invited. */
+/** Opens a channel. Rejects for one to which the user is only invited. */
 export async function startChannel(channel: ChannelRecord, flush = false, el?: Origin, launchMeet = false) {
   const { id, name, status, unread_feeds: unread } = channel.binder;
   LOG.i('Davava', `Launching channel ${name}`);

@@ -13,7 +13,7 @@ export class Refresh<List> {
     return (this.underWay ??= this.fetch().finally(() => (this.underWay = undefined)));
   }
 
-  /** After a change, of which an answer that is under way may not know. It never rejects. */
+  /** Asks after a change, of which an answer that is under way may not know. It never rejects. */
   async askAnew(): Promise<void> {
     await this.underWay?.catch(nullFunc);
     await this.ask().catch(nullFunc);

@@ -83,7 +83,7 @@ const plainFields = ['leader', '_links', 'status', 'zebConfType', 'startDateTime
 const recordsIn = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter((each) => each && typeof each === 'object') : [];
 
-/** Of a record or a notification; empty where it names no meet. */
+/** The id in a record or a notification; empty where it names no meet. */
 export function idOf(record: unknown): string {
   return asText(Object(record).meetId);
 }
@@ -144,7 +144,7 @@ export function joinAnswerOf(meet: MeetRecord | undefined): JoinAnswer | undefin
 export const isExpired = (meet: MeetRecord | undefined): boolean =>
   meet?._zebDetailsResp?.meetingstatus === 'Expired';
 
-/** None where the record has no time that can be read. */
+/** When it begins. None where the record has no time that can be read. */
 export function startOf({ startDateTime, meetStartTime }: MeetRecord): Date | undefined {
   const time = startDateTime || meetStartTime || '';
   const date = new Date(/^\d+$/.test(String(time)) ? Number(time) : time);

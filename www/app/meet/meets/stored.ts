@@ -6,7 +6,7 @@ import { idOf } from './record.ts';
 
 // The one stored entry for the active meet, which both models write. The store logs its own failures.
 
-/** Empty where there is none, or none that can be read. */
+/** The stored meet's id; empty where there is none, or none that can be read. */
 export async function storedMeetId(): Promise<string> {
   return idOf(await STORAGE.getActiveMeet().catch(nullFunc));
 }

@@ -70,7 +70,7 @@ function setUp(): void {
   );
 }
 
-/** Without a server the SDK keeps its account: it could not link another. */
+/** Takes the account from the SDK. Without a server it stays: another could not be linked. */
 export async function logout(): Promise<void> {
   if (!hasNativeSdk() || kivo.app.launchedWithoutServer) return;
   await reach('unlinked', () => slots.PLATFORM_PLUGIN?.davavaUnlinkAccount());

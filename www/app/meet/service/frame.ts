@@ -57,7 +57,7 @@ export class ServiceFrame {
     }, LOAD_TIME);
   }
 
-  /** To a channel or a meet by its id; an empty record stands for none. */
+  /** Signs the page in, to a channel or a meet by its id; an empty record stands for none. */
   login(binder?: string | object): void {
     const account = { clientId: getClientId(), orgId: getOrgId(), serverType: getServerType() };
     this.post('login', { ...account, token: service.token, binder });

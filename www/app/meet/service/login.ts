@@ -13,7 +13,7 @@ const RENEWAL_PERIOD = 7_200_000;
 let session: { done: Promise<void>; isUnderWay: boolean } | undefined;
 let renewals: ReturnType<typeof setInterval> | undefined;
 
-/** A login that is under way is the answer; without force, so is one that stands. */
+/** Logs in, unless a login is under way or, without `force`, stands already. */
 export function login(force = false, relinks = true): Promise<void> {
   if (!session || (force && !session.isUnderWay)) session = { done: logIn(relinks), isUnderWay: true };
   return session.done;

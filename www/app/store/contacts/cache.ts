@@ -173,7 +173,7 @@ export class ContactCache {
     return { cards: this.byText.read(), byName, index: this.index };
   }
 
-  /** After thousands have come: does the first two of `sort`'s three steps, and frees the page after each. */
+  /** Does the first two of `sort`'s three steps after thousands have come, and frees the page after each. */
   async presort(): Promise<void> {
     if (this.unindexed <= FEW) return;
     for (const list of [this.byName, this.byText]) {
@@ -285,7 +285,7 @@ function isSameContact(a: ContactLite, b: ContactLite): boolean {
   return isEqual(bare(a), bare(b));
 }
 
-/** Whoever watches a person by a login that has changed would see the old state for ever. */
+/** Ends the watch on a login that has changed: whoever has asked for it would see the old state for ever. */
 function releasePresence(before?: string, now?: string): void {
   if (!before || !now || before === now) return;
   LOG.d(TAG, "updateMulti -> a user's login has been changed");

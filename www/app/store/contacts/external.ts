@@ -93,7 +93,7 @@ function lookUp(query: string): Answer | undefined {
   return undefined;
 }
 
-/** Whoever is found by a text is among those who are found by its beginning. */
+/** Answers from a shorter text's list: whoever is found by a text is among those who are found by its beginning. */
 function narrow(query: string): Answer | undefined {
   for (const shorter of [...answers.keys()].toReversed()) {
     const answer = query.startsWith(shorter) ? lookUp(shorter) : undefined;

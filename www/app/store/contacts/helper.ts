@@ -99,7 +99,7 @@ function setContactPresence(full: ContactFull, lite: ContactLite): void {
   if (login) lite.login = login;
 }
 
-/** Also the name under which the picture is kept. */
+/** Where the contact's picture lies, and also the name under which it is kept. */
 export function getImageUrl(contact?: AnyContact | null): string {
   if (!contact) return '';
   if ('devicePictureUrl' in contact && contact.devicePictureUrl) return contact.devicePictureUrl;

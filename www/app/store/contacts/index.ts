@@ -141,7 +141,7 @@ function getContactByPhone(number?: string | null, name?: string | null): Contac
   return PHONE_CACHE.getContact(number, name);
 }
 
-/** A forced call asks the server. */
+/** The contact of this id. A forced call asks the server. */
 async function getContact(id: string | undefined, force = false): Promise<ContactLite> {
   const wanted = checkedId(id);
   const known = force ? null : corporate().get(wanted);

@@ -14,7 +14,7 @@ export function rowsFrom(full: readonly ContactFull[], lite?: readonly ContactLi
   return lite.map((liteContact, index) => ({ id: liteContact.id, value: full[index]!, liteContact }));
 }
 
-/** Of full records with their lite ones, or of rows that are ready. */
+/** Makes rows of full records with their lite ones, or takes rows that are ready. */
 export function rowsToStore(
   contacts: readonly ContactFull[] | readonly ContactRow[],
   lite?: readonly ContactLite[],

@@ -43,7 +43,7 @@ type ExternalField =
 /** Under which key the hits of a directory search hold each field. */
 export type ExternalMapping = Partial<Record<ExternalField, string>>;
 
-/** On this call server, entries say which of the numbers are the call server's, and which of those are private. */
+/** Whether entries say which numbers are the call server's, and which of those are private. */
 export function tellsDeviceClass(): boolean {
   return USER.account.pbxType === 'KOLBREK_Q8820';
 }

@@ -13,7 +13,7 @@ export function corporate(): ContactCache {
   return (corporateCache ??= new ContactCache('contactsmodel'));
 }
 
-/** Those of the device's address book. */
+/** The people in the device's address book. */
 export function personal(): ContactCache {
   return (personalCache ??= new ContactCache('devcontacts'));
 }

@@ -95,7 +95,7 @@ export function showRefreshButton(value = offersRefresh): boolean {
   return (offersRefresh = value);
 }
 
-/** Whoever belonged to the directory has gone. */
+/** Ends the sync that runs and the next one, as the directory's user has gone. */
 export function endSync(): void {
   current.abort();
   clearTimeout(nextSync);

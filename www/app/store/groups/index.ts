@@ -137,7 +137,7 @@ async function removeContactGroup(group: Identified): Promise<void> {
   changeList(() => table.removeGroup(_getId(group)));
 }
 
-/** With their shortcuts. Rejects, once all are answered, if one of them is still there. */
+/** Removes groups with their shortcuts. Rejects, once all are answered, if one of them is still there. */
 async function removeContactGroups(groups: readonly ContactGroup[]): Promise<void> {
   const outcomes = await Promise.allSettled(groups.map(removeContactGroup));
   const gone = groups.filter((_group, index) => outcomes[index]!.status === 'fulfilled');
@@ -147,7 +147,7 @@ async function removeContactGroups(groups: readonly ContactGroup[]): Promise<voi
   if (failure) throw failure.reason;
 }
 
-/** None while they are not known: the device's copy is read, and the bus tells of them. */
+/** The members' ids. None while they are not known: the device's copy is read, and the bus tells of them. */
 function getGroupMembers(group: Identified): readonly string[] | undefined {
   const id = _getId(group);
   const members = table.groupMembers(id);

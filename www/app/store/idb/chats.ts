@@ -89,7 +89,7 @@ export const chats: ChatStore = {
     }),
 };
 
-/** One more than the highest, and from 1 again once the store was emptied. */
+/** The next row's number: one more than the highest, and 1 again once the store was emptied. */
 async function nextNumber(rows: IDBObjectStore): Promise<number> {
   const last = await result(rows.openKeyCursor(null, 'prev'));
   return last ? (last.key as number) + 1 : 1;

@@ -11,7 +11,7 @@ type Prefixes = Readonly<Record<string, string>>;
 
 let prefixes: Prefixes = {};
 
-/** Only a forced call asks the server. A failure leaves them as they were. */
+/** The prefixes as they are known. Only a forced call asks the server, and a failure leaves them as they were. */
 export function getPeerPrefixes(force?: unknown, cachedOnly?: false): Promise<Prefixes>;
 export function getPeerPrefixes(force: unknown, cachedOnly: true): Prefixes;
 export function getPeerPrefixes(force?: unknown, cachedOnly = false): Prefixes | Promise<Prefixes> {

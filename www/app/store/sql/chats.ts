@@ -120,7 +120,7 @@ async function addChatMessage(message: ChatMessage, participants: string[]): Pro
   throw DUPLICATE;
 }
 
-/** That it was read stands in its column only. */
+/** The message in a row. That it was read stands in a column of its own. */
 function messageIn({ message: text, readFlag }: SqlRow): ChatMessage[] {
   const messages = parsedRecord<ChatMessage>('chat_history', text);
   return messages.map((message) => ({ ...message, _read: Boolean(readFlag) }));

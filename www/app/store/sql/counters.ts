@@ -14,7 +14,7 @@ export function nextNumber(name: Numbered): number {
   return ++last[name];
 }
 
-/** A counter never goes back by this: rows may be on their way. */
+/** Goes on after the highest numbers that are stored. No counter goes back by this: rows may be on their way. */
 export function readCounters(exec: Exec): void {
   for (const name of numbered) {
     exec([`SELECT max(${columns[name]}) AS highest FROM ${name}`], ([row]) => {

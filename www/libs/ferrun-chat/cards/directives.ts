@@ -43,7 +43,7 @@ export const suppressEvents = pressing((element, press) => {
   element.addEventListener('click', (event) => (event as MouseEvent).detail === 0 && press(event));
 });
 
-/** Of quick clicks only the last counts, once they have ended. */
+/** A press by clicks. Of quick ones only the last counts, once they have ended. */
 export const appDebounceClick = pressing((element, press) => {
   let waiting: ReturnType<typeof setTimeout> | undefined;
   element.addEventListener('click', (event) => {

@@ -179,7 +179,7 @@ export class DropdownList extends BaseElement {
     return isPrintable ? () => this.#typeAhead(key, timeStamp) : undefined;
   }
 
-  /** To the next option that begins with what was typed; at the end it goes on at the top. */
+  /** Moves to the next option that begins with what was typed; at the end it goes on at the top. */
   #typeAhead(key: string, time: number): void {
     const before = time - this.#typed.time < typingTime ? this.#typed.text : '';
     const text = before + key.toLowerCase();

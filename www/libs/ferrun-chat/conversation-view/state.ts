@@ -151,7 +151,7 @@ export abstract class View {
     this.#emit(output, detail);
   }
 
-  /** Until the view ends. A handler that throws is logged, and gets the next value all the same. */
+  /** Listens until the view ends. A handler that throws is logged, and gets the next value all the same. */
   follow<T>(stream: Observable<T>, name: string, handle: (value: T) => unknown): void {
     follow(stream, this.signal, (value) => {
       try {
@@ -192,7 +192,7 @@ export abstract class View {
     this.redraw();
   }
 
-  /** A banner that goes by itself. */
+  /** Shows a banner that goes by itself. */
   showWarning(text: string): void {
     const set = (shown: string) => {
       this.warning = shown;

@@ -1,6 +1,6 @@
 type Store = 'localStorage' | 'sessionStorage';
 
-/** Nothing for what doesn't parse, and in a page that has no store. */
+/** The stored value. Nothing for what doesn't parse, and in a page that has no store. */
 export function readStored(store: Store, key: string): unknown {
   try {
     return JSON.parse(globalThis[store].getItem(key) ?? '');

@@ -236,7 +236,7 @@ export class ChatItem extends BaseElement {
     this.detectChanges();
   };
 
-  /** A linked picture failed to load. */
+  /** Shows the words in place of a linked picture that failed to load. */
   showAsText(words: Words): void {
     this.#content = { kind: 'words', words };
     this.detectChanges();

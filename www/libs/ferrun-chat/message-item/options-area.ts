@@ -37,7 +37,7 @@ export class OptionsArea {
     this.#enter('closed');
   }
 
-  /** Without opening the bar. */
+  /** Gives the item the focus without opening its bar. */
   focusItem(): void {
     this.#isReturningFocus = true;
     this.#owner.querySelector<HTMLElement>('.chat-item')?.focus({ preventScroll: true });

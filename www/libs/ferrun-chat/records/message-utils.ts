@@ -48,7 +48,7 @@ function updateAttachmentSystemMessageCreatedBy(message: Message): void {
   message.createdBy = attachmentDataOf(message)?.[0]?.replace('@', '') ?? message.createdBy;
 }
 
-/** Of an attachment's message or its notice; empty for every other message. */
+/** The id of the file behind an attachment's message or its notice; empty for every other message. */
 export function attachmentIdOf(message: Message): string {
   if (isAttachment(message)) return message.body;
   return isAttachmentSystemMessage(message) ? getAttachmentSystemMessageBody(message) : '';
@@ -79,7 +79,7 @@ export function getAttachmentDisplayName(meta: Pick<AttachmentMeta, 'name' | 'di
   return plainFileName(String(displayName || (isFileName ? description : name) || ''));
 }
 
-/** Only the platform's own notices can be refused. */
+/** Whether the host wants to show it. Only the platform's own notices can be refused. */
 export function checkAllowedPlatformSystemMessage(message: Message, config?: ChatViewConfig): boolean {
   if (!isSystemMessage(message) || message.createdBy !== 'system') return true;
   const { lookupCode } = systemBodyOf(message);

@@ -150,7 +150,7 @@ export class Directory {
     this.#show(id, name, email, avatars);
   }
 
-  /** A name that is known stays. */
+  /** Shows somebody as unknown, unless a name is known. */
   #showUnknown(id: string): void {
     if (!this.displayNames.has(id)) this.#show(id, undefined, undefined, null);
   }

@@ -143,7 +143,7 @@ export class ListSync {
     );
   }
 
-  /** With the senders' names in the cache. */
+  /** Fetches the newest page, and its senders' names into the cache. */
   async #newestPage(conversationId: string): Promise<Message[]> {
     const { hub, cache, conversations, directory, outbox } = this.#services;
     const page = messagesOf(

@@ -8,7 +8,7 @@ export interface LocationMessageBody {
   timestamp: number;
 }
 
-/** Of a failure of `getCurrentPosition`. */
+/** Whether `getCurrentPosition` has failed because the user refuses it. */
 export const isPermissionDenied = (failure: unknown): boolean =>
   ((failure as Error).cause as GeolocationPositionError | undefined)?.code === 1;
 

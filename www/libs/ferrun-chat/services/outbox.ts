@@ -348,7 +348,7 @@ export class Outbox {
     await look();
   }
 
-  /** A store that refuses stops nothing. */
+  /** Stores the message, and answers whether that worked. A store that refuses stops nothing. */
   async #store(entry: Entry, state: 'failed' | 'pending'): Promise<boolean> {
     const { message, triedOn } = entry;
     // A pending row whose two times differ has been tried before.

@@ -80,7 +80,7 @@ export class ScrollingService {
     return clientHeight > 0 && scrollHeight - clientHeight < 10;
   }
 
-  /** It stays there until the user leaves. */
+  /** Brings the list to its end, where it stays until the user leaves. */
   scrollToBottom(): void {
     this.#isPinned = true;
     this.#isDisplaced = true;
@@ -133,7 +133,7 @@ export class ScrollingService {
     this.scrollingContainer?.scrollBy(0, down ? height : -height);
   }
 
-  /** After the container was moved in the page. */
+  /** Finds the position again after the container was moved in the page. */
   regain(): void {
     this.#isDisplaced = true;
     this.#follow();

@@ -126,7 +126,7 @@ export class Session {
     if (this.allowEditDelete) this.triggerChangeDetection$.next();
   }
 
-  /** With a token, and so with the hub's clients. */
+  /** Whether there is a token, and with it the hub's clients. */
   get isSignedIn(): boolean {
     return this.ready$.value === 'ready' && !this.offlineLogin && Boolean(this.#hub.chat);
   }

@@ -89,7 +89,7 @@ export class SuggestionList extends DrawnComponent implements Component {
     return layout(this);
   }
 
-  /** At the end of the list nothing is new. */
+  /** Takes the notice of new ones away at the end of the list, where nothing is new. */
   seeNews(): void {
     if (this.unReadMessages && this.scrolling.isNearBottom()) this.dismissNews();
   }

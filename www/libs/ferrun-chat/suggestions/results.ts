@@ -60,7 +60,7 @@ export function metadataOf(text: string): SuggestionMetadata {
   };
 }
 
-/** Of each kind the last list counts. A text that is no JSON has no answers. */
+/** Reads the answers: of each kind the last list counts. A text that is no JSON has none. */
 export function resultsOf(text: string): Results {
   const results = recordsOf(fieldsOf(parse(text)).humanAgentSuggestionResultsList);
   const lastList = (response: string, list: string) =>

@@ -31,7 +31,7 @@ class VxAvatar extends BaseElement {
 
   #tryAgain = () => (this.broken = undefined);
 
-  /** Until the network is back: it may be what has failed. */
+  /** Shows the initials until the network is back: it may be what has failed. */
   #showInitials(imgSrc?: string): void {
     this.broken = imgSrc;
     window.addEventListener('online', this.#tryAgain, { once: true });

@@ -13,7 +13,7 @@ interface ModalOptions {
   signal?: AbortSignal | undefined;
 }
 
-/** Who selects a text in a dialog, or drags something, may let go beside it. */
+/** Dismisses a dialog by a press beside it. Who selects a text in it, or drags something, may let go there. */
 export function hearPressBeside(dialog: HTMLDialogElement, dismiss: () => void): void {
   let isPressBeside = false;
   dialog.addEventListener('pointerdown', ({ target }) => (isPressBeside = target === dialog));

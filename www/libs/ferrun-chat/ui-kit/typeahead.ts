@@ -79,7 +79,7 @@ export class Typeahead<Row> {
     this.#owner.field.removeAttribute('aria-activedescendant');
   }
 
-  /** On a phone rows are tapped, and Enter sends as ever. */
+  /** Whether the list has taken the key. On a phone rows are tapped, and Enter sends as ever. */
   takesKey(event: KeyboardEvent): boolean {
     const { key, shiftKey } = event;
     if (!this.#rows.length || (isMobile() && key !== 'Escape')) return false;

@@ -8,7 +8,7 @@ export interface Parameter {
   value: string | undefined;
 }
 
-/** Empty for a text that names none. */
+/** The command that a text names; empty where it names none. */
 export const commandIdOf = (text: string): string => /^\/([\w+-]*)/.exec(text)?.[1] ?? '';
 
 /** In the order in which they are typed: the required ones first. */

@@ -8,7 +8,7 @@ type Described = Pick<File, 'name' | 'size' | 'type'>;
 
 export type FileRefusal = 'twice' | 'tooMany' | 'empty' | 'type' | 'tooLarge';
 
-/** A pattern that is none refuses every file. */
+/** Whether the host takes files of the type. A broken pattern refuses every file. */
 function checkAllowedFileType(type: string, { allowedFileTypes, blockedFileTypes }: ChatViewConfig): boolean {
   const matches = (pattern: string) => new RegExp(pattern).test(type);
   try {
@@ -31,6 +31,6 @@ export function refusalOf(
   return file.size > maxFileSize ? 'tooLarge' : undefined;
 }
 
-/** Only videos that players take go up as what they are. */
+/** The type that an upload names: only videos that players take go up as what they are. */
 export const uploadTypeOf = (type: string): string =>
   /^video\/(?:mp4|webm|ogg)/.test(type) ? type : 'application/octet-stream';

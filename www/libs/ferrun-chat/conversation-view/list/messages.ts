@@ -51,7 +51,7 @@ export function setMessages(view: View, messages: readonly Message[] = view.mess
   view.redraw();
 }
 
-/** For the marks that at most one message has. */
+/** Moves one of the marks that at most one message has. */
 export function moveMark(
   view: View,
   mark: 'wzCompChat_lastMessageToCheckForRead' | 'wzCompChat_mostRecentSent' | 'wzCompChat_firstUnread',
@@ -69,7 +69,7 @@ export const newestOf = ({ messages }: View): Message | undefined => messages.fi
 export const findShown = ({ messages }: View, id: string | undefined): Message | undefined =>
   messages.findLast(({ messageId }) => messageId === id);
 
-/** After the members or their last-read dates have changed. Nobody's reading has changed up to `since`. */
+/** Draws the read marks anew after a change of the members or their dates. Up to `since`, nothing has changed. */
 export function redrawReadIndicators(view: View, since = -Infinity): void {
   const { userId } = view.services.session;
   for (const message of view.messages) {

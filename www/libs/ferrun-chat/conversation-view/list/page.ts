@@ -159,7 +159,7 @@ export function endSnapshotAtNewest(view: View, paging: Paging): void {
   takePage(view, paging, view.services.hub.echoWindow.complete(view.id, newest ? [newest] : []));
 }
 
-/** For a reader who has scrolled, and may go on doing so meanwhile. */
+/** Fetches for a reader who has scrolled, and may go on doing so meanwhile. */
 async function fetchFor(view: View, way: 'older' | 'newer'): Promise<void> {
   if (await fetchMore(view, way)) fetchOn(view);
 }

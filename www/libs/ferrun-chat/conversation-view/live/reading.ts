@@ -143,7 +143,7 @@ export function settleReading(view: View): void {
   focusOnLoad(view);
 }
 
-/** Once for each conversation: whoever has gone elsewhere since then stays there. */
+/** Gives the composer the focus, once for each conversation: whoever has gone elsewhere since then stays there. */
 export function focusOnLoad(view: View): void {
   if (view.focusedOnLoad || !view.config?.focusOnLoad) return;
   view.focusedOnLoad = true;

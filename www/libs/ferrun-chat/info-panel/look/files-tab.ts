@@ -15,7 +15,7 @@ import '../rows.ts';
 import type { RowSource } from '../rows.ts';
 import { failure, waiting } from './parts.ts';
 
-/** A list of images alone is short, and so asks for pages until its window is full. */
+/** The list of files. One of images alone is short, and so asks for pages until its window is full. */
 export function filesTab(panel: InfoPanel, onlyImages: boolean) {
   const { members, attachments } = panel.content;
   const { list, pages } = attachments;

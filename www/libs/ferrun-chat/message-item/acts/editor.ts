@@ -126,7 +126,7 @@ export class Editor {
     box.closest('.edit-area')?.scrollIntoView({ block: 'nearest' });
   }
 
-  /** A longer message keeps the length that it has: its typing errors can still be mended. */
+  /** The most characters. A message that is longer already keeps its length: its typing errors can still be mended. */
   get #limit(): number {
     const { item } = this.#owner;
     return Math.max(limitOf(item), editableText(item).length);

@@ -62,7 +62,7 @@ function holdsInOrder(line: string, words: string[]): boolean {
   return true;
 }
 
-/** None for what lies nowhere on the globe. */
+/** The place at these coordinates. None for what lies nowhere on the globe. */
 export function placeAt(latitude: unknown, longitude: unknown): Place | undefined {
   if (typeof latitude !== 'number' || typeof longitude !== 'number') return undefined;
   return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180 ? { latitude, longitude } : undefined;

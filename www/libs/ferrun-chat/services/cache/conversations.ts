@@ -5,7 +5,7 @@ import { keysBelow, type ChatDbConversation, type Transaction } from './schema.t
 export const find = (tx: Transaction, conversationId: string, accountId: string) =>
   tx.objectStore('conversations').get([accountId, conversationId]);
 
-/** Those written longest ago first. */
+/** All cached conversations, those written longest ago first. */
 async function all(tx: Transaction, accountId: string): Promise<ChatDbConversation[]> {
   const rows = await tx.objectStore('conversations').getAll(keysBelow(accountId));
   return rows.sort((a, b) => timeOf(a.indexDbLoadedOn) - timeOf(b.indexDbLoadedOn));

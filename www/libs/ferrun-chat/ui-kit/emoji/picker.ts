@@ -35,7 +35,7 @@ const categoryIcons: Record<string, IconName> = {
 type Rows = readonly [from: number, to: number];
 const firstRow: Rows = [0, 1];
 
-/** A row or grid of buttons is one tab stop, with arrows inside. */
+/** Moves the focus by the arrows, as a row or grid of buttons is one tab stop. */
 function moveFocus(event: KeyboardEvent): void {
   const step = steps[event.key];
   if (!step) return;

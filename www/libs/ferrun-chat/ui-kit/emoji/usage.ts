@@ -17,7 +17,7 @@ export function countPick(list: Usage[], emojiString: string): Usage[] {
   return sorted(list.map((usage) => (usage.emojiString === emojiString ? counted(usage) : usage)));
 }
 
-/** Of a stored value, what can be shown. */
+/** What can be shown of a stored value. */
 export function asUsage(stored: unknown): Usage[] {
   const isUsage = (entry?: Usage) =>
     Number.isInteger(entry?.timesClicked) && codeSequence.test(entry!.emojiString);

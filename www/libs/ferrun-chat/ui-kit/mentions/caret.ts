@@ -112,7 +112,7 @@ function behind(node: Node): Range {
   return place;
 }
 
-/** From the caret over the chip on that side. Only blanks may lie between them, and only where a word is meant. */
+/** The range from the caret over the chip on that side. Only blanks may lie between them, and only for a word. */
 export function chipAtCaret(
   element: HTMLElement,
   side: 'previousSibling' | 'nextSibling',

@@ -17,7 +17,7 @@ class VxMention extends BaseElement {
   #ended = new AbortController();
   #stopPlacing: (() => void) | undefined;
 
-  /** A mail address that nobody has stays an address; an id is never worth reading. */
+  /** The name to show. A mail address that nobody has stays an address; an id is never worth reading. */
   get #name(): string | undefined {
     const { unnamed, displayNames } = services.directory;
     return unnamed.has(this.userId) && !isGuid(this.userId) ? undefined : displayNames.get(this.userId);

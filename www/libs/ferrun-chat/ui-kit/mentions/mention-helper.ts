@@ -155,7 +155,7 @@ export class MentionHelper {
       insert(this.#owner.hasEmojiPictures() ? emojiPicture(native) : native);
   }
 
-  /** Not every browser takes a chip as one character or word, but each deletes what is selected. */
+  /** Selects a chip that is about to be deleted: not every browser takes it as one character or word. */
   #replaceChipWhole(event: InputEvent): void {
     const { inputType, isComposing } = event;
     const [, unit, way] = /^delete(Content|Word)(Backward|Forward)$/.exec(inputType) ?? [];
@@ -166,7 +166,7 @@ export class MentionHelper {
     if (inputType.startsWith('delete')) event.preventDefault();
   }
 
-  /** To the browser, what can't be edited is no word. */
+  /** Selects the chip under a double click: to the browser, what can't be edited is no word. */
   #selectChip({ target }: MouseEvent): void {
     const chip = target instanceof Element && target.closest('.vx-mention-placeholder');
     if (!chip) return;
