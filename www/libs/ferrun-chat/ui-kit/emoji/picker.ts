@@ -65,6 +65,8 @@ export class EmojiPicker extends BaseElement {
   declare private activeCategory: string | undefined;
   /** Of each category, the rows that have come near the view: from one up to another. Before that, its first. */
   declare private drawnRows: Record<string, Rows>;
+  /** With this opening's picks. Drawn at once, they would move other emoji below the finger. */
+  #usage = asUsage(readStored('localStorage', usageKey));
   /** Until it has come, there are the search field and the favourites. */
   declare private table: EmojiTable | undefined;
 
@@ -72,11 +74,12 @@ export class EmojiPicker extends BaseElement {
     super();
     this.searchString = '';
     this.drawnRows = {};
-    this.frequentlyUsedEmojis = asUsage(readStored('localStorage', usageKey));
+    this.frequentlyUsedEmojis = this.#usage;
     this.#setActiveSkinTone(asTone(readStored('localStorage', toneKey)));
   }
 
   async open(focusesSearch = true): Promise<void> {
+    this.frequentlyUsedEmojis = this.#usage;
     await this.updateComplete;
     if (focusesSearch) this.querySelector('input')?.focus();
     await this.#showTable().catch(log.failure('emoji-picker: The table was not loaded'));
@@ -279,9 +282,9 @@ export class EmojiPicker extends BaseElement {
     const pick: EmojiPick = { unicode, native: unifiedToNative(unicode), isKeyboard: detail === 0 };
     this.emit('emojiOutput', pick);
     // Another picker may have counted since this one was made.
-    const known = asUsage(readStored('localStorage', usageKey) ?? this.frequentlyUsedEmojis);
-    this.frequentlyUsedEmojis = countPick(known, unicode);
-    writeStored('localStorage', usageKey, this.frequentlyUsedEmojis);
+    const known = asUsage(readStored('localStorage', usageKey) ?? this.#usage);
+    this.#usage = countPick(known, unicode);
+    writeStored('localStorage', usageKey, this.#usage);
   };
 }
 
