@@ -9,6 +9,8 @@ import { dress, type ButtonSet, type RingingActions } from './button-set.ts';
 
 /** In per cent of the halo's radius: how far the finger has to go. */
 const FULL = 71.8;
+/** In ms. So long does the halo show whoever only tapped which way to go. */
+const HINT = 1500;
 
 /** Buttons that a pocket can't press: each is drawn out to the edge of its halo. */
 export function swipeButtons(area: HTMLElement, actions: RingingActions): ButtonSet {
@@ -37,8 +39,10 @@ function swipeButton(image: IconName, label: string, className: string, act: () 
   const halo = createDiv(background, 'swipe-halo');
   /** Where the button lay when the finger came down. */
   let centre: { x: number; y: number } | undefined;
+  let hint: ReturnType<typeof setTimeout> | undefined;
 
   const draw = (on: boolean, fill = 0) => {
+    clearTimeout(hint);
     if (!on) centre = undefined;
     setClass(wrapper, 'swiping', on);
     halo.style.setProperty('--fill', `${fill}%`);
@@ -57,7 +61,13 @@ function swipeButton(image: IconName, label: string, className: string, act: () 
     draw(fill < FULL, fill);
     if (fill >= FULL) act();
   });
-  for (const end of ['pointerup', 'pointercancel']) handleEvent(background, end, () => draw(false));
+  handleEvent(background, 'pointercancel', () => draw(false));
+  handleEvent(background, 'pointerup', () => {
+    if (!centre) return;
+    centre = undefined;
+    draw(true);
+    hint = setTimeout(() => draw(false), HINT);
+  });
   // Keyboards and screen readers can't swipe.
   handleEvent(wrapper, 'click', (event) => isKeyPress(event) && button.enabled && act());
   return button;
