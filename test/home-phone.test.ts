@@ -74,6 +74,12 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
     );
   await expect.poll(ring).toBe('Search: none');
 
+  await page.evaluate(`Quendar.sendToBackground = () => (window.hasLeft = true)`);
+  const here = () => page.evaluate('[kivo.app.pages.currentPage, window.hasLeft]');
   await press(page.locator('.own-user').getByText('In office'));
-  await expect.poll(() => page.evaluate('kivo.app.pages.currentPage')).toBe('settings');
+  await expect.poll(here).toEqual(['settings', undefined]);
+  await pressBack(page);
+  await expect.poll(here).toEqual(['notifications', undefined]);
+  await pressBack(page);
+  await expect.poll(here).toEqual(['notifications', true]);
 });

@@ -290,7 +290,14 @@ export class MainView extends PageHost {
     // Nobody would see the page go that a call or a meeting covers, and somebody may have written there.
     else if (this.pageDiv.inert || top.matches('.behind-call')) return;
     else if (isChannelOnTop && !METRICS.isSplitScreen()) this.streamPage.hideStreamPage(true);
+    else if (build.android && !isChannelOnTop && this.pageStack.length === 0) this.leaveMainPage();
     else super.goBack();
+  }
+
+  /** As everywhere on Android, the way back ends at the home page, and then leaves the app. */
+  private leaveMainPage(): void {
+    if (this.currentPage === 'notifications') kivo.returnToPhone(false);
+    else this.showPage({ pageName: 'notifications' });
   }
 
   override popPages(keepsStream = false): Promise<void> {
