@@ -13,6 +13,7 @@ const noon: Schedule = {
 };
 
 let SCHEDULES: (typeof import('./schedules.ts'))['SCHEDULES'];
+let atServer: Schedule[];
 /** One for each edit, in the order of the user's presses. */
 let edits: { accept(): void; refuse(): void }[];
 
@@ -20,9 +21,9 @@ beforeEach(async () => {
   await new Device().start('browser');
   ({ SCHEDULES } = await import('./schedules.ts'));
   const { SERVICES } = await import('../server/services/index.ts');
-  edits = [];
+  [edits, atServer] = [[], [noon]];
   Object.assign(SERVICES, {
-    getStatusAlarms: async () => ({ result: { statusAlarm: [noon] } }),
+    getStatusAlarms: async () => ({ result: { statusAlarm: atServer } }),
     editStatusAlarm: (wanted: Schedule) =>
       new Promise((resolve, reject) =>
         edits.push({
@@ -63,4 +64,25 @@ test.each([
     seen.push(isOn());
   }
   expect(seen).toEqual(expected);
+});
+
+test.each([
+  [[{ ...noon, id: 7, hour: 8 }], 7],
+  [[{ ...noon, id: 7, hour: 9 }], 'cut'],
+  [[], 'cut'],
+])('an answer was lost, and the server now also has %j: the new one is %s', async (others, outcome) => {
+  const { SERVICES } = await import('../server/services/index.ts');
+  Object.assign(SERVICES, {
+    async addStatusAlarm() {
+      atServer = [noon, ...others];
+      throw new Error('cut');
+    },
+  });
+  const adding = SCHEDULES.addSchedule({ ...noon, hour: 8 });
+  expect(
+    await adding.then(
+      ({ id }) => id,
+      ({ message }) => message,
+    ),
+  ).toBe(outcome);
 });

@@ -1,5 +1,6 @@
 import { Messenger } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
+import { nullFunc } from '../core/namespace.ts';
 import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
 import { ServerCopy } from '../core/utils/server-copy.ts';
 import {
@@ -125,11 +126,24 @@ async function addSchedule(chosen: Partial<Schedule> = {}): Promise<Schedule> {
   const fresh = await newSchedule();
   // Another device may have taken the id since the user began to choose.
   const wanted = { ...fresh, ...chosen, id: fresh.id };
-  const added = checkHasResult<Schedule>(await atServer.change(SERVICES.addStatusAlarm(wanted)));
+  const before = { ...schedules };
+  const added = await atServer
+    .change(SERVICES.addStatusAlarm(wanted))
+    .then(checkHasResult<Schedule>)
+    .catch(async (error: unknown) => (await findAdded(wanted, before)) ?? Promise.reject(error));
   taken[added.id] = added;
   put(added.id, added);
   announce();
   return added;
+}
+
+/** The server may have made it although its answer was lost. Who tries again would have two. */
+async function findAdded(wanted: Schedule, before: Record<number, Schedule>): Promise<Schedule | undefined> {
+  await getSchedules(true).catch(nullFunc);
+  const fields = ['hour', 'min', 'daysToTrigger', 'statusId'] as const;
+  return heldSchedules().find(
+    (each) => !before[each.id] && fields.every((field) => each[field] === wanted[field]),
+  );
 }
 
 /** Holds at once. What the server refuses is taken back. */
