@@ -58,6 +58,7 @@ export const taps = {
 /** May be called again and again: a listener that is there already is not added twice. */
 export function hearPresses(): void {
   window.addEventListener('mousedown', keepClick, { capture: true });
+  window.addEventListener('mousedown', markNothing, { capture: true });
   window.addEventListener('click', tapByClick, { capture: true });
 }
 
@@ -69,11 +70,16 @@ let lastLayer: Element | null = null;
  * Whether it is the second click of a double click, by which many people press with a mouse, and the first one has
  * changed what lies there: the second would press that.
  */
-function isStray(click: MouseEvent): boolean {
-  const before = lastLayer;
-  lastLayer = (click.target as Element).closest(LAYERS);
-  const isSecond = click.detail > 1 && (click as Partial<PointerEvent>).pointerType !== 'touch';
-  return isSecond && (taps.areOff || lastLayer !== before);
+function isStray(press: MouseEvent): boolean {
+  const isSecond = press.detail > 1 && (press as Partial<PointerEvent>).pointerType !== 'touch';
+  return isSecond && (taps.areOff || layerOf(press) !== lastLayer);
+}
+
+const layerOf = ({ target }: Event): Element | null => (target as Element).closest(LAYERS);
+
+/** Below such a click the browser would mark a word. */
+function markNothing(down: MouseEvent): void {
+  if (down.target instanceof Element && isStray(down)) down.preventDefault();
 }
 
 let last: MouseEvent | undefined;
@@ -81,7 +87,9 @@ let last: MouseEvent | undefined;
 function tapByClick(click: MouseEvent): void {
   endPress();
   if (!(click.target instanceof Element)) return;
-  if (isStray(click)) {
+  const isLost = isStray(click);
+  lastLayer = layerOf(click);
+  if (isLost) {
     click.preventDefault();
     click.stopImmediatePropagation();
     return;

@@ -160,16 +160,18 @@ test('the second click of a double click presses nothing that the first one has 
   const pressed: string[] = [];
   before.onclick = () => pressed.push('before');
   behind.onclick = () => pressed.push('behind');
-  const click = (target: Element, detail: number) =>
-    target.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }));
+  const send = (name: string, target: Element, detail: number) =>
+    target.dispatchEvent(new MouseEvent(name, { bubbles: true, cancelable: true, detail }));
+  let marksWord = false;
   const doubleClick = (first: Element, second: Element) => {
     pressed.length = 0;
-    click(first, 1);
-    click(second, 2);
+    send('click', first, 1);
+    marksWord = send('mousedown', second, 2);
+    send('click', second, 2);
     return [...pressed];
   };
-  expect(doubleClick(before, before)).toEqual(['before', 'before']);
-  expect(doubleClick(before, behind)).toEqual(['before']);
+  expect([doubleClick(before, before), marksWord]).toEqual([['before', 'before'], true]);
+  expect([doubleClick(before, behind), marksWord]).toEqual([['before'], false]);
   expect(doubleClick(behind, before)).toEqual(['behind']);
   before.className = 'ql-overlay';
   expect(doubleClick(before, behind)).toEqual(['before']);
