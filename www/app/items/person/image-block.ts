@@ -32,8 +32,8 @@ export class imageBlock {
     this.initials.ariaLabel = Locale.S.ProfilePhoto;
     if (requiresStatusBlock) this.statusBlock = createDiv(this.container, 'user-stat user-stat-large');
     this.show(null);
-    // A photo that cannot be read is none, nor is one that is too large.
-    handleEvent(this.img, 'error', () => this.show(this.initials));
+    // A photo that cannot be read is none, nor is one that is too large. The last one may fail after the next was set.
+    handleEvent(this.img, 'error', () => this.img.complete && this.show(this.initials));
     holdBack(this.img, () => this.show(this.initials));
   }
 

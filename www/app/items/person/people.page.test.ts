@@ -44,6 +44,15 @@ test('a portrait with too many pixels is never painted: the initials stand', asy
   expect(painted()).toEqual([false, undefined]);
   show(drawing(9));
   await expect.poll(painted).toEqual([true, true]);
+
+  // That the last one has failed may be heard once the next one is on its way.
+  const last = avatar.querySelector('img')!;
+  show(drawing(8));
+  block.img.dispatchEvent(new Event('error'));
+  await Reflect.get(avatar, 'updateComplete');
+  last.dispatchEvent(new Event('error'));
+  await Reflect.get(avatar, 'updateComplete');
+  await expect.poll(painted).toEqual([true, true]);
 });
 
 test('the mark takes one class at a time', () => {

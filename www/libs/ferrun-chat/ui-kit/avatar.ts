@@ -1,4 +1,5 @@
 import { html, nothing, type PropertyValues } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { hideUntilKnown, showUnlessTooLarge } from '../../../app/core/dom/pixels.ts';
 import { BaseElement, define } from '../../elements/base.ts';
@@ -49,15 +50,19 @@ class VxAvatar extends BaseElement {
   protected override render() {
     const { imgSrc, initialsPixelFontSize: size, ucPresence } = this;
     const showInitials = () => this.#showInitials(imgSrc);
+    // Each address has an image of its own: the last one's failure may still be to come.
     const picture = () =>
-      html`<img
-        alt=""
-        loading="lazy"
-        referrerpolicy="no-referrer"
-        src=${imgSrc!}
-        @load=${({ target }: Event) => showUnlessTooLarge(target as HTMLImageElement, showInitials)}
-        @error=${showInitials}
-      />`;
+      keyed(
+        imgSrc,
+        html`<img
+          alt=""
+          loading="lazy"
+          referrerpolicy="no-referrer"
+          src=${imgSrc!}
+          @load=${({ target }: Event) => showUnlessTooLarge(target as HTMLImageElement, showInitials)}
+          @error=${showInitials}
+        />`,
+      );
     return html`<span
       class="${getAvatarClassById(endOf(this.userId), true)} ${this.useCxPresence ? 'presence-cx' : ''}"
       style=${styleMap({ fontSize: size ? `calc(${rem(size)} / var(--text-scale, 1))` : undefined })}
