@@ -24,7 +24,7 @@ import { LIST_LAG, tell, type CategoryNews } from './state.ts';
 
 // A change that the service has made resolves, also when the list can't be read afterwards.
 
-/** A new channel may not be listed yet. */
+/** A channel by its id alone, as a new one may not be listed yet. */
 export type ChannelRef = { binder: { id: string } };
 type Addressed = { unique_id: string };
 

@@ -13,7 +13,7 @@ export type Statement = readonly [sql: string, ...parameters: SqlValue[]];
 /** Queues a statement. What `then` queues belongs to the same transaction. */
 export type Exec = (statement: Statement, then?: (rows: SqlRow[], changed: number) => void) => void;
 
-/** A write's may run twice: it counts nothing and tells nobody. */
+/** The statements of a transaction. A write's may be run twice, so it counts nothing and tells nobody. */
 type Body = (exec: Exec) => void;
 
 let database: SqlDatabase | undefined;

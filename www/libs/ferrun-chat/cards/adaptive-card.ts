@@ -23,7 +23,7 @@ async function loadRenderer(): Promise<typeof Renderer> {
   return (window as unknown as { AdaptiveCards: typeof Renderer }).AdaptiveCards;
 }
 
-/** The renderer tells of a press without its click. */
+/** Keeps a repeated click from the renderer, which tells of a press without its click. */
 const swallowRepeated = {
   capture: true,
   handleEvent: (click: MouseEvent) =>

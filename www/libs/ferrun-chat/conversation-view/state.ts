@@ -76,7 +76,7 @@ export abstract class View {
   readOnly = false;
   search = '';
   error = '';
-  /** A conversation that didn't load says so until it does. */
+  /** The error has no close button: a conversation that didn't load says so until it does. */
   hideCloseError = false;
   warning = '';
 
