@@ -41,7 +41,7 @@ async function edit(page: Page, name: string): Promise<number> {
   await rowOf(page, name).click({ button: 'right', position: { x: 80, y: 20 } });
   const timing = page.evaluate(async () => {
     performance.clearResourceTimings();
-    while (!document.querySelector('.subpage [role=option] .cancel-btn'))
+    while (!document.querySelector('.subpage [role=option] .row-button'))
       await new Promise(requestAnimationFrame);
     const answers = (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).filter(
       (entry) => /participants|users/.test(entry.name),

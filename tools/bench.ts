@@ -1,6 +1,7 @@
 import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
 import { servePage } from '../dev/page-server.ts';
 import { buildScript } from './build.ts';
@@ -25,6 +26,8 @@ interface Stage {
 export type Bench = (stage: Stage) => Promise<Measurement[]>;
 
 const scripts = 'dist/dev/bench';
+/** In ms: several times what the longest of them takes. */
+const LONGEST = 30 * 60_000;
 
 /** Measures what must stay fast. Words behind the command choose the files by name. */
 async function run(wanted: string[]): Promise<boolean> {
@@ -69,13 +72,19 @@ async function measure(file: string, stage: Stage): Promise<boolean> {
   console.log(`\n${file}`);
   try {
     const { default: bench } = (await import(`../bench/${file}`)) as { default: Bench };
-    const results = await bench(stage);
+    const results = await Promise.race([bench(stage), giveUp()]);
     print(results);
     return results.length > 0 && results.every(isMet);
   } catch (error) {
     console.error(error);
     return false;
   }
+}
+
+/** What a page never answers would hold up all the others. */
+async function giveUp(): Promise<never> {
+  await pause(LONGEST, undefined, { ref: false });
+  throw new Error(`No end after ${LONGEST / 60_000} minutes`);
 }
 
 /** Other pages keep their files in memory, where large ones are many times slower. Its profile ends with it. */
