@@ -4,14 +4,15 @@ const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-c
 const SHELL = 'chromium-headless-shell';
 
 /**
- * Without the pages in which Chromium keeps its address bar's suggestions: no test sees them, and each window
- * pays for them as much as for the app. Of two such lists the last one counts, so those of Playwright's that
- * matter here stand in it too.
+ * Without the pages in which Chromium keeps its address bar's suggestions, and the process that it keeps ready
+ * for the next site: no test sees them, and each window pays for them as much as for the app. Of two such lists
+ * the last one counts, so those of Playwright's that matter here stand in it too.
  */
 export const lean = [
   `--disable-features=${[
     'WebUIOmniboxPopup',
     'WebUIOmniboxAimPopup',
+    'SpareRendererForSitePerProcess',
     'HttpsUpgrades',
     'HttpsFirstBalancedModeAutoEnable',
     'AvoidUnnecessaryBeforeUnloadCheckSync',
@@ -20,6 +21,8 @@ export const lean = [
     'PaintHolding',
     'ThirdPartyStoragePartitioning',
   ].join()}`,
+  // A test's page is gone before optimised code would have paid for itself.
+  '--js-flags=--no-opt,--no-maglev',
 ];
 
 /** Leads every host and port to the company on this port, and takes its own certificate. */
