@@ -1,3 +1,4 @@
+import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
@@ -5,7 +6,7 @@ import { refusalIn } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import type { CallListType } from './entry.ts';
-import { TAG } from './lists.ts';
+import { leaving, TAG } from './lists.ts';
 import { reconcileUntilGone } from './sync.ts';
 
 /** Settles once the lists have followed. The user is told of a failure. */
@@ -15,9 +16,16 @@ export async function deleteCallLogs(
 ): Promise<unknown> {
   const { UnableToRemoveCallLog, UnableToRemoveCallLogs } = Locale.S;
   const text = sessionUuids.length === 1 ? UnableToRemoveCallLog : UnableToRemoveCallLogs;
-  const answer = await SERVICES.deleteCallLogs(sessionUuids).catch((error) => report(error, text));
-  await reconcileUntilGone(({ sessionUuid }) => sessionUuids.includes(sessionUuid), type);
-  return answer;
+  for (const each of sessionUuids) leaving.add(each);
+  send('callLogsUpdated');
+  try {
+    const answer = await SERVICES.deleteCallLogs(sessionUuids).catch((error) => report(error, text));
+    await reconcileUntilGone(({ sessionUuid }) => sessionUuids.includes(sessionUuid), type);
+    return answer;
+  } finally {
+    for (const each of sessionUuids) leaving.delete(each);
+    send('callLogsUpdated');
+  }
 }
 
 export async function deleteAllCallLogs(): Promise<unknown> {

@@ -156,3 +156,26 @@ test('a call that ends while the whole history is being fetched is in it', async
   await afterCall;
   expect(ids(CALL_LOGS.getCallLogsByType('INCOMING'))).toBe('ba');
 });
+
+test.each([
+  ['takes', [], ''],
+  ['refuses', [{ id: 'a', sessionUuid: 's1', type: 'MISSED', date: new Date().toISOString() }], 'a'],
+])('a call that is being deleted is off the lists at once, and the server %s it', async (_, after, left) => {
+  const answer = new Deferred();
+  let listed = [{ id: 'a', sessionUuid: 's1', type: 'MISSED', date: new Date().toISOString() }];
+  Object.assign(SERVICES, {
+    getCallLogs: async (type: string) => listed.filter((each) => each.type === type),
+    deleteCallLogs: () => answer.promise,
+  });
+  await CALL_LOGS.fetchEndedCall();
+  await CALL_LOGS.fetchAllCallLogs(true);
+  const shown = () => ids(CALL_LOGS.getCallLogsByType('MISSED'));
+  expect(shown()).toBe('a');
+  const deletion = CALL_LOGS.deleteCallLogs(['s1'], 'MISSED').catch(() => {});
+  expect(shown()).toBe('');
+  listed = after;
+  if (left) answer.reject(new Error('no'));
+  else answer.resolve();
+  await deletion;
+  expect(shown()).toBe(left);
+});

@@ -8,7 +8,16 @@ import { DATASTORE } from '../../store/datastore.ts';
 import { isWaitingForDirectory } from '../waiting-for-directory.ts';
 import { deleteAllCallLogs, deleteCallLogs } from './deletion.ts';
 import { CallLogItem, handOut, type CallListType } from './entry.ts';
-import { allCalls, failedLists, lists, listTypes, missed, setCallHistoryCount, TAG } from './lists.ts';
+import {
+  allCalls,
+  failedLists,
+  leaving,
+  lists,
+  listTypes,
+  missed,
+  setCallHistoryCount,
+  TAG,
+} from './lists.ts';
 import {
   fetchAllCallLogs,
   fetchAllCallLogsForDelete,
@@ -46,7 +55,7 @@ export const CALL_LOGS = {
 
   getAllCallLogs,
   getCallLogsByType: (type: CallListType): CallLogItem[] =>
-    isWaitingForDirectory() || !Object.hasOwn(lists, type) ? [] : lists[type].map(handOut),
+    isWaitingForDirectory() || !Object.hasOwn(lists, type) ? [] : shown(lists[type]),
   getCallById,
   updateContacts,
 
@@ -74,11 +83,14 @@ async function startSync(_throttle?: boolean): Promise<void> {
   LOG.d('SYNC', 'callLogsModel sync COMPLETED');
 }
 
+const shown = (calls: readonly CallLogItem[]): CallLogItem[] =>
+  calls.filter(({ sessionUuid }) => !leaving.has(sessionUuid)).map(handOut);
+
 /** Newest first. */
 function getAllCallLogs(): CallLogItem[] {
   const isWaiting = isWaitingForDirectory();
   post('showCallLogsSpinner', { value: isWaiting });
-  return isWaiting ? [] : allCalls().map(handOut);
+  return isWaiting ? [] : shown(allCalls());
 }
 
 function getCallById(sessionUuid: string): CallLogItem | undefined {

@@ -15,6 +15,9 @@ export const lists: Record<CallListType, readonly CallLogItem[]> = { INCOMING: [
 /** The lists whose last request has failed. */
 export const failedLists = new Set<CallListType>();
 
+/** The sessions that are being deleted. The user sees them no more, unless the server refuses. */
+export const leaving = new Set<string | undefined>();
+
 export const missed = {
   /** What the badge says. */
   count: 0,

@@ -102,14 +102,14 @@ function tell(msg?: VoicemailChange): void {
   send('vmListUpdated', msg ? { msg } : {});
 }
 
-/** The model's own list, newest first, with the callers as the directory has them now. */
+/** Newest first, with the callers as the directory has them now. What is being deleted is gone, unless that fails. */
 function getVoiceMailMessages(): VoicemailEntry[] {
   if (isWaitingForDirectory() || !canOpen()) return [];
   for (const entry of mailbox.entries) {
     entry.type = 'VM';
     entry.contact = CONTACTS.getContactByPhone(entry.message.callerID) ?? entry.contact;
   }
-  return mailbox.entries;
+  return mailbox.entries.filter(({ message }) => !deletions.has(message.recordingID));
 }
 
 function getVoicemailUrl(recordingID: string): Promise<string> {
@@ -154,6 +154,9 @@ function deleteVoiceMailMessage(recordingID: string): Promise<void> {
   if (running) return running;
   const deletion = deleteOnce(recordingID).finally(() => deletions.delete(recordingID));
   deletions.set(recordingID, deletion);
+  tell();
+  // It comes back.
+  deletion.catch(() => tell());
   return deletion;
 }
 

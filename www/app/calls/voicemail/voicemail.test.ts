@@ -136,18 +136,27 @@ test.each([
   expect(await change).toBe(outcome);
 });
 
-test('a message that is deleted twice fails for nobody', async () => {
+test('a message that is being deleted is gone at once, comes back when refused, and is deleted once', async () => {
   answers = [[message(1)]];
   await VOICEMAIL.fetchVoiceMailMessages();
-  let inBox = true;
+  const requests: Deferred[] = [];
+  const count = () => VOICEMAIL.getVoiceMailMessages().length;
+  const deleteTwice = async () => {
+    const both = [1, 2].map(() => VOICEMAIL.deleteVoiceMailMessage('1').catch(() => 'refused'));
+    expect(count()).toBe(0);
+    await vi.waitUntil(() => requests.length);
+    return both;
+  };
   Object.assign(SERVICES, {
-    async deleteVoiceMailMessage() {
-      if (!inBox) throw refusal('GENERIC');
-      inBox = false;
-    },
+    deleteVoiceMailMessage: () => requests[requests.push(new Deferred()) - 1]!.promise,
   });
-  await Promise.all([VOICEMAIL.deleteVoiceMailMessage('1'), VOICEMAIL.deleteVoiceMailMessage('1')]);
-  expect(mailbox.entries).toEqual([]);
+  const refused = await deleteTwice();
+  requests[0]!.reject(refusal('GENERIC'));
+  expect([await Promise.all(refused), count()]).toEqual([['refused', 'refused'], 1]);
+  const taken = await deleteTwice();
+  await vi.waitUntil(() => requests.length === 2);
+  requests[1]!.resolve();
+  expect([await Promise.all(taken), count()]).toEqual([[undefined, undefined], 0]);
 });
 
 test('a refused PIN is not tried again until one is verified', async () => {
