@@ -52,6 +52,7 @@ test('the page asks for the password, and shows what came with the address as te
   const { text, headers } = await page('GET');
   expect(text).toContain('value="&#34;&#62;&#60;b&#62;carla"');
   expect(headers['content-security-policy']).toContain("form-action 'self' dravix:");
+  expect((await page('GET', { redirect_uri: 'http://carla.localhost:4280/' })).status).toBe(200);
   expect((await page('POST', {}, 'username=carla&password=no')).status).toBe(401);
   // Ann's password is checked by the company's own server.
   expect((await page('POST', {}, 'username=ann&password=pw1')).status).toBe(401);

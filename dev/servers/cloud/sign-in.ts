@@ -51,8 +51,8 @@ function mayReturnTo(address: string): boolean {
   if (address === 'dravix://') return true;
   if (!URL.canParse(address)) return false;
   const { protocol, hostname } = new URL(address);
-  const isCompany = hostname === domain || hostname.endsWith(`.${domain}`);
-  return /^https?:$/.test(protocol) && (isCompany || ['127.0.0.1', 'localhost'].includes(hostname));
+  const isOurs = [domain, 'localhost'].some((own) => hostname === own || hostname.endsWith(`.${own}`));
+  return /^https?:$/.test(protocol) && (isOurs || hostname === '127.0.0.1');
 }
 
 function signIn(company: Company, { query, body }: Incoming): Answer {
