@@ -1935,8 +1935,7 @@ export const texts = translation({
     NoNotificationsText: 'Ubesvarede opkald, talebeskeder og beskeder vises her.',
     SearchResultCount: 'Resultater: {0}',
     PageXOfY: 'Side {0} af {1}',
-    ftueUseLeftAndRight:
-      'Stryg til venstre og højre for at skifte side, og stryg på en række for at slette den.',
+    ftueUseLeftAndRight: 'Stryg en række til venstre for at slette den.',
     ftueLeftMenu: 'Menuen nederst fører til dine opkald, beskeder og kontakter.',
     ftueRightMenu: 'Menuen øverst rummer alt, hvad du kan gøre på en side.',
     ftueAddToHome: 'Føj de personer og numre, du bruger mest, til din startside.',

@@ -2063,8 +2063,7 @@ export const texts = translation({
     NoNotificationsText: 'Hier erscheinen verpasste Anrufe, Voicemails und Nachrichten.',
     SearchResultCount: 'Ergebnisse: {0}',
     PageXOfY: 'Seite {0} von {1}',
-    ftueUseLeftAndRight:
-      'Wischen Sie nach links und rechts, um zu blättern, und über eine Zeile, um sie zu löschen.',
+    ftueUseLeftAndRight: 'Wischen Sie eine Zeile nach links, um sie zu löschen.',
     ftueLeftMenu: 'Das Menü unten führt zu Ihren Anrufen, Nachrichten und Kontakten.',
     ftueRightMenu: 'Das Menü in der Kopfzeile enthält alles, was Sie auf einer Seite tun können.',
     ftueAddToHome: 'Fügen Sie Ihrer Startseite die Personen und Nummern hinzu, die Sie am meisten brauchen.',

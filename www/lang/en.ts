@@ -27,7 +27,7 @@ const further = {
   PageXOfY: 'Page {0} of {1}',
   ftueWelcome: 'Welcome to Dravix',
   ftueFirstSteps: 'Four short hints show you the way around.',
-  ftueUseLeftAndRight: 'Swipe left and right to turn pages, and swipe a row to delete it.',
+  ftueUseLeftAndRight: 'Swipe a row to the left to delete it.',
   ftueLeftMenu: 'The menu at the bottom leads to your calls, messages and contacts.',
   ftueRightMenu: 'The menu in the header has all that you can do on a page.',
   ftueAddToHome: 'Add the people and numbers that you use most to your home page.',

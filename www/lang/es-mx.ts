@@ -1967,8 +1967,7 @@ export const texts = translation({
     NoNotificationsText: 'Aquí aparecerán las llamadas perdidas, el correo de voz y los mensajes.',
     SearchResultCount: 'Resultados: {0}',
     PageXOfY: 'Página {0} de {1}',
-    ftueUseLeftAndRight:
-      'Deslice a la izquierda y a la derecha para cambiar de página, y deslice una fila para eliminarla.',
+    ftueUseLeftAndRight: 'Deslice una fila hacia la izquierda para eliminarla.',
     ftueLeftMenu: 'El menú inferior lleva a sus llamadas, mensajes y contactos.',
     ftueRightMenu: 'El menú del encabezado tiene todo lo que puede hacer en una página.',
     ftueAddToHome: 'Agregue a su página de inicio las personas y los números que más usa.',

@@ -1987,8 +1987,7 @@ export const texts = translation({
     NoNotificationsText: 'Aquí aparecerán las llamadas perdidas, los mensajes de voz y los de chat.',
     SearchResultCount: 'Resultados: {0}',
     PageXOfY: 'Página {0} de {1}',
-    ftueUseLeftAndRight:
-      'Deslice a izquierda y derecha para pasar de página, y deslice una fila para eliminarla.',
+    ftueUseLeftAndRight: 'Deslice una fila hacia la izquierda para eliminarla.',
     ftueLeftMenu: 'El menú inferior lleva a sus llamadas, mensajes y contactos.',
     ftueRightMenu: 'El menú de la cabecera reúne todo lo que puede hacer en una página.',
     ftueAddToHome: 'Añada a su página de inicio las personas y los números que más usa.',

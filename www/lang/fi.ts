@@ -1959,8 +1959,7 @@ export const texts = translation({
     NoNotificationsText: 'Vastaamattomat puhelut, ääniviestit ja viestit näkyvät tässä.',
     SearchResultCount: 'Tuloksia: {0}',
     PageXOfY: 'Sivu {0}/{1}',
-    ftueUseLeftAndRight:
-      'Vaihda sivua pyyhkäisemällä vasemmalle tai oikealle ja poista rivi pyyhkäisemällä sitä.',
+    ftueUseLeftAndRight: 'Poista rivi pyyhkäisemällä sitä vasemmalle.',
     ftueLeftMenu: 'Alareunan valikosta pääset puheluihin, viesteihin ja yhteystietoihin.',
     ftueRightMenu: 'Yläpalkin valikossa ovat kaikki sivun toiminnot.',
     ftueAddToHome: 'Lisää eniten käyttämäsi henkilöt ja numerot etusivulle.',

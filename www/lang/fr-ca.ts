@@ -2015,8 +2015,7 @@ export const texts = translation({
     NoNotificationsText: 'Les appels manqués, les messages vocaux et les autres messages s’afficheront ici.',
     SearchResultCount: 'Résultats\u00A0: {0}',
     PageXOfY: 'Page {0} de {1}',
-    ftueUseLeftAndRight:
-      'Balayez vers la gauche ou la droite pour changer de page, et balayez une ligne pour la supprimer.',
+    ftueUseLeftAndRight: 'Balayez une ligne vers la gauche pour la supprimer.',
     ftueLeftMenu: 'Le menu du bas mène à vos appels, à vos messages et à vos contacts.',
     ftueRightMenu: 'Le menu de l’en-tête réunit tout ce que vous pouvez faire dans une page.',
     ftueAddToHome: 'Ajoutez à votre page d’accueil les personnes et les numéros qui vous servent le plus.',

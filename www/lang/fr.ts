@@ -2011,8 +2011,7 @@ export const texts = translation({
     NoNotificationsText: "Les appels manqués et les messages, vocaux ou écrits, s'afficheront ici.",
     SearchResultCount: 'Résultats\u00A0: {0}',
     PageXOfY: 'Page {0} sur {1}',
-    ftueUseLeftAndRight:
-      'Balayez vers la gauche ou la droite pour changer de page, et balayez une ligne pour la supprimer.',
+    ftueUseLeftAndRight: 'Balayez une ligne vers la gauche pour la supprimer.',
     ftueLeftMenu: 'Le menu du bas mène à vos appels, messages et contacts.',
     ftueRightMenu: "Le menu de l'en-tête regroupe toutes les actions d'une page.",
     ftueAddToHome: 'Ajoutez à votre accueil les personnes et numéros que vous utilisez le plus.',

@@ -1966,8 +1966,7 @@ export const texts = translation({
     NoNotificationsText: 'Qui compariranno chiamate perse, messaggi vocali e di chat.',
     SearchResultCount: 'Risultati: {0}',
     PageXOfY: 'Pagina {0} di {1}',
-    ftueUseLeftAndRight:
-      'Scorri a sinistra e a destra per cambiare pagina, e scorri su una riga per eliminarla.',
+    ftueUseLeftAndRight: 'Scorri una riga verso sinistra per eliminarla.',
     ftueLeftMenu: 'Il menu in basso porta a chiamate, messaggi e contatti.',
     ftueRightMenu: "Il menu nell'intestazione contiene tutto ciò che puoi fare in una pagina.",
     ftueAddToHome: 'Aggiungi alla Home le persone e i numeri che usi di più.',

@@ -1976,8 +1976,7 @@ export const texts = translation({
     NoNotificationsText: 'Gemiste oproepen, voicemails en berichten verschijnen hier.',
     SearchResultCount: 'Resultaten: {0}',
     PageXOfY: 'Pagina {0} van {1}',
-    ftueUseLeftAndRight:
-      'Veeg naar links en rechts om te bladeren en veeg over een rij om die te verwijderen.',
+    ftueUseLeftAndRight: 'Veeg een rij naar links om die te verwijderen.',
     ftueLeftMenu: 'Het menu onderaan leidt naar uw oproepen, berichten en contacten.',
     ftueRightMenu: 'Het menu bovenaan bevat alles wat u op een pagina kunt doen.',
     ftueAddToHome: 'Voeg de personen en nummers die u het meest gebruikt toe aan uw startscherm.',

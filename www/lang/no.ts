@@ -1923,7 +1923,7 @@ export const texts = translation({
     NoNotificationsText: 'Tapte anrop, talemeldinger og meldinger vises her.',
     SearchResultCount: 'Treff: {0}',
     PageXOfY: 'Side {0} av {1}',
-    ftueUseLeftAndRight: 'Sveip til venstre og høyre for å bla, og sveip på en rad for å slette den.',
+    ftueUseLeftAndRight: 'Sveip en rad til venstre for å slette den.',
     ftueLeftMenu: 'Menyen nederst fører til anrop, meldinger og kontakter.',
     ftueRightMenu: 'Menyen øverst har alt du kan gjøre på en side.',
     ftueAddToHome: 'Legg til personene og numrene du bruker mest, på startsiden.',

@@ -1947,7 +1947,7 @@ export const texts = translation({
     NoNotificationsText: 'Tu pojawią się nieodebrane połączenia, poczta głosowa i wiadomości.',
     SearchResultCount: 'Wyniki: {0}',
     PageXOfY: 'Strona {0} z {1}',
-    ftueUseLeftAndRight: 'Przesuwaj w lewo i w prawo, aby zmieniać strony. Przesuń wiersz, aby go usunąć.',
+    ftueUseLeftAndRight: 'Przesuń wiersz w lewo, aby go usunąć.',
     ftueLeftMenu: 'Menu u dołu prowadzi do połączeń, wiadomości i kontaktów.',
     ftueRightMenu: 'Menu w nagłówku zawiera wszystko, co możesz zrobić na stronie.',
     ftueAddToHome: 'Dodaj do ekranu głównego osoby i numery, z których korzystasz najczęściej.',

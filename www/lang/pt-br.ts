@@ -1969,8 +1969,7 @@ export const texts = translation({
     NoNotificationsText: 'Chamadas perdidas, mensagens de voz e outras mensagens aparecerão aqui.',
     SearchResultCount: 'Resultados: {0}',
     PageXOfY: 'Página {0} de {1}',
-    ftueUseLeftAndRight:
-      'Deslize para a esquerda e para a direita para mudar de página, e deslize uma linha para excluí-la.',
+    ftueUseLeftAndRight: 'Deslize uma linha para a esquerda para excluí-la.',
     ftueLeftMenu: 'O menu inferior leva às suas chamadas, mensagens e contatos.',
     ftueRightMenu: 'O menu do cabeçalho tem tudo o que você pode fazer em uma página.',
     ftueAddToHome: 'Adicione à sua página inicial as pessoas e os números que você mais usa.',

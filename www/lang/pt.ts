@@ -1968,8 +1968,7 @@ export const texts = translation({
     NoNotificationsText: 'As chamadas não atendidas, o correio de voz e as mensagens aparecem aqui.',
     SearchResultCount: 'Resultados: {0}',
     PageXOfY: 'Página {0} de {1}',
-    ftueUseLeftAndRight:
-      'Deslize para a esquerda ou direita para mudar de página e deslize uma linha para a eliminar.',
+    ftueUseLeftAndRight: 'Deslize uma linha para a esquerda para a eliminar.',
     ftueLeftMenu: 'O menu inferior dá acesso às chamadas, mensagens e contactos.',
     ftueRightMenu: 'O menu do cabeçalho tem tudo o que pode fazer numa página.',
     ftueAddToHome: 'Adicione à página inicial as pessoas e os números que mais utiliza.',

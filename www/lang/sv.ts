@@ -1933,7 +1933,7 @@ export const texts = translation({
     NoNotificationsText: 'Missade samtal, röstmeddelanden och meddelanden visas här.',
     SearchResultCount: 'Resultat: {0}',
     PageXOfY: 'Sida {0} av {1}',
-    ftueUseLeftAndRight: 'Svep åt vänster och höger för att bläddra, och svep på en rad för att ta bort den.',
+    ftueUseLeftAndRight: 'Svep en rad åt vänster för att ta bort den.',
     ftueLeftMenu: 'Menyn längst ned leder till dina samtal, meddelanden och kontakter.',
     ftueRightMenu: 'Menyn högst upp innehåller allt du kan göra på en sida.',
     ftueAddToHome: 'Lägg till de personer och nummer som du använder mest på startsidan.',

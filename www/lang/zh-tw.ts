@@ -1835,7 +1835,7 @@ export const texts = translation({
     NoNotificationsText: '未接來電、語音留言和訊息會顯示在這裡。',
     SearchResultCount: '結果：{0}',
     PageXOfY: '第 {0} 頁，共 {1} 頁',
-    ftueUseLeftAndRight: '左右滑動可以翻頁，滑動某一列可以將它刪除。',
+    ftueUseLeftAndRight: '向左滑動某一列可以將它刪除。',
     ftueLeftMenu: '底部的選單可前往通話、訊息和連絡人。',
     ftueRightMenu: '標題列的選單列出了這個頁面的所有動作。',
     ftueAddToHome: '將最常用的連絡人和號碼加到首頁。',

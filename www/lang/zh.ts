@@ -1815,7 +1815,7 @@ export const texts = translation({
     NoNotificationsText: '未接来电、语音邮件和消息将显示在这里。',
     SearchResultCount: '结果：{0}',
     PageXOfY: '第 {0} 页，共 {1} 页',
-    ftueUseLeftAndRight: '左右滑动可翻页，滑动某一行可将其删除。',
+    ftueUseLeftAndRight: '向左滑动某一行可将其删除。',
     ftueLeftMenu: '通过底部的菜单可进入通话、消息和联系人。',
     ftueRightMenu: '标题栏中的菜单包含当前页面的所有操作。',
     ftueAddToHome: '将最常用的联系人和号码添加到主页。',
