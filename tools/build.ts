@@ -99,6 +99,8 @@ export async function buildScript({ entry, file }: Bundle, folder: string): Prom
     logLevel: 'warn',
     publicDir: false,
     define: await constants(),
+    // Otherwise the environment decides: within the tests, libraries came as their developers run them.
+    resolve: { conditions: ['module', 'browser', 'production'] },
     build: {
       outDir: join(folder, dirname(file)),
       emptyOutDir: false,
