@@ -92,8 +92,13 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
   actions.hangUp({ person: 'ann' });
   await ann.page.locator('.split-screen').waitFor();
   await ann.go('Home');
-  await ann.row('Ann - meeting').click({ button: 'right' });
-  await press(ann.page.getByRole('menuitem', { name: 'Add Participants' }));
+  const invitees = 'GET /kvt/rest/api/v1/meets/:id/invitees';
+  const release = company.servers.troubles.make({ at: invitees, hold: true });
+  for (const _ of ['once', 'and again, as nothing has come yet']) {
+    await ann.row('Ann - meeting').click({ button: 'right' });
+    await press(ann.page.getByRole('menuitem', { name: 'Add Participants' }));
+  }
+  release();
   const update = ann.page.getByRole('dialog', { name: 'Update Ann - meeting' });
   await update.getByText('guest@outside.test').waitFor();
   await press(update.getByRole('button', { name: 'Add Participants' }));

@@ -11,6 +11,9 @@ import { openAdhocDialog } from '../person/person-actions.ts';
 import type { ButtonDisplayInformation, ContextAction, ItemImage, Person } from '../records.ts';
 import { MeetingContent } from './meeting-content.ts';
 
+/** The conferences whose people are being asked for, to show them in a dialog. */
+const opening = new Set<string>();
+
 export class AdhocMeetContent extends MeetingContent {
   getElementType(): string {
     return 'Adhoc';
@@ -52,7 +55,10 @@ export class AdhocMeetContent extends MeetingContent {
 
   async updateAdhocMeet(): Promise<void> {
     const { meetId, meetName = '', zebConfType } = this.item;
+    if (opening.has(meetId)) return;
+    opening.add(meetId);
     const invitees = await DAVAVASERVICE.getAdhocMeetParticipants(meetId);
+    opening.delete(meetId);
     openAdhocDialog(
       Array.isArray(invitees) ? invitees.flatMap((each) => contactOf(Object(each)) ?? []) : [],
       {
