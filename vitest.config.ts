@@ -18,13 +18,20 @@ const patience = {
 /** A journey is many waits, and each of them has its own limit. */
 const journeyPatience = { ...patience, testTimeout: 300_000, hookTimeout: 120_000 };
 
+const unit = { sequence: { groupOrder: 0 }, ...patience, setupFiles };
+
+const sources = readdirSync('www', { recursive: true, encoding: 'utf8' })
+  .filter((file) => file.endsWith('.ts'))
+  .map((file) => ({ path: `www/${file}`, text: readFileSync(`www/${file}`, 'utf8') }));
+
+/** Unit tests that set the time zone. It belongs to a process: these get one each, as all others are faster without. */
+const zoned = sources.filter(({ text }) => text.includes("stubEnv('TZ'")).map(({ path }) => path);
+
 /** The packages that the page imports. One that the bundler found only during a test would reload the test. */
-const packages = readdirSync('www', { recursive: true, encoding: 'utf8' })
-  .filter((file) => file.endsWith('.ts') && !/(?<!\.page)\.test\.ts$/.test(file))
-  .flatMap((file) => [
-    ...readFileSync(`www/${file}`, 'utf8').matchAll(
-      /(?:^(?:import|export|\}) (?!type ).*from |\bimport\()'([@a-z][^':?]*)'/gm,
-    ),
+const packages = sources
+  .filter(({ path }) => !/(?<!\.page)\.test\.ts$/.test(path))
+  .flatMap(({ text }) => [
+    ...text.matchAll(/(?:^(?:import|export|\}) (?!type ).*from |\bimport\()'([@a-z][^':?]*)'/gm),
   ])
   .map(([, name]) => name!)
   .filter((name) => !/^vitest|\.css$/.test(name) && name !== SQLITE);
@@ -43,19 +50,25 @@ export default defineConfig({
         define: { ...define },
         test: {
           name: 'unit',
-          sequence: { groupOrder: 0 },
-          ...patience,
-          setupFiles,
+          ...unit,
+          pool: 'threads',
           include: ['{www,dev,tools}/**/*.test.ts'],
-          exclude: ['**/*.page.test.ts'],
+          exclude: ['**/*.page.test.ts', ...zoned],
         },
       },
+      { define: { ...define }, test: { name: 'unit, in a time zone', ...unit, include: zoned } },
       {
         define: { ...define },
         // SQLite finds its other files by its own address.
         optimizeDeps: { include: [...new Set(packages)].sort(), exclude: [SQLITE] },
-        // The app's page enforces the same.
-        server: { headers: { 'Content-Security-Policy': "require-trusted-types-for 'script'" } },
+        server: {
+          headers: {
+            // The app's page enforces the same.
+            'Content-Security-Policy': "require-trusted-types-for 'script'",
+            // Each test loads some 800 modules. In a single run they stay as they are.
+            ...(process.argv.includes('run') && { 'Cache-Control': 'max-age=3600' }),
+          },
+        },
         test: {
           name: 'page',
           sequence: { groupOrder: 1 },
