@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { CHATMODEL } from '../../chat/index.ts';
+import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -120,4 +121,9 @@ test('a guest has no menu, and on a phone no button for the search that guests l
   main.header.setFunctions({});
   METRICS.STATIC_LAYOUT = STATIC_LAYOUT;
   expect(main.container.querySelector<HTMLElement>('.header-search')!.hidden).toBe(true);
+  const leave = vi.spyOn(kivo, 'returnToPhone').mockReturnValue();
+  Object.assign(build, { android: true });
+  main.goBack();
+  Object.assign(build, { android: false });
+  expect(leave).toHaveBeenCalled();
 });

@@ -296,7 +296,7 @@ export class MainView extends PageHost {
 
   /** As everywhere on Android, the way back ends at the home page, and then leaves the app. */
   private leaveMainPage(): void {
-    if (this.currentPage === 'notifications') kivo.returnToPhone(false);
+    if (this.currentPage === this.nameOf('notifications')) kivo.returnToPhone(false);
     else this.showPage({ pageName: 'notifications' });
   }
 
