@@ -137,12 +137,13 @@ test('a picture with too many pixels is never painted', async () => {
 
 test('a text without end gets some pictures and chips, and plain letters', async () => {
   signIn();
-  const [item, calls, tables, cells] = list.show(
+  const [item, calls, tables, cells, nested] = list.show(
     [
       messageOf(TEXT, '🎉'.repeat(2000)),
       messageOf(TEXT, '@here '.repeat(600)),
       messageOf(HTML, `${'<table><tr><td>'.repeat(100)}The end`),
       messageOf(HTML, `<table>${'<tr><td>1 &lt;</td><td><b>2</b>.</td></tr>'.repeat(400)}</table>`),
+      messageOf(HTML, `${'<<b>b>'.repeat(1001)}The end <${'a'.repeat(100_000)}`),
     ],
     {
       config: { enableTwemoji: true },
@@ -153,6 +154,8 @@ test('a text without end gets some pictures and chips, and plain letters', async
   expect(tables!.textContent).toContain('The end');
   expect(cells!.querySelectorAll('td').length).toBe(0);
   expect(cells!.querySelector<HTMLElement>('.html-content')!.innerText).toMatch(/^(1 < 2\.\n){399}1 < 2\.$/);
+  expect(nested!.querySelectorAll('b').length).toBe(0);
+  expect(nested!.textContent).toContain('<b><b>The end');
   expect(item!.querySelectorAll('img.emoji').length).toBe(500);
   expect(item!.convertMessageToText()).toBe('🎉'.repeat(2000));
   expect(getComputedStyle(item!.querySelector('.text-content > *')!).fontKerning).toBe('none');

@@ -42,10 +42,16 @@ export function cleanHtml(html: string): DocumentFragment {
 
 function wordsOf(html: string): string {
   const between = (name = '') => (lines.test(name) ? '\n' : /^t[dh]$/i.test(name) ? ' ' : '');
-  return html
-    .replace(/<style\b[^<]*<\/style>|<(\/?[a-z\d]+)[^<>]*>/gi, (_, name?: string) => between(name))
-    .replace(/\n\s*/g, '\n')
-    .trim();
+  return (
+    html
+      .replace(/<style\b[^<]*<\/style>|<(\/?[a-z\d]+)(?![a-z\d])[^<>]*>/gi, (_, name?: string) =>
+        between(name),
+      )
+      // What is left of "<<b>b>" would be an element.
+      .replace(/<(?=[a-z])/gi, '&lt;')
+      .replace(/\n\s*/g, '\n')
+      .trim()
+  );
 }
 
 function clean(html: string): DocumentFragment {
