@@ -5,35 +5,44 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { refusalIn } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
-import type { CallListType } from './entry.ts';
-import { leaving, TAG } from './lists.ts';
+import type { CallListType, CallLogItem } from './entry.ts';
+import { allCalls, leaving, TAG } from './lists.ts';
 import { reconcileUntilGone } from './sync.ts';
 
 /** Settles once the lists have followed. The user is told of a failure. */
-export async function deleteCallLogs(
+export function deleteCallLogs(
   sessionUuids: readonly string[],
   type?: CallListType | null,
 ): Promise<unknown> {
   const { UnableToRemoveCallLog, UnableToRemoveCallLogs } = Locale.S;
   const text = sessionUuids.length === 1 ? UnableToRemoveCallLog : UnableToRemoveCallLogs;
+  const isDeleted = ({ sessionUuid }: CallLogItem) => sessionUuids.includes(sessionUuid);
+  return follow(SERVICES.deleteCallLogs(sessionUuids), isDeleted, text, type);
+}
+
+export function deleteAllCallLogs(): Promise<unknown> {
+  return follow(SERVICES.deleteAllCallLogs(), () => true, Locale.S.UnableToRemoveCallLogs);
+}
+
+async function follow(
+  deletion: Promise<unknown>,
+  isDeleted: (call: CallLogItem) => boolean,
+  failure: string,
+  type?: CallListType | null,
+): Promise<unknown> {
+  const sessionUuids = allCalls()
+    .filter(isDeleted)
+    .map((call) => call.sessionUuid);
   for (const each of sessionUuids) leaving.add(each);
   send('callLogsUpdated');
   try {
-    const answer = await SERVICES.deleteCallLogs(sessionUuids).catch((error) => report(error, text));
-    await reconcileUntilGone(({ sessionUuid }) => sessionUuids.includes(sessionUuid), type);
+    const answer = await deletion.catch((error) => report(error, failure));
+    await reconcileUntilGone(isDeleted, type);
     return answer;
   } finally {
     for (const each of sessionUuids) leaving.delete(each);
     send('callLogsUpdated');
   }
-}
-
-export async function deleteAllCallLogs(): Promise<unknown> {
-  const answer = await SERVICES.deleteAllCallLogs().catch((error) =>
-    report(error, Locale.S.UnableToRemoveCallLogs),
-  );
-  await reconcileUntilGone(() => true);
-  return answer;
 }
 
 function report(error: unknown, text: string): never {

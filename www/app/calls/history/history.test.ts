@@ -158,24 +158,26 @@ test('a call that ends while the whole history is being fetched is in it', async
 });
 
 test.each([
-  ['takes', [], ''],
-  ['refuses', [{ id: 'a', sessionUuid: 's1', type: 'MISSED', date: new Date().toISOString() }], 'a'],
-])('a call that is being deleted is off the lists at once, and the server %s it', async (_, after, left) => {
+  ['a call', 'takes it', '', () => CALL_LOGS.deleteCallLogs(['s1'], 'MISSED')],
+  ['a call', 'refuses', 'a', () => CALL_LOGS.deleteCallLogs(['s1'], 'MISSED')],
+  ['the whole history', 'takes it', '', () => CALL_LOGS.deleteAllCallLogs()],
+])('%s that is being deleted is gone at once, and the server %s', async (_, _answer, left, remove) => {
   const answer = new Deferred();
   let listed = [{ id: 'a', sessionUuid: 's1', type: 'MISSED', date: new Date().toISOString() }];
   Object.assign(SERVICES, {
     getCallLogs: async (type: string) => listed.filter((each) => each.type === type),
     deleteCallLogs: () => answer.promise,
+    deleteAllCallLogs: () => answer.promise,
   });
   await CALL_LOGS.fetchEndedCall();
   await CALL_LOGS.fetchAllCallLogs(true);
   const shown = () => ids(CALL_LOGS.getCallLogsByType('MISSED'));
   expect(shown()).toBe('a');
-  const deletion = CALL_LOGS.deleteCallLogs(['s1'], 'MISSED').catch(() => {});
+  const deletion = remove().catch(() => {});
   expect(shown()).toBe('');
-  listed = after;
   if (left) answer.reject(new Error('no'));
-  else answer.resolve();
+  else listed = [];
+  answer.resolve();
   await deletion;
   expect(shown()).toBe(left);
 });
