@@ -81,6 +81,7 @@ export function returnFocus(): void {
 
 /** Browsers mark the focus of who has typed last. On a phone that was a text, and the mark means nothing. */
 function hideRing(element: HTMLElement): void {
+  if (element.hasAttribute('data-quiet')) return;
   const controller = new AbortController();
   const end = () => {
     element.removeAttribute('data-quiet');
