@@ -112,13 +112,14 @@ describe('in a browser', () => {
   });
 
   test.each([
-    [500, 'softphone 911'],
-    [5000, 'dial 82001 911'],
-  ])('while the softphone takes %i ms for its next socket, help is called by "%s"', async (time, request) => {
+    ['PSP_Offline', 500, 'softphone 911'],
+    ['PSP_RegistrationLost', 500, 'softphone 911'],
+    ['PSP_Offline', 5000, 'dial 82001 911'],
+  ] as const)('a softphone is %s for %i ms: for help, "%s"', async (state, time, request) => {
     const { PSP } = stage;
     const { isPSPReady, getStackState } = PSP;
     const isBack = () => Date.now() >= now + time;
-    const getState = () => (isBack() ? PSP.PSP_Ready : PSP.PSP_Offline);
+    const getState = () => (isBack() ? PSP.PSP_Ready : PSP[state]);
     Object.assign(PSP, { isPSPReady: isBack, getStackState: getState });
     stage.app.settings.callUsing = softphone.id;
     await dial('911');

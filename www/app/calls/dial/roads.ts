@@ -64,7 +64,7 @@ export async function makeCallWith(
 
 /** The call server would ring the user's own phone first, and doesn't know where they are. Mostly a lost socket is replaced at once. */
 async function awaitSoftphone(): Promise<void> {
-  const returning: readonly number[] = [PSP.PSP_Offline, PSP.PSP_RegisteringSlot];
+  const returning: readonly number[] = [PSP.PSP_Offline, PSP.PSP_RegistrationLost, PSP.PSP_RegisteringSlot];
   const end = performance.now() + RETURN_TIME;
   while (returning.includes(PSP.getStackState()) && performance.now() < end) await pause(20);
 }
