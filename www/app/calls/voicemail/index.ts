@@ -155,8 +155,11 @@ function deleteVoiceMailMessage(recordingID: string): Promise<void> {
   const deletion = deleteOnce(recordingID).finally(() => deletions.delete(recordingID));
   deletions.set(recordingID, deletion);
   tell();
-  // It comes back.
-  deletion.catch(() => tell());
+  deletion.catch(() => {
+    // It comes back, also into the count, which may have followed the list.
+    recount();
+    tell();
+  });
   return deletion;
 }
 

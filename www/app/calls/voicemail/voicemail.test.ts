@@ -151,8 +151,10 @@ test('a message that is being deleted is gone at once, comes back when refused, 
     deleteVoiceMailMessage: () => requests[requests.push(new Deferred()) - 1]!.promise,
   });
   const refused = await deleteTwice();
+  VOICEMAIL.setVoicemailCount(0);
   requests[0]!.reject(refusal('GENERIC'));
   expect([await Promise.all(refused), count()]).toEqual([['refused', 'refused'], 1]);
+  expect(VOICEMAIL.getVoicemailCount()).toBe(1);
   const taken = await deleteTwice();
   await vi.waitUntil(() => requests.length === 2);
   requests[1]!.resolve();
