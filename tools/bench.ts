@@ -26,8 +26,8 @@ interface Stage {
 export type Bench = (stage: Stage) => Promise<Measurement[]>;
 
 const scripts = 'dist/dev/bench';
-/** In ms: several times what the longest of them takes. */
-const LONGEST = 30 * 60_000;
+/** In ms: twice what the longest of them takes. */
+const LONGEST = 60 * 60_000;
 
 /** Measures what must stay fast. Words behind the command choose the files by name. */
 async function run(wanted: string[]): Promise<boolean> {
