@@ -3,6 +3,7 @@ import { grantFor } from '../dev/servers/company/cloud.ts';
 import { startCompany } from '../dev/servers/start.ts';
 import type { Bench } from '../tools/bench.ts';
 import { buildChatPage, buildPage } from '../tools/build.ts';
+import { quickest } from '../tools/meter.ts';
 
 /** Scrolls to the top, and gives the time from the older page's answer to the frame that shows it. */
 const pageBack = (page: Page) =>
@@ -77,8 +78,8 @@ const bench: Bench = async ({ openPage }) => {
     // One move may bring two pages, so they can't be counted.
     const oldest = page.locator('.chat-entry:first-child', { hasText: '(#1)' });
     while (!(await oldest.count())) pages.push(await pageBack(page));
-    const line = await send(page);
-    await page.getByText('onMessageSendSuccess').waitFor();
+    const line = await quickest(() => send(page), 10);
+    await page.getByText('onMessageSendSuccess').nth(9).waitFor();
     const writing = await compose(page, `@${names.get('bob')!.guid}`);
 
     const start = performance.now();

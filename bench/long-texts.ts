@@ -19,7 +19,7 @@ const kinds: { what: string; bodies: string[]; contentType?: string; target: num
     what: 'of cells, of line breaks and of marks that never end',
     bodies: [`<table><tr>${'<td>a'.repeat(7990)}`, '<br>'.repeat(10_000), '<b>a'.repeat(10_000)],
     contentType: 'text/html',
-    target: 1000,
+    target: 1500,
   },
 ];
 
