@@ -60,7 +60,8 @@ export function startPaging(view: View, mode: ListMode, isReload = false): Pagin
   const paging = (view.paging = new Paging(mode));
   paging.isReload = isReload;
   view.isPaging = true;
-  view.showError('');
+  // A reload comes unasked: what only the user closes stays.
+  if (!isReload || view.hideCloseError) view.showError('');
   if (mode === 'plain') view.search = '';
   if (!isReload) view.scrolling.scrollToBottom();
   const kept = isReload ? view.messages.filter((message) => isConfirmed(message) || isLocal(message)) : [];

@@ -4,6 +4,7 @@ import { Services } from '../../services/index.ts';
 import '../../services/texts.fixture.ts';
 import { insertStyles } from '../../startup/styles.ts';
 import { ChatView } from '../chat-view.ts';
+import { reloadConversation } from '../list/load.ts';
 
 /** Ann, who has read all up to `start`, has the cursor in her conversation with Bob. */
 function openChat() {
@@ -47,4 +48,14 @@ test('nobody is typing any more what has come', async () => {
   await vi.waitFor(() => expect(line.textContent).toContain('typing'));
   await text('a', 1);
   expect(line.textContent).not.toContain('typing');
+});
+
+test('a reload takes away its own failure, and nothing else that the user was told', () => {
+  const { view } = openChat();
+  view.showError('No speaker was found');
+  reloadConversation(view);
+  expect(view.error).toBe('No speaker was found');
+  view.showError('Failed to load messages', { isLasting: true });
+  reloadConversation(view);
+  expect(view.error).toBe('');
 });
