@@ -8,8 +8,8 @@ import { compiledBytes } from '../tools/stress/heap.ts';
 const next = randomRow(2);
 const CALLS = 200;
 const FIRST = 20;
-/** In ms: until notices, fades and the time limits of requests are over. */
-const REST = 15_000;
+/** In ms: until notices, fades and the time limits of requests are over, and the ended calls are forgotten. */
+const REST = 65_000;
 
 /** Runs in the page before all else. */
 function countTimers(): void {

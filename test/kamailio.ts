@@ -4,6 +4,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { createServer as createTlsServer } from 'node:tls';
 import { generate } from 'selfsigned';
 import { vi } from 'vitest';
 import type { Kamailio } from '../tools/kamailio.ts';
@@ -18,16 +19,13 @@ export async function startKamailio(kamailio: Kamailio, phonePort: number) {
     keyType: 'ec',
     algorithm: 'sha256',
   });
-  await Promise.all([
-    writeFile(join(folder, 'key.pem'), made.private),
-    writeFile(join(folder, 'cert.pem'), made.cert),
-  ]);
   let running = await launch(kamailio, folder, phonePort);
 
-  // A port that is let go may be somebody else's a moment later: this one is never let go.
+  // A port that is let go may be somebody else's a moment later: this one is never let go. It encrypts as well: the
+  // server's own encryption frees memory twice when connections break off, and may crash of it.
   const open = new Set<Socket>();
   let isShut = false;
-  const door = createServer((outer) => {
+  const door = createTlsServer({ key: made.private, cert: made.cert }, (outer) => {
     if (isShut) return void outer.destroy();
     const inner = connect(running.port, '127.0.0.1');
     open.add(outer);
@@ -44,7 +42,7 @@ export async function startKamailio(kamailio: Kamailio, phonePort: number) {
     port: (door.address() as AddressInfo).port,
     /** Where phones reach it over UDP. */
     get plainPort() {
-      return running.plainPort;
+      return running.port;
     },
     /** Lets no new connection in until the result is called. */
     shut() {
@@ -73,14 +71,12 @@ async function launch(
   folder: string,
   phonePort: number,
   tries = 5,
-): Promise<{ port: number; plainPort: number; stop(): Promise<void> }> {
-  const [plain, port] = await Promise.all([freePort(), freePort()]);
+): Promise<{ port: number; stop(): Promise<void> }> {
+  const port = await freePort();
   const values: Record<string, unknown> = {
-    WS_PORT: plain,
-    WSS_PORT: port,
+    PORT: port,
     PHONE_PORT: phonePort,
     MODULES: kamailio.modules,
-    DIR: folder,
   };
   const template = await readFile(new URL('kamailio.cfg', import.meta.url), 'utf8');
   const file = join(folder, 'kamailio.cfg');
@@ -112,12 +108,11 @@ async function launch(
   child.stderr.on('data', (text) => (complaints += text));
   const exited = once(child, 'exit');
   const hasEnded = () => child.exitCode !== null || child.signalCode !== null;
-  await vi.waitUntil(async () => hasEnded() || answersAt(plain), { timeout: 60_000 });
+  await vi.waitUntil(async () => hasEnded() || answersAt(port), { timeout: 60_000 });
   if (hasEnded() && tries > 1) return launch(kamailio, folder, phonePort, tries - 1);
   if (hasEnded()) throw new Error(`Kamailio doesn't start: ${complaints}`);
   return {
     port,
-    plainPort: plain,
     async stop() {
       // With its workers, as in a crash.
       if (!hasEnded()) process.kill(-child.pid!, 'SIGKILL');

@@ -7,14 +7,7 @@ import { run } from './process.ts';
 const folder = resolve('.cache/kamailio');
 
 /** Itself, and the libraries that a small system lacks. */
-const packages = [
-  'kamailio',
-  'kamailio-websocket-modules',
-  'kamailio-tls-modules',
-  'libunistring2',
-  'libpcre3',
-  'libreadline8',
-];
+const packages = ['kamailio', 'kamailio-websocket-modules', 'libunistring2', 'libpcre3', 'libreadline8'];
 
 export interface Kamailio {
   program: string;
@@ -40,8 +33,7 @@ function kamailioBelow(root: string): Kamailio | undefined {
     .find((place) => existsSync(join(place, 'websocket.so')));
   if (!modules) return undefined;
   const env = { LD_LIBRARY_PATH: [dirname(modules), ...libraries].join(':') };
-  const isWhole = existsSync(join(modules, 'tls.so')) && spawnSync(program, ['-v'], { env }).status === 0;
-  return isWhole ? { program, modules, env } : undefined;
+  return spawnSync(program, ['-v'], { env }).status === 0 ? { program, modules, env } : undefined;
 }
 
 /** Finds it, or unpacks Debian's packages: that needs no root and starts no service. None where neither works. */
