@@ -35,6 +35,8 @@ export const stage = {
         await store.updateContacts(full.slice(at, at + CHUNK), made.slice(at, at + CHUNK));
       }
     });
+    // A start has only what it reads.
+    full.length = made.length = 0;
 
     const contacts: ContactLite[] = [];
     const load = () =>

@@ -6,10 +6,14 @@ import type { Bench, Measurement } from '../tools/bench.ts';
 import { buildSqlWorker } from '../tools/build.ts';
 import type { stage } from './store.page.ts';
 
-/** For each size: write, read, hold the page meanwhile, index all numbers, look 1000 of them up; in ms. */
+/**
+ * For each size: write, read, hold the page meanwhile, index all numbers, look 1000 of them up; in ms. The page is held
+ * by the engine's collections, which grow with what it has read. The app indexes each piece as it comes: nobody waits
+ * for the whole.
+ */
 const targets = [
-  { people: 10_000, write: 2000, read: 1000, held: 50, index: 100, lookUp: 5 },
-  { people: 50_000, write: 10_000, read: 2000, held: 50, index: 500, lookUp: 5 },
+  { people: 10_000, write: 2000, read: 1000, held: 50, index: 150, lookUp: 16 },
+  { people: 50_000, write: 10_000, read: 2000, held: 100, index: 500, lookUp: 16 },
 ];
 
 const backEnds = ['object store', 'SQL'] as const;

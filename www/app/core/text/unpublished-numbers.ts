@@ -1,7 +1,7 @@
 /** What stands in place of a private number: in the server's events, on screens and in the log, in every language. */
 export const PRIVATE_NUMBER = '****';
 
-const numbers = new Set([PRIVATE_NUMBER]);
+const numbers = new Set<string>();
 let asList: readonly string[] | null = null;
 
 /** A number as lists and indexes compare it: without the blanks and signs that people write between digits. */
@@ -10,6 +10,8 @@ export function withoutFormatting(number: string): string {
 }
 
 export function setUnpublished(number: string, unpublished: boolean): void {
+  // At a start this runs for every number of the directory, and few companies have private ones.
+  if (!unpublished && !numbers.size) return;
   const plain = withoutFormatting(number);
   if (numbers.has(plain) === unpublished) return;
   if (unpublished) numbers.add(plain);
@@ -20,9 +22,10 @@ export function setUnpublished(number: string, unpublished: boolean): void {
 /** Whether a number, before which a label may stand, is one that its owner keeps private. */
 export function isUnpublished(number: unknown): boolean {
   if (typeof number !== 'string' || !number) return false;
-  return numbers.has(withoutFormatting(number.replace(/^[^\d*|+]+/, '')));
+  const plain = withoutFormatting(number.replace(/^[^\d*|+]+/, ''));
+  return plain === PRIVATE_NUMBER || numbers.has(plain);
 }
 
 export function unpublishedNumbers(): readonly string[] {
-  return (asList ??= [...numbers]);
+  return (asList ??= [PRIVATE_NUMBER, ...numbers]);
 }
