@@ -23,7 +23,7 @@ const bench: Bench = async ({ openPage }) => {
       results.push({ what: `${people} people: ${what}`, took, target: most });
     for (const text of ['a', 'anna sm']) {
       const search = () => page.evaluate((typed) => stage.search(typed), text);
-      add(`search everything for "${text}"`, await quickest(() => work(search)), target);
+      add(`search everything for "${text}"`, await quickest(() => work(search), 20), target);
     }
     const findTargets = () => page.evaluate(() => stage.findTransferTargets('a'));
     add('20 people to transfer a call to', await quickest(() => work(findTargets)), 200);

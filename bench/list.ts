@@ -8,10 +8,11 @@ declare const stage: typeof Stage;
 
 const PEOPLE = 50_000;
 /**
- * In ms. A frame has 16, which most keep to; the slowest fill a whole page of rows. Rows outside the window are neither
- * laid out nor painted, and filling them takes a tenth: the rest is the painting of those that are seen.
+ * In ms. A frame has 16, which most keep to; the slowest, in which a whole page of rows is new, take two. Rows outside
+ * the window are neither laid out nor painted, and filling them takes a tenth: the rest is the painting of those that
+ * are seen.
  */
-const SLOWEST_FRAME = 25;
+const SLOWEST_FRAME = 33;
 
 /** A list of everybody in a large window, while somebody types, scrolls and looks on. */
 const bench: Bench = async ({ openPage }) => {

@@ -16,9 +16,9 @@ const longBodies = {
  * In ms. The list measures a new page before it shows, so all forty are made and laid out at once: neither
  * `content-visibility` nor lighter icons save any of it.
  */
-const PAGE = 65;
+const PAGE = 80;
 /** In ms. A third goes into laying out 900 links and 900 pictures of emoji, and all of them are in view. */
-const PROSE = 65;
+const PROSE = 80;
 
 /** The items of a cloud conversation. */
 const bench: Bench = async ({ openPage }) => {

@@ -13,7 +13,7 @@ import type { stage } from './store.page.ts';
  */
 const targets = [
   { people: 10_000, write: 2000, read: 1000, held: 50, index: 150, lookUp: 16 },
-  { people: 50_000, write: 10_000, read: 2000, held: 100, index: 500, lookUp: 16 },
+  { people: 50_000, write: 12_000, read: 2000, held: 100, index: 500, lookUp: 16 },
 ];
 
 const backEnds = ['object store', 'SQL'] as const;

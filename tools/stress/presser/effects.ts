@@ -32,6 +32,8 @@ export function overhear(): void {
   watch(XMLHttpRequest.prototype, 'send', () => ASKS);
   watch(WebSocket.prototype, 'send', () => SENDS);
   watch(window, 'open', (address) => `opens ${address}`);
+  // A link that isn't on the page opens a tab.
+  watch(HTMLAnchorElement.prototype, 'click', () => 'follows a link');
   watch(HTMLMediaElement.prototype, 'play', () => 'plays');
   watch(Clipboard.prototype, 'writeText', () => 'copies');
   for (const name of ['input', 'change', 'scroll'])
