@@ -13,7 +13,7 @@ const until = (page: Page, question: string) => page.waitForFunction(question, n
 const callEcho = (page: Page) => until(page, `PSP.isPSPReady() && (PSP.makeCall('1000'), true)`);
 const udpSockets = () => process.getActiveResourcesInfo().filter((kind) => kind === 'UDPWrap').length;
 
-/** This process is the server: in ms a second. */
+/** How long the server, which is this process, works in a second of that time; in ms. */
 async function workFor(duration: number, page: Page): Promise<number> {
   const before = process.cpuUsage();
   await page.waitForTimeout(duration);

@@ -62,7 +62,10 @@ export async function makeCallWith(
   await startCtiCall(number, sourceOf(dialable), contact, deviceIdOf(dialable)).catch(cancelCtiDialingToast);
 }
 
-/** The call server would ring the user's own phone first, and doesn't know where they are. Mostly a lost socket is replaced at once. */
+/**
+ * The call server would ring the user's own phone first, and doesn't know where they are. Mostly a lost socket is
+ * replaced at once.
+ */
 async function awaitSoftphone(): Promise<void> {
   const returning: readonly number[] = [PSP.PSP_Offline, PSP.PSP_RegistrationLost, PSP.PSP_RegisteringSlot];
   const end = performance.now() + RETURN_TIME;

@@ -10,7 +10,7 @@ import { confirm } from '../ui-kit/confirmation.ts';
 import { sendMessage } from './sending/send.ts';
 import type { View } from './state.ts';
 
-/** The user's position. Nothing when the host has taken the request over; without one it rejects, after the error line. */
+/** The user's position. Nothing when the host takes the request over; without one it rejects, after the error line. */
 async function getCurrentLocation(view: View): Promise<LocationMessageBody | undefined> {
   const where = 'chat.component.getCurrentLocation()';
   const [refusedText, failedText] = [t('wz_chat.needAccessToLocation'), t('wz_chat.failedToGetLocation')];
