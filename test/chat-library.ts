@@ -44,8 +44,12 @@ export function chatLibrary(company: ReturnType<typeof useCompany>, browser: Ret
   };
 }
 
+/** The element takes what it is given with the next frame. Until then, what is typed belongs to what it shows. */
 export const assign = (page: Page, inputs: object) =>
-  page.locator('ferrun-chat').evaluate((element, values) => void Object.assign(element, values), inputs);
+  page.locator('ferrun-chat').evaluate(async (element, values) => {
+    Object.assign(element, values);
+    await new Promise(requestAnimationFrame);
+  }, inputs);
 
 export const raised = (page: Page, output: string) =>
   page.getByRole('list', { name: 'Events' }).getByText(output).first();
