@@ -80,7 +80,9 @@ function openWith(name: string, value: string): void {
 function open(conversationId: string): void {
   address.set('open', conversationId);
   history.replaceState(null, '', `?${address}`);
-  assign({ conversationId });
+  // Like the app's, this command makes the element switch at once, and not with the next frame: what is typed by then
+  // would go to the conversation before.
+  assign({ conversationId, scrollToBottomInput: true });
   configure({ headerTitle: titles.get(conversationId) });
 }
 
