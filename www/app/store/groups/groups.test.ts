@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { Deferred } from '../../core/deferred.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { useDatastore } from '../datastore.ts';
 import { GROUPS } from './index.ts';
@@ -95,4 +96,19 @@ test('a list that the server wrote before somebody left doesn’t bring them bac
   answers[3]!('bc');
   await late;
   expect(GROUPS.getMemberListSync(7)).toEqual(['b', 'c']);
+});
+
+test('a new group has its members, also when they were told before the group was listed', async () => {
+  useDatastore({ populateGroupMembers: async () => {}, setGeneral: async () => {} } as never);
+  const crew = { id: 11, name: 'Crew' };
+  const list = new Deferred<object>();
+  Object.assign(SERVICES, {
+    getGroupsList: () => list.promise,
+    getGroupMembers: async () => ({ result: { corpContactGroupMember: [{ id: 'a' }] } }),
+  });
+  const listed = GROUPS.fetchContactGroups();
+  await GROUPS.fetchGroupMembers(crew.id);
+  list.resolve({ result: { corpContactGroup: [crew] } });
+  await listed;
+  await vi.waitFor(() => expect(GROUPS.getMemberListSync(crew.id)).toEqual(['a']));
 });

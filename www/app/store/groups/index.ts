@@ -93,7 +93,7 @@ async function loadMembers(id: number): Promise<void> {
 
 async function startSync(throttle = false): Promise<void> {
   LOG.d('SYNC', 'groupsModel sync START');
-  await fetchContactGroups();
+  await fetchList();
   const steps = table.groupList()?.map(({ id }) => ({
     name: 'GROUPS.fetchGroupMembers',
     method: () => fetchGroupMembers(id),
@@ -105,6 +105,14 @@ async function startSync(throttle = false): Promise<void> {
 
 /** Gives the list as it came, with the groups that aren't shown. */
 async function fetchContactGroups(): Promise<ContactGroup[]> {
+  const known = new Set(table.groupList()?.map(({ id }) => id));
+  const groups = await fetchList();
+  // News of a new group's members may have come before the group itself, and been of no use.
+  for (const { id } of table.groupList() ?? []) if (!known.has(id)) fetchGroupMembers(id).catch(nullFunc);
+  return groups;
+}
+
+async function fetchList(): Promise<ContactGroup[]> {
   const request = ++requests;
   const groups = groupsIn(await SERVICES.getGroupsList());
   if (isNewest('list', request)) changeList(() => table.updateGroupList(groups));
