@@ -22,7 +22,9 @@ const talksTo = (login: string) =>
 beforeEach(async () => {
   page = await openAs(company, browser);
   ann = callScreens(page);
-  await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(true);
+  // A call is named as the directory knows its caller when it begins.
+  const isReady = 'WSP.getStatus() === WSP.WSP_Success && CONTACTS.isSyncDone()';
+  await expect.poll(() => page.evaluate(isReady)).toBe(true);
 });
 
 afterEach(() => {
@@ -101,8 +103,8 @@ test('a second call is turned away, or taken, over the dialog of the first, in w
     if (label === 'Decline') await press(button);
     else await button.press('Enter');
     await ann.ringing.waitFor({ state: 'hidden' });
+    await expect.poll(() => states('ann')).toEqual(label === 'Decline' ? ['held'] : ['held', 'talking']);
   }
-  await expect.poll(() => states('ann')).toEqual(['held', 'talking']);
   expect(await field.inputValue()).toBe('Devv');
 });
 
@@ -237,7 +239,7 @@ test('in a narrow window the pages stay within reach, and the banner leads back'
   await page.keyboard.press('Shift+Tab');
   await page.keyboard.press('Enter');
   await ann.gone();
-  expect(states('ann')).toEqual([]);
+  await expect.poll(() => states('ann')).toEqual([]);
 
   await page.evaluate(`PHONE_UI.makePhoneCall('2999')`);
   await page.getByRole('alertdialog', { name: 'Call failed' }).getByText('not recognised').waitFor();
