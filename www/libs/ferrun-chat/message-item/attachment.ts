@@ -38,6 +38,8 @@ export class Attachment {
   #owner: ChatItem;
   #ended = new AbortController();
   #isNoPicture = false;
+  /** Ends with the service's answer about name and size. */
+  #asking?: Promise<void>;
   #pdf?: string;
 
   constructor(owner: ChatItem, id: string) {
@@ -55,6 +57,12 @@ export class Attachment {
   }
   set name(name: string | undefined) {
     this.#name = name && plainFileName(name);
+  }
+
+  /** The name that came with the message. A notice has none. */
+  get uploadedName(): string {
+    const { item } = this.#owner;
+    return isAttachmentSystemMessage(item) ? '' : plainFileName(textOf(item.fallbackText));
   }
 
   /** "image", "audio", "video", "pdf" or "application"; empty for a picture that is shown as a file. */
@@ -106,7 +114,7 @@ export class Attachment {
     const { item } = this.#owner;
     try {
       const isKnown = item.wzCompChat_dbAttachmentName && item.wzCompChat_dbAttachmentSize;
-      if (!isKnown || isAttachmentSystemMessage(item)) await this.#askForMeta();
+      if (!isKnown || isAttachmentSystemMessage(item)) await (this.#asking = this.#askForMeta());
       if (this.simpleType !== 'image') return this.#enter('ready');
       this.isCollapsed = this.isLarge;
       if (this.isLarge) this.#enter('large');
@@ -144,8 +152,7 @@ export class Attachment {
 
   #takeName(given: string): void {
     const { item } = this.#owner;
-    const uploaded = isAttachmentSystemMessage(item) ? '' : textOf(item.fallbackText);
-    this.name = (given === this.id && uploaded) || textOf(given) || this.id;
+    this.name = (given === this.id && this.uploadedName) || textOf(given) || this.id;
     Object.assign(item, { wzCompChat_dbAttachmentName: this.name, wzCompChat_dbAttachmentSize: this.size });
     this.#owner.detectChanges();
     services.cache
@@ -156,6 +163,12 @@ export class Attachment {
           item.messageId,
         ),
       );
+  }
+
+  /** For what keeps the name it begins with: a file can be pressed before the service has answered. */
+  async nameOnceKnown(): Promise<string> {
+    if (!this.name) await this.#asking?.catch(() => {});
+    return this.name || this.uploadedName;
   }
 
   async #loadPicture(): Promise<void> {
@@ -217,7 +230,7 @@ export class Attachment {
     const { settings } = this.#owner;
     if (settings.isOffline) return;
     log.info('chat-item.component.downloadAttachment()', this.id);
-    const file = { ...this.#file, name: this.name };
+    const file = { ...this.#file, name: await this.nameOnceKnown() };
     try {
       if (settings.downloadAttachmentOverride) settings.downloadAttachmentOverride(file);
       else await downloadAttachment(file);

@@ -103,6 +103,25 @@ test('an upload that gets its name while its notice asks for it shows that name,
   await expect.element(page.getByRole('button', { name: /Agenda\.txt.*5 Bytes/ })).toBeVisible();
 });
 
+test('a file that is opened, saved or replied to before the service has answered goes by its name', async () => {
+  let answer!: (file: Blob) => void;
+  signIn(new Map([['1.pdf', new Promise<Blob>((resolve) => (answer = resolve))]]));
+  const saved: unknown[] = [];
+  const message = messageOf(ATTACHMENT, '1.pdf', { fallbackText: 'Agenda.pdf' });
+  const notice = messageOf(ATTACHMENTSYSTEMMESSAGE, { data: ['@bob', '1.pdf'] });
+  const items = list.show([message, notice], { downloadAttachmentOverride: ({ name }) => saved.push(name) });
+  items[0]!.quoteMessage();
+  const acts = [items[0]!.attachment!.download(), ...items.map((item) => item.fullScreenPdf())];
+  answer(new Blob(['%PDF']));
+  await Promise.all(acts);
+  expect(saved).toEqual(['Agenda.pdf']);
+  expect(list.told.filter(([name]) => name !== 'emit')).toMatchObject([
+    ['quotedMessageChange', { body: 'Agenda.pdf' }],
+    ['fullScreenPdf', { name: 'Agenda.pdf' }],
+    ['fullScreenPdf', { name: '1.pdf' }],
+  ]);
+});
+
 test('a picture that is none becomes a file to save', async () => {
   signIn(new Map([['a.png', new Blob(['words'])]]));
   list.show([messageOf(ATTACHMENT, 'a.png')]);

@@ -223,7 +223,8 @@ export class ChatItem extends BaseElement {
   }
 
   convertMessageToText(): string {
-    return convertMessageToText(this.item, this.#content, this.attachment?.name);
+    const { attachment } = this;
+    return convertMessageToText(this.item, this.#content, attachment?.name || attachment?.uploadedName);
   }
 
   flipTranslation(): void {

@@ -11,8 +11,9 @@ export async function fullScreenPdf(owner: ChatItem): Promise<void> {
   const link = content.kind === 'words' ? content.pdf : undefined;
   const attachmentId = link ?? attachment?.id;
   if (!attachmentId) return;
-  const name = attachment?.name;
   try {
+    const name = await attachment?.nameOnceKnown();
+    owner.signal.throwIfAborted();
     if (settings.fullScreenPdfOverride)
       return void settings.fullScreenPdfOverride({ conversationId: item.conversationId, attachmentId, name });
     const source = link ?? (await attachment!.loadPdf());
