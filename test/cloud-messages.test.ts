@@ -110,19 +110,22 @@ test('words that couldn’t be saved or run come back, and leave the focus to wh
   const ann = await open('ann', room, patient);
   const { keyboard } = ann;
   const composer = ann.getByRole('textbox', { name: 'Type a message' });
-  await itemWith(ann, 'Old').waitFor();
+  // Arrow Up opens nothing until the service has said that she may edit.
+  const old = itemWith(ann, 'Old');
+  await useBar(old, 'More');
+  await old.getByRole('menuitem', { name: 'Edit message' }).waitFor();
   await composer.press('ArrowUp');
   const box = ann.locator('.edit-text-area');
   await box.locator(':scope:focus').waitFor();
-  const refuse = company.servers.troubles.make({
-    at: 'chat PUT /conversations/:/messages/:',
-    hold: true,
-    answer: { status: 403 },
-  });
+  // The save is refused however late it arrives.
+  const { troubles } = company.servers;
+  const saves = 'chat PUT /conversations/:/messages/:';
+  const release = troubles.make({ at: saves, hold: true });
+  troubles.make({ at: saves, times: 1, answer: { status: 403 } });
   await keyboard.type('er');
   await keyboard.press('Enter');
   await keyboard.type('New');
-  refuse();
+  release();
   await box.getByText('Older').waitFor();
   await keyboard.type(' one');
   expect([await composer.textContent(), await box.textContent()]).toEqual(['New one', 'Older']);

@@ -44,10 +44,12 @@ describe('in the browser', () => {
     expect(ringing()).toEqual([person('ann').mobile]);
     actions.hangUp({ person: 'dev' });
 
-    const refuse = troubles.make({ at: 'setCurrentStatusId', hold: true, times: 1, answer: { status: 500 } });
+    // The change is refused however late it arrives.
+    const release = troubles.make({ at: 'setCurrentStatusId', hold: true });
+    troubles.make({ at: 'setCurrentStatusId', times: 1, answer: { status: 500 } });
     await choose(ann, 'Availability', 'Do not disturb');
     await ann.getByRole('combobox', { name: 'Availability' }).getByText('Changing...').waitFor();
-    refuse();
+    release();
     await ann.getByText('Your status could not be changed').waitFor();
     await press(button(ann, 'OK'));
     if (!(await popup(ann).isVisible())) await press(button(ann, 'Ann Reed'));
