@@ -199,7 +199,8 @@ test('a renewal that is answered after a save does not bring the old address bac
   const before = arrivals.of(saves.RedSky).length;
   const release = troubles.make({ at: saves.RedSky, hold: true, times: 1 });
   await page.clock.fastForward('01:30');
-  await hurried(page, () => arrivals.of(saves.RedSky).length).toBe(before + 1);
+  // Only the renewal is held.
+  await hurried(page, () => troubles.list()).toEqual([]);
   await button('Save').click();
   await expect.poll(() => now(page)).toContain('5 Park Ln');
   release();

@@ -80,15 +80,18 @@ describe('on a phone', () => {
     await choose('Do not disturb');
     await expect.poll(counts(token)).toEqual([1, 0]);
 
-    company.servers.troubles.make({
-      at: 'notifications POST /subscriptions',
-      times: 1,
-      answer: { status: 400 },
-    });
+    // The app's own subscriptions are made in the same way: only a push may meet the trouble.
+    await page.evaluate('Ferrun.createWebSocketSubscriptions()');
+    const { troubles } = company.servers;
+    const at = 'notifications POST /subscriptions';
+    troubles.make({ at, times: 1, answer: { status: 400 } });
+    const answer = troubles.make({ at, after: true, hold: true });
     await choose('In office');
     await expect.poll(counts(token)).toEqual([1, 2]);
     expect(await page.evaluate('Ferrun.isSubscribedToPush()')).toBe(false);
+    // The next status comes before the app knows of the failure.
     await choose('On the road');
+    answer();
     await tokenOf(page);
 
     // A phone may run the app for weeks.

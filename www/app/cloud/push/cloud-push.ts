@@ -39,6 +39,8 @@ export async function setUpCloudPush(): Promise<void> {
 /** Pushes come unless the chat option is off or the user is not to be disturbed. It never rejects. */
 export async function followWishes(): Promise<void> {
   await STATUS.getCurrentStatusSetDeferred().promise;
+  // A change that is under way may fail: then this is the next attempt.
+  await lastChange;
   if (!isSetUp || !getIsEnabled() || push.hasLeft) return;
   const isWanted = Boolean(getSetting('notify.chat')) && !STATUS.isDND();
   const isDue = isWanted && msSince(askedAt) > RENEWAL;
