@@ -119,6 +119,7 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   platform().rooms.join(room!, idOf('bob'), by, 'INVITED');
   await press(bob.row('Look'));
   await bob.message('Bob Hale has left').waitFor();
+  await expect.poll(() => room!.members.get(idOf('bob'))?.status).toBe('ACCEPTED');
   await bob.write('Here again');
   await ann.message('Here again').waitFor();
 
