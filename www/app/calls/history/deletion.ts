@@ -5,7 +5,7 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { refusalIn } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
-import type { CallListType, CallLogItem } from './entry.ts';
+import type { CallListType } from './entry.ts';
 import { allCalls, leaving, TAG } from './lists.ts';
 import { reconcileUntilGone } from './sync.ts';
 
@@ -16,28 +16,25 @@ export function deleteCallLogs(
 ): Promise<unknown> {
   const { UnableToRemoveCallLog, UnableToRemoveCallLogs } = Locale.S;
   const text = sessionUuids.length === 1 ? UnableToRemoveCallLog : UnableToRemoveCallLogs;
-  const isDeleted = ({ sessionUuid }: CallLogItem) => sessionUuids.includes(sessionUuid);
-  return follow(SERVICES.deleteCallLogs(sessionUuids), isDeleted, text, type);
+  return follow(SERVICES.deleteCallLogs(sessionUuids), sessionUuids, text, type);
 }
 
 export function deleteAllCallLogs(): Promise<unknown> {
-  return follow(SERVICES.deleteAllCallLogs(), () => true, Locale.S.UnableToRemoveCallLogs);
+  const sessionUuids = allCalls().map(({ sessionUuid }) => sessionUuid);
+  return follow(SERVICES.deleteAllCallLogs(), sessionUuids, Locale.S.UnableToRemoveCallLogs);
 }
 
 async function follow(
   deletion: Promise<unknown>,
-  isDeleted: (call: CallLogItem) => boolean,
+  sessionUuids: readonly string[],
   failure: string,
   type?: CallListType | null,
 ): Promise<unknown> {
-  const sessionUuids = allCalls()
-    .filter(isDeleted)
-    .map((call) => call.sessionUuid);
   for (const each of sessionUuids) leaving.add(each);
   send('callLogsUpdated');
   try {
     const answer = await deletion.catch((error) => report(error, failure));
-    await reconcileUntilGone(isDeleted, type);
+    await reconcileUntilGone(sessionUuids, type);
     return answer;
   } finally {
     for (const each of sessionUuids) leaving.delete(each);

@@ -161,7 +161,8 @@ test.each([
   ['a call', 'takes it', '', () => CALL_LOGS.deleteCallLogs(['s1'], 'MISSED')],
   ['a call', 'refuses', 'a', () => CALL_LOGS.deleteCallLogs(['s1'], 'MISSED')],
   ['the whole history', 'takes it', '', () => CALL_LOGS.deleteAllCallLogs()],
-])('%s that is being deleted is gone at once, and the server %s', async (_, _answer, left, remove) => {
+  ['the whole history', 'takes it, but sends no lists', '', () => CALL_LOGS.deleteAllCallLogs()],
+])('%s that is being deleted is gone at once, and the server %s', async (_, verdict, left, remove) => {
   const answer = new Deferred();
   let listed = [{ id: 'a', sessionUuid: 's1', type: 'MISSED', date: new Date().toISOString() }];
   Object.assign(SERVICES, {
@@ -177,6 +178,7 @@ test.each([
   expect(shown()).toBe('');
   if (left) answer.reject(new Error('no'));
   else listed = [];
+  if (verdict.endsWith('no lists')) SERVICES.getCallLogs = () => Promise.reject(new Error('no'));
   answer.resolve();
   await deletion;
   expect(shown()).toBe(left);

@@ -121,12 +121,16 @@ export async function fetchEndedCall(): Promise<void> {
   await fetchAllCallLogs();
 }
 
-/** Drops what the server no longer has, and adds nothing. Without a type, from all lists. */
-export function fetchAllCallLogsForDelete(type?: CallListType | null): Promise<CallLogItem[]> {
+/**
+ * Drops what the server no longer has, and adds nothing. Without a type, from all lists. While the server's list can't
+ * be had, only those sessions go that are known to be deleted there.
+ */
+export function fetchAllCallLogsForDelete(
+  type?: CallListType | null,
+  known: readonly string[] = [],
+): Promise<CallLogItem[]> {
   return share(async () => {
-    const dropped = await Promise.all(
-      (type ? [type] : listTypes).map((each) => reconcile(each).catch(() => [])),
-    );
+    const dropped = await Promise.all((type ? [type] : listTypes).map((each) => reconcile(each, known)));
     const deletedSessionUuids = dropped.flat().map(({ sessionUuid }) => sessionUuid);
     if (deletedSessionUuids.length > 0) {
       send('callLogsUpdated', { msg: { action: 'callLogDelete', deletedSessionUuids } });
@@ -135,10 +139,17 @@ export function fetchAllCallLogsForDelete(type?: CallListType | null): Promise<C
   }, REST_AFTER_RECONCILING);
 }
 
-async function reconcile(type: CallListType): Promise<CallLogItem[]> {
+async function sessionsOnServer(type: CallListType): Promise<Set<string>> {
+  return new Set(callsIn(await SERVICES.getCallLogs(type)).map(({ sessionUuid }) => sessionUuid));
+}
+
+async function reconcile(type: CallListType, known: readonly string[]): Promise<CallLogItem[]> {
   const asked = lists[type];
-  const onServer = new Set(callsIn(await SERVICES.getCallLogs(type)).map(({ sessionUuid }) => sessionUuid));
-  const deleted = asked.filter(({ sessionUuid }) => !onServer.has(sessionUuid));
+  const onServer = await sessionsOnServer(type).catch(() => undefined);
+  const deleted = asked.filter(({ sessionUuid }) =>
+    onServer ? !onServer.has(sessionUuid) : known.includes(sessionUuid),
+  );
+  if (!onServer && deleted.length === 0) return [];
   lists[type] = recent(unlisted(lists[type], deleted));
   if (type === 'MISSED') {
     const unread = lists.MISSED.filter((call) => call.unread);
@@ -158,14 +169,14 @@ function noticeName(call: CallLogItem): string {
 
 /** After a deletion of the user's. What runs already may have asked the server before it. */
 export async function reconcileUntilGone(
-  isDeleted: (call: CallLogItem) => boolean,
+  deleted: readonly string[],
   type?: CallListType | null,
 ): Promise<void> {
   while (shared) {
     const { result, freed } = shared;
     await result.catch(nullFunc);
-    if (!allCalls().some(isDeleted)) return;
+    if (!allCalls().some(({ sessionUuid }) => deleted.includes(sessionUuid))) return;
     await freed;
   }
-  await fetchAllCallLogsForDelete(type);
+  await fetchAllCallLogsForDelete(type, deleted);
 }
