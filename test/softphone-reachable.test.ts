@@ -94,16 +94,23 @@ test('while the page’s timers stand still it renews, comes back after a cut, a
 
   const renewals = () =>
     arrivals.of('sip REGISTER').filter(({ body }) => body.includes('Authorization')).length;
-  for (const step of [() => {}, () => actions.cutSoftphones(), () => {}]) {
+  const steps = [
+    () => {},
+    () => actions.cutSoftphones(),
+    () => {},
+    // On a slow machine four seconds may run out between two renewals, so the call comes after a longer registration.
+    // The cut asks for one: a renewal under way may already get the longer time, and then no other follows.
+    () => {
+      actions.setCompany({ longestRegistration: 3600 });
+      actions.cutSoftphones();
+    },
+  ];
+  for (const step of steps) {
     const before = renewals();
     step();
     await expect.poll(renewals).toBeGreaterThan(before);
     await expect.poll(registered).toBe(1);
   }
-  // On a slow machine four seconds may run out between two renewals: the call comes after a longer one.
-  actions.setCompany({ longestRegistration: 3600 });
-  const before = renewals();
-  await expect.poll(() => renewals() > before && registered()).toBe(1);
   actions.call({ from: 'bob', to: 'ann' });
   await until(page, 'played', ['platform/resources/sounds/ringit.wav']);
   actions.hangUp({ person: 'bob' });
