@@ -78,7 +78,7 @@ export class Connection {
   /** While the link is asked for a sign of life. */
   private stopListening: (() => void) | undefined;
   private readonly sequence = new Sequence();
-  private readonly acknowledgement = new holdoff(() => this.acknowledge());
+  private readonly acknowledgement = new holdoff(() => void this.acknowledge());
 
   /** Resolves once logged in. An open link of the same user is kept, and only registered anew. */
   connect(parameters: SessionParameters, caller: Caller): Promise<void> {
@@ -340,11 +340,20 @@ export class Connection {
     void this.login!.promise.then(() => this.send(envelope));
   }
 
-  private acknowledge(): void {
+  /**
+   * The server forgets what is acknowledged. A next run that didn't know the number could not go on behind it, and
+   * would lose what came since: so it is stored first.
+   */
+  private async acknowledge(): Promise<void> {
+    const socket = this.socket!;
+    const { id } = socket;
     const { number } = this.sequence;
-    LOG.d('comms', `Sending ACK ${number}`);
-    this.socket?.send({ dest: 'proxy', wspSeq: number, WspCommand: 'ping' });
     this.sequence.save();
+    await this.sequence.written;
+    // The next link may be another session's, which counts anew.
+    if (socket.id !== id) return;
+    LOG.d('comms', `Sending ACK ${number}`);
+    socket.send({ dest: 'proxy', wspSeq: number, WspCommand: 'ping' });
   }
 }
 

@@ -12,6 +12,8 @@ export class Sequence {
   private isKept = false;
   private stored: Promise<number> | undefined;
   private saved: number | undefined;
+  /** Settles with the last write, also a failed one. */
+  written = Promise.resolve();
 
   /** Prepares for a login: of the same user as before, or only to check credentials, for which nothing is kept. */
   prepare(isSameUser: boolean, isCheck: boolean): void {
@@ -43,7 +45,7 @@ export class Sequence {
     if (!this.isKept || !this.isOwn || number === this.saved) return;
     this.saved = number;
     // The next number makes up for a failed write, which the store has logged.
-    STORAGE.setHighestWspSeq(number).catch(() => (this.saved = undefined));
+    this.written = STORAGE.setHighestWspSeq(number).catch(() => void (this.saved = undefined));
   }
 }
 

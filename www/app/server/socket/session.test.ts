@@ -131,6 +131,24 @@ test('a new run goes on where the last one stopped, however late the database te
   next.WSP.reset();
 });
 
+test('a run that ends before the last number is stored costs the next one no message', async () => {
+  client.store.setValue = () => new Promise(() => {});
+  await client.login();
+  push('a');
+  await until(() => client.notifications().length);
+  await vi.advanceTimersByTimeAsync(1000);
+  await settle();
+  client.WSP.reset();
+  await settle();
+  push('b');
+
+  const next = await startClient(servers.port);
+  await next.login();
+  await until(() => next.notifications().length === 2);
+  expect([next.notifications(), next.statuses]).toEqual([['a', 'b'], [[1, 'attached']]]);
+  next.WSP.reset();
+});
+
 test('a first attempt that fails does not hold up what waits for the second', async () => {
   await servers.stop();
   const login = client.login();
