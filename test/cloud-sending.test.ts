@@ -28,7 +28,7 @@ async function opened(login: string, room: Room, config?: object): Promise<Page>
 
 /** Lets the page's timers run out until it shows what is expected: ever more seldom, so that a slow request gets through. */
 async function inTime(page: Page, lines: string[]): Promise<void> {
-  let [gap, waited] = [0, 0];
+  let [gap, waited] = [4, 4];
   const look = async () => {
     if (++waited > gap) {
       [gap, waited] = [gap + 1, 0];

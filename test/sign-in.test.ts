@@ -81,8 +81,11 @@ test('a token is renewed before it ends, also after a night with the lid closed'
   await person(page, 'Carla Mendes').waitFor();
   await page.clock.fastForward('00:29:00');
   expectExchanged(0);
+  // The night would take an answer along that is still on its way, and the new token with it.
+  const answered = page.waitForEvent('requestfinished', (request) => /\/token$/.test(request.url()));
   await page.clock.fastForward('00:02:00');
-  await expect.poll(() => platform().tokens.exchanged.length).toBe(1);
+  await answered;
+  expectExchanged(1);
 
   platform().tokens.revokeAccess();
   await page.clock.fastForward('12:00:00');
