@@ -105,6 +105,11 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   await press(ann.button('Create'));
   await ann.dismiss('Stream with this name already exists');
 
+  const answer = troubles.make({
+    at: 'chat DELETE /conversations/:/participants/:',
+    after: true,
+    hold: true,
+  });
   await bob.choose('Look', 'Leave');
   await press(bob.button('OK'));
   await bob.page.getByText('No Streams').waitFor();
@@ -117,6 +122,14 @@ test('two people write, hide a conversation and get it back; make a stream, edit
     .filter(({ record }) => record.stream);
   const by = { userId: idOf('ann'), accountId: 'a1', role: 'USER' as const };
   platform().rooms.join(room!, idOf('bob'), by, 'INVITED');
+  // The answer to his leaving doesn't take it away again.
+  await bob.row('Look').waitFor();
+  const answered = bob.page.waitForEvent('requestfinished', (request) => request.method() === 'DELETE');
+  answer();
+  await answered;
+  await roundTrip(bob.page);
+  const streams = await bob.page.evaluate<object>('Ferrun.getStreams()');
+  expect(Object.keys(streams)).toHaveLength(1);
   await press(bob.row('Look'));
   await bob.message('Bob Hale has left').waitFor();
   await expect.poll(() => room!.members.get(idOf('bob'))?.status).toBe('ACCEPTED');

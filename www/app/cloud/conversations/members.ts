@@ -9,7 +9,7 @@ import { logFailure, statusOf } from '../failures.ts';
 import { chatClient, isOffline, ownId, updateBadge } from '../state.ts';
 import { sendServiceMessage } from './messages.ts';
 import { userIdsOf } from './records.ts';
-import { remove, streams } from './tables.ts';
+import { hasLeftSince, remove, streams } from './tables.ts';
 
 /** In ms: the word that somebody has joined or left follows the change itself. */
 const NOTICE_DELAY = 2000;
@@ -95,12 +95,15 @@ async function leave(conversationId: string, takeOut: () => Promise<unknown>): P
     // Who declines an invitation was never in, and goes without a word.
     if (statusOf(failure) !== 403) throw failure;
   });
+  const askedAt = performance.now();
   try {
     await takeOut();
   } catch (failure) {
     sendServiceMessage(conversationId, ownId(), true).catch(logFailure('The leaving was not taken back'));
     throw failure;
   }
+  // The news may have come before the answer, and a new invitation since.
+  if (hasLeftSince(conversationId, askedAt)) return;
   remove(conversationId);
   updateBadge();
 }
