@@ -82,7 +82,7 @@ test('a token is renewed before it ends, also after a night with the lid closed'
   await page.clock.fastForward('00:29:00');
   expectExchanged(0);
   // The night would take an answer along that is still on its way, and the new token with it.
-  const answered = page.waitForEvent('requestfinished', (request) => /\/token$/.test(request.url()));
+  const answered = page.waitForEvent('requestfinished', (request) => request.url().endsWith('/token'));
   await page.clock.fastForward('00:02:00');
   await answered;
   expectExchanged(1);
