@@ -1,6 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { pause } from '../../core/utils/waiting.ts';
+import { pause, within } from '../../core/utils/waiting.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { getDialParams, type Callee } from '../dial/dialer.ts';
 import { addCallAction } from '../model/actions.ts';
@@ -11,7 +11,7 @@ import { broadcastCallEvent } from '../model/events.ts';
 import { forgetConsultation } from '../model/links.ts';
 import { printFeatures } from '../model/log-form.ts';
 import { calls } from '../model/state.ts';
-import { retrieveCtiCall } from './hold.ts';
+import { retrieveCtiCall, unansweredHolds } from './hold.ts';
 import {
   callerLine,
   callOf,
@@ -28,6 +28,8 @@ const { CONSULTATION, TRANSFER } = CALL_FEATURES;
 
 /** A call server needs a moment after a retrieve. */
 const AFTER_RETRIEVE_MS = 500;
+/** A hold that the consultation overtakes is refused. So it goes first, unless the server is silent for so long. */
+const HOLD_MS = 2000;
 
 interface Consultation {
   dialString: string;
@@ -83,12 +85,14 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
   mark();
   calls.pendingCtiDialNumber = baseNumber;
   try {
+    const hold = unansweredHolds.get(session);
+    if (hold) await within(HOLD_MS, hold).catch(() => {});
     if (session.holdState !== HOLD_STATE.NO_HOLD && !session.isFeatureAllowed(how.fromHold)) {
       await retrieveCtiCall(session, call, true);
       await pause(AFTER_RETRIEVE_MS);
-      if (!call.sessions[session.sessionId]) await refuse('consult', session, 'the call has ended');
       mark();
     }
+    if (!call.sessions[session.sessionId]) await refuse('consult', session, 'the call has ended');
     const data = { consultedDevice: number, contactId: contactId ?? undefined };
     await SERVICES.transferWebCall('ConsultationCall', ...reference, data, how.callerLine);
   } catch (error) {

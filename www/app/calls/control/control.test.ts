@@ -98,6 +98,19 @@ test('a consultation from hold retrieves first, and the call goes back on hold a
   expect(stage.requests).toEqual(['Retrieve 71_1', 'ConsultationCall 71_1 2004', 'Hold 71_1']);
 });
 
+test('a consultation doesn’t overtake the hold that was just asked for', async () => {
+  const session = talk();
+  const reply = new Deferred();
+  stage.replies.push(() => reply.promise);
+  void CALLS.holdCtiCall(session);
+  const consulted = CALLS.startCtiConsultationCall(session, null, '2004');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(stage.requests).toEqual(['Hold 71_1']);
+  reply.resolve();
+  await consulted;
+  expect(stage.requests).toEqual(['Hold 71_1', 'ConsultationCall 71_1 2004']);
+});
+
 test('a blind transfer completes by itself, and a refused one leaves no mark for the next consultation', async () => {
   refuseNext();
   await expect(CALLS.blindTransferCtiCall(talk('70_1'), null, '2005')).rejects.toBeDefined();

@@ -13,6 +13,9 @@ import { callOf, referenceOf, refuse, send, type MaybeCall, type MaybeSession } 
 const { HOLD, RETRIEVE, PENDING_HOLD } = CALL_ACTION;
 const { NO_HOLD, LOCAL_HOLD } = HOLD_STATE;
 
+/** The holds that the server hasn't answered yet. */
+export const unansweredHolds = new WeakMap<CtiSession, Promise<unknown>>();
+
 export async function holdCtiCall(session: MaybeSession, given?: MaybeCall): Promise<void> {
   const [reference, call] = [referenceOf(session), callOf(session, given)];
   if (!session || !reference || !call) return refuse('holdCtiCall', session);
@@ -23,7 +26,9 @@ export async function holdCtiCall(session: MaybeSession, given?: MaybeCall): Pro
     return refuse('holdCtiCall', session, 'not allowed');
 
   addCallAction(call, HOLD);
-  await send(alternates ? 'AlternateCall' : 'Hold', reference);
+  const answer = send(alternates ? 'AlternateCall' : 'Hold', reference);
+  unansweredHolds.set(session, answer);
+  await answer.finally(() => unansweredHolds.delete(session));
   if (!call.hasAction(HOLD))
     return LOG.w(TAG, `holdCtiCall(${session.sessionId}) the call was retrieved meanwhile`);
   if (session.holdState === NO_HOLD) session.latestActiveEvent = session.latestEvent;
