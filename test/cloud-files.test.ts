@@ -164,6 +164,28 @@ test('a group ends whichever of its files fails, and doubles no message; the fil
   await button(page, 'Close: e.txt').waitFor();
 });
 
+test('files that arrive while the channel is down get their messages, also without an answer', async () => {
+  const room = roomWith(false);
+  const page = await opened(room);
+  const { troubles } = company.servers;
+  const release = troubles.make({ at: uploads, hold: true });
+  await choose(page, file('a.txt'));
+  await write(page, 'On its way');
+  await expect
+    .poll(() => company.servers.arrivals.of(uploads).at(-1)?.url)
+    .toContain(room.record.conversationId);
+  troubles.make({ at: 'notifications socket', cut: true });
+  cloud().publisher.cut();
+  await page.getByText('Trying to connect').waitFor();
+  release();
+  await expect.poll(() => said(room)).toEqual(['On its way', 'a.txt']);
+
+  troubles.make({ at: uploads, times: 1, after: true, answer: { status: 504, body: '{}' } });
+  await choose(page, file('b.txt'));
+  await write(page, 'Still alone');
+  await expect.poll(() => said(room).slice(2)).toEqual(['Still alone', 'b.txt']);
+});
+
 test('a picture far back opens large and zooms, and Escape closes it', async () => {
   const room = roomWith(true);
   share({ cloud: cloud(), room, from: grant('bob') }, 'Bob.jpg', portrait(1));

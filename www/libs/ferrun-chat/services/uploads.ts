@@ -1,8 +1,9 @@
-import { filter, firstValueFrom, Subject, takeUntil } from 'rxjs';
+import { filter, firstValueFrom, startWith, Subject, takeUntil } from 'rxjs';
 import { getFileSize } from '../helpers/file-size.ts';
 import { newUuid } from '../helpers/texts.ts';
 import { contentTypes } from '../records/content-types.ts';
 import type { Message } from '../records/message.ts';
+import { Utils } from '../sdk/index.ts';
 import type { Services } from './index.ts';
 import { log } from './log.ts';
 import { pause, statusOf, withRetries } from './retry.ts';
@@ -110,7 +111,9 @@ export class Uploads {
       .catch(log.failure(`${where}: Unsupported file`, attachmentId));
     if (!body?.byteLength) return this.#end(file, 'unreadable');
 
-    // The announcement may overtake the answer.
+    // The announcement may overtake the answer, and be lost with a channel that breaks meanwhile.
+    const began = Date.now();
+    const mayBeMissed = () => !hub.hasListenedSince(began);
     const over$ = new Subject<void>();
     const own$ = hub.attachmentsChanged$.pipe(
       filter((changed) => changed.name === attachmentId),
@@ -130,14 +133,18 @@ export class Uploads {
       const isUnanswered = [undefined, 504].includes(statusOf(error));
       if (isUnanswered) await Promise.race([announced, pause(lostAnswerTime)]);
       over$.next();
-      if (!(await announced)) {
+      const isStored = (await announced) || (isUnanswered && mayBeMissed() && (await this.#find(file)));
+      if (!isStored) {
         log.error(`${where}: Error binary`, error);
         file.lost?.();
         return this.#end(file, 'refused');
       }
     }
     void pause(announcementTime).then(() => over$.next());
-    if (!(await announced) && !writesNotices) {
+    hub.socket$
+      .pipe(startWith(undefined), filter(mayBeMissed), takeUntil(over$))
+      .subscribe(() => over$.next());
+    if (!(await announced) && !mayBeMissed() && !writesNotices) {
       log.error(`${where}: Message not created`, attachmentId);
       this.#tellOfOrphan(file);
       return this.#end(file, 'unannounced');
@@ -152,6 +159,13 @@ export class Uploads {
         return this.#end(file, 'unannounced');
       },
     );
+  }
+
+  /** What the service has stored under the file's id. */
+  #find({ conversationId, attachmentId }: Running): Promise<unknown> {
+    const { hub } = this.#services;
+    const answer = hub.chat.getAttachmentMeta({ conversationId, attachmentId });
+    return Utils.timeout(announcementTime, answer).catch(() => undefined);
   }
 
   #tellOfOrphan({ conversationId, attachmentId: name }: Running): void {
