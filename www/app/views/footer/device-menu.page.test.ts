@@ -5,6 +5,7 @@ import { kivo } from '../../core/kivo.ts';
 import { platformWith } from '../../core/platform.fixture.ts';
 import { slots } from '../../core/slots.ts';
 import { AVDEVICEMODEL } from '../../softphone/devices.ts';
+import { setStackState } from '../../softphone/front/stack-state.ts';
 import { PSP } from '../../softphone/index.ts';
 import { prepareFrame } from '../main/frame.fixture.ts';
 import { showDevices } from './device-menu.ts';
@@ -42,4 +43,16 @@ test('the open menu follows the devices of the host, and offers none that is gon
   expect(offered()).not.toContain('Headset');
   await plug();
   await expect.element(microphone).toHaveAttribute('aria-disabled', 'true');
+});
+
+test('a menu that was opened while the softphone had no connection can be used once that is back', async () => {
+  Object.assign(build, { browser: false, win10: true });
+  vi.spyOn(PSP, 'isPspOn').mockReturnValue(true);
+  const microphone = page.getByRole('menuitem', { name: /^Microphone/ });
+  await plug('Built-in');
+  setStackState(PSP.PSP_Offline);
+  showDevices(200, 20, { direction: 'down' });
+  await expect.element(microphone).toHaveAttribute('aria-disabled', 'true');
+  setStackState(PSP.PSP_Ready);
+  await expect.element(microphone).not.toHaveAttribute('aria-disabled', 'true');
 });

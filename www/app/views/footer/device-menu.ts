@@ -62,7 +62,7 @@ function deviceItems(): PopupItem[] {
 /** In pixels. The texts of its rows nearly fill them, so the last one would stand on the panel's edge. */
 const LAST_GAP = 4;
 
-/** Shows the devices that are known, and follows when the host tells of others. */
+/** Shows the devices that are known. It follows the host, which may tell of others, and the softphone. */
 export function showDevices(x: Anchor, y: Anchor, options: PopupOptions): void {
   const open = new AbortController();
   let shown = deviceItems();
@@ -82,6 +82,7 @@ export function showDevices(x: Anchor, y: Anchor, options: PopupOptions): void {
     menu.replace(items);
   };
   on('updateDeviceSelectionPopup', follow, open.signal);
+  on(PSP.CHANGE_MESSAGE, follow, open.signal);
 }
 
 export async function openDeviceMenu(button: Element): Promise<void> {
