@@ -13,6 +13,9 @@ let replies: Reply[];
 let asked: [string, number][];
 let attempt: (typeof import('./login-attempt.ts'))['attemptLogin'];
 let outcomes: string[];
+/** Loses the link of the last login. */
+let loseLink: () => void;
+let resets: number;
 
 async function start(platform: 'browser' | 'android', ...answers: Reply[]): Promise<void> {
   const { kivo } = await new Device().start(platform);
@@ -27,10 +30,11 @@ async function start(platform: 'browser' | 'android', ...answers: Reply[]): Prom
   Object.assign(WSP, {
     async login(user: string, _password: string, _onMessage: unknown, onStatus: StatusHandler) {
       note(user);
+      loseLink = () => onStatus(WSP.WSP_ConnectionRetrying);
       const reply = replies.shift() ?? 'silent';
       if (reply !== 'silent') onStatus(statuses[reply], reply === 'refused' ? 'AUTHENTICATION_FAILED' : '');
     },
-    reset() {},
+    reset: () => resets++,
   });
   Object.assign(COMMS, { setServer() {} });
   Object.assign(SERVICES, { getDestinations: async () => note('request') });
@@ -39,7 +43,7 @@ async function start(platform: 'browser' | 'android', ...answers: Reply[]): Prom
 }
 
 beforeEach(() => {
-  [asked, outcomes] = [[], []];
+  [asked, outcomes, resets] = [[], [], 0];
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -125,4 +129,13 @@ test('a newer login ends the one before, whatever that was waiting for', async (
     ['bob', 1],
   ]);
   expect(outcomes).toEqual(['bob is in']);
+});
+
+test('a link that is lost after the server has taken the login is left to the start', async () => {
+  await start('browser', none, 'taken');
+  logIn();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([outcomes, resets]).toEqual([['ann is in'], 1]);
+  loseLink();
+  expect(resets).toBe(1);
 });

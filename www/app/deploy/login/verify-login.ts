@@ -47,14 +47,18 @@ export async function tryWspLogin(credentials: Credentials, signal: AbortSignal)
 
 async function logInOnce({ server, user, password }: Credentials, signal: AbortSignal): Promise<void> {
   COMMS.setServer(server, user, password);
+  let isTaken = false;
   const outcome = new Promise<void>((resolve, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason), { once: true });
     const onStatus = (status: number, code?: string) => {
       if (signal.aborted) return;
       if (status === WSP.WSP_Success) {
+        isTaken = true;
         CHATMODEL.onNewWSPConnection(code === 'detached');
         return resolve();
       }
+      // From then on the link comes back by itself. A reset would end the login by which the start takes it over.
+      if (isTaken) return;
       if (code === REFUSED) return reject(REFUSED);
       // The next attempt is ours, not the socket's.
       WSP.reset();
