@@ -11,13 +11,14 @@ import { broadcastCallEvent } from '../model/events.ts';
 import { forgetConsultation } from '../model/links.ts';
 import { printFeatures } from '../model/log-form.ts';
 import { calls } from '../model/state.ts';
-import { retrieveCtiCall, unansweredHolds } from './hold.ts';
+import { retrieveCtiCall } from './hold.ts';
 import {
   callerLine,
   callOf,
   referenceOf,
   refuse,
   send,
+  unansweredHolds,
   type MaybeCall,
   type MaybeSession,
 } from './request.ts';
