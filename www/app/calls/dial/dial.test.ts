@@ -112,19 +112,23 @@ describe('in a browser', () => {
   });
 
   test.each([
-    ['PSP_Offline', 500, 'softphone 911'],
-    ['PSP_RegistrationLost', 500, 'softphone 911'],
-    ['PSP_Offline', 5000, 'dial 82001 911'],
-  ] as const)('a softphone is %s for %i ms: for help, "%s"', async (state, time, request) => {
+    ['PSP_Offline', 500, ['911'], ['softphone 911']],
+    ['PSP_RegistrationLost', 500, ['911'], ['softphone 911']],
+    ['PSP_Offline', 3000, ['911'], ['dial 82001 911']],
+    ['PSP_Offline', 3000, ['2002'], ['softphone 2002']],
+    ['PSP_Offline', 9000, ['2002'], ['dial 82001 2002']],
+    ['PSP_Offline', 500, ['2002', '2005'], ['softphone 2005']],
+    ['PSP_Offline', 500, ['2002', '911'], ['softphone 911']],
+  ] as const)('a softphone is %s for %i ms, and %j leave as %j', async (state, time, numbers, requests) => {
     const { PSP } = stage;
     const { isPSPReady, getStackState } = PSP;
     const isBack = () => Date.now() >= now + time;
     const getState = () => (isBack() ? PSP.PSP_Ready : PSP[state]);
     Object.assign(PSP, { isPSPReady: isBack, getStackState: getState });
     stage.app.settings.callUsing = softphone.id;
-    await dial('911');
-    await vi.advanceTimersByTimeAsync(1100);
-    expect(stage.requests).toEqual([request]);
+    await dial(...numbers);
+    await vi.advanceTimersByTimeAsync(5100);
+    expect(stage.requests).toEqual(requests);
     Object.assign(PSP, { isPSPReady, getStackState });
   });
 

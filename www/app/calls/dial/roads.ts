@@ -28,9 +28,12 @@ const OFFICE = 'accounts.name_of_account.zam';
 /** Between the office's number and an extension, unless the administrator says otherwise. */
 const USUAL_PAUSES = 2;
 
-/** In ms. A call for help waits no longer for the softphone's next socket. */
-const RETURN_TIME = 1000;
+/** So long a call waits for the softphone's next socket, in ms: the time of two tries, and for help of one. */
+const RETURN_TIME = 5000;
+const RETURN_TIME_FOR_HELP = 1000;
 
+/** How many calls were placed. */
+let dials = 0;
 let dismissDialling: (() => void) | undefined;
 
 /** Places the call on the road that the phone takes: its own dialler, the softphone, through the office, or the server. */
@@ -48,7 +51,8 @@ export async function makeCallWith(
     DialogUtils.autoDismissToast(Locale.S.BrantlowWait);
     kivo.logCheckpoint(alt.checkpoint.DialledBrantlow);
   }
-  if (isSipPhone(dialable) && isEmergencyNumber(number)) await awaitSoftphone();
+  const dial = ++dials;
+  if (isSipPhone(dialable) && !(await awaitSoftphone(dial, isEmergencyNumber(number)))) return;
   if (dialable.id !== NO_ZAM && isOwnSoftphone(dialable)) {
     // The softphone can pause, but not wait.
     const transformed = await numberToDial(cleanDialString(number, true).replaceAll(';', ','));
@@ -63,13 +67,21 @@ export async function makeCallWith(
 }
 
 /**
- * The call server would ring the user's own phone first, and doesn't know where they are. Mostly a lost socket is
- * replaced at once.
+ * Mostly a lost socket is replaced at once. Without it the call server would first ring the user's own phone: this
+ * one, which can't ring yet. Nor does the server know where the user is. Answers whether the call is still wanted: who
+ * dials again meanwhile wants the last call only, and help in any case.
  */
-async function awaitSoftphone(): Promise<void> {
+async function awaitSoftphone(dial: number, isForHelp: boolean): Promise<boolean> {
   const returning: readonly number[] = [PSP.PSP_Offline, PSP.PSP_RegistrationLost, PSP.PSP_RegisteringSlot];
-  const end = performance.now() + RETURN_TIME;
-  while (returning.includes(PSP.getStackState()) && performance.now() < end) await pause(20);
+  const isReturning = () => returning.includes(PSP.getStackState());
+  const isWanted = () => isForHelp || dial === dials;
+  if (!isReturning()) return true;
+  const time = isForHelp ? RETURN_TIME_FOR_HELP : RETURN_TIME;
+  const dismiss = DialogUtils.extendedDismissToast(Locale.S.PSPDialing, null, time);
+  const end = performance.now() + time;
+  while (isReturning() && isWanted() && performance.now() < end) await pause(20);
+  dismiss();
+  return isWanted();
 }
 
 export function cancelCtiDialingToast(): void {
