@@ -13,7 +13,7 @@ import { loadMissingCallerLines } from '../../server/user/phones/caller-lines.ts
 import { syncDue, syncNotified } from '../resume-sync.ts';
 import { run } from './run.ts';
 import { recover } from './sign-in-recovery.ts';
-import { isLateStartDue, isLateStartFinished, lateStart } from './start.ts';
+import { getLateStartEnd, isLateStartDue, lateStart } from './start.ts';
 import { PSP } from '../../softphone/index.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
@@ -40,11 +40,6 @@ function onConnected(code?: string): void {
   LOG.d('comms', 'Web socket status message - Success');
   // The server reports the desk phones' calls afresh.
   run('calls', () => CALLS.clearCtiCalls());
-  if (isLateStartFinished()) {
-    // Nothing else tells of a call that began and ended without a session, or whose entry could not be fetched.
-    run('missed calls', () => CALL_LOGS.fetchCallLogs(CALL_LOGS.MISSED));
-    run('sync', code === 'detached' ? syncNotified : syncDue);
-  }
   run('phone events', () => WSP.registerPhoneEvents());
   run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));
@@ -52,10 +47,17 @@ function onConnected(code?: string): void {
   run('caller lines', loadMissingCallerLines);
   // Given up during the outage, it would wait for the user.
   if (CONTACTS.contactsSyncFailed) run('directory', () => CONTACTS.startSync());
-  if (!isUpdatePending && !isLateStartDue()) return;
-  LOG.d('model', 'Handle pendingModelUpdate after hibernate / sleep');
-  isUpdatePending = false;
-  run('late start', () => lateStart());
+  if (isUpdatePending || isLateStartDue()) {
+    LOG.d('model', 'Handle pendingModelUpdate after hibernate / sleep');
+    isUpdatePending = false;
+    run('late start', () => lateStart());
+  }
+  const lateStartEnd = getLateStartEnd();
+  if (!lateStartEnd) return;
+  // Nothing else tells of a call that began and ended without a session, or whose entry could not be fetched.
+  run('missed calls', () => CALL_LOGS.fetchCallLogs(CALL_LOGS.MISSED));
+  // What a late start has asked for before this login may have changed unnoticed.
+  void lateStartEnd.then(() => run('sync', code === 'detached' ? syncNotified : syncDue));
 }
 
 /** A meeting lives on the session, and so does the call that belongs to it. */

@@ -118,19 +118,26 @@ test.each([
 });
 
 test.each([
-  ['detached', true],
-  ['attached', false],
-])('what the server only notifies of is asked for after a login as %s: %s', async (code, expected) => {
-  const { handleWSPStatus } = await import('./session-status.ts');
-  await MODEL.lateStart();
-  asked = [];
-  const fetchCallLogs = () => asked.push('missed calls');
-  await playModels({ CALL_LOGS: { fetchCallLogs }, USER: { getAccountInfo: async () => ({}) } });
-  handleWSPStatus(1, code);
-  expect(asked).toContain('missed calls');
-  const isAsked = (name: string) => asked.includes(`${name}.startSync`);
-  await expect.poll(() => ['GROUPS', 'VOICEMAIL'].map(isAsked)).toEqual([expected, expected]);
-});
+  ['attached', 'after a late start', false],
+  ['detached', 'after a late start', true],
+  ['detached', 'during a late start', true],
+  ['detached', 'after a late start that failed', true],
+])(
+  'what the server only notifies of is asked for after a login as %s %s: %s',
+  async (code, when, expected) => {
+    const { handleWSPStatus } = await import('./session-status.ts');
+    if (when.endsWith('failed')) broken = 'SCHEDULES.startSync';
+    const lateStart = MODEL.lateStart();
+    if (!when.startsWith('during')) await lateStart;
+    asked = [];
+    const fetchCallLogs = () => asked.push('missed calls');
+    await playModels({ CALL_LOGS: { fetchCallLogs }, USER: { getAccountInfo: async () => ({}) } });
+    handleWSPStatus(1, code);
+    expect(asked).toContain('missed calls');
+    const isAsked = (name: string) => asked.includes(`${name}.startSync`);
+    await expect.poll(() => ['GROUPS', 'VOICEMAIL'].map(isAsked)).toEqual([expected, expected]);
+  },
+);
 
 test('a model that never answers ends the start all the same', async () => {
   await playModels({ DIALER: { startSync: () => new Promise(() => {}) } });

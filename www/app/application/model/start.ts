@@ -32,6 +32,8 @@ import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
 const RECOVERY = 60_000;
 
 let started = false;
+/** Settles with the newest late start, however that went. */
+let lateStartEnd: Promise<void> | undefined;
 let lateStartFinished = false;
 let lateStartMissed = false;
 /** In a row. */
@@ -46,6 +48,11 @@ export function isStarted(): boolean {
 /** Every model has heard from the server. */
 export function isLateStartFinished(): boolean {
   return lateStartFinished;
+}
+
+/** The end of the late start that has begun last. None before the first, nor for a guest. */
+export function getLateStartEnd(): Promise<void> | undefined {
+  return lateStartEnd;
 }
 
 /** The server could not be reached for the last late start: it is due with the next link, or soon where that held. */
@@ -133,7 +140,13 @@ async function startLocally(clean: boolean): Promise<void> {
 }
 
 /** Asks the server what has changed, for every model. The user is at work meanwhile: a failure is only logged. */
-export async function lateStart(clean = false): Promise<void> {
+export function lateStart(clean = false): Promise<void> {
+  const end = startLate(clean);
+  if (!USER.isGuestUser()) lateStartEnd = end;
+  return end;
+}
+
+async function startLate(clean: boolean): Promise<void> {
   LOG.i('model', 'MODEL.lateStart');
   lateStartMissed = false;
   const isGuest = USER.isGuestUser();
