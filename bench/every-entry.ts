@@ -50,8 +50,7 @@ const EXITS = [en.S.Logout, en.S.LogoutText, en.S.FactoryReset, en.S.QuitApp];
 async function comeBack({ page, ann }: Desk): Promise<void> {
   const isUp = () => page.evaluate(IS_UP);
   const password = page.getByLabel('Password', { exact: true });
-  if (await page.evaluate('build.browser'))
-    await comesTrue(async () => (await isUp()) || password.isVisible());
+  if (values.record === 'browser') await comesTrue(async () => (await isUp()) || password.isVisible());
   if (await password.isVisible()) {
     await password.fill(ann.password);
     await password.press('Enter');
