@@ -112,14 +112,12 @@ describe('in a browser', () => {
   });
 
   test.each([
-    ['PSP_Offline', 500, ['911'], ['softphone 911']],
-    ['PSP_RegistrationLost', 500, ['911'], ['softphone 911']],
-    ['PSP_Offline', 3000, ['911'], ['dial 82001 911']],
-    ['PSP_Offline', 3000, ['2002'], ['softphone 2002']],
-    ['PSP_Offline', 9000, ['2002'], ['dial 82001 2002']],
-    ['PSP_Offline', 500, ['2002', '2005'], ['softphone 2005']],
-    ['PSP_Offline', 500, ['2002', '911'], ['softphone 911']],
-  ] as const)('a softphone is %s for %i ms, and %j leave as %j', async (state, time, numbers, requests) => {
+    ['PSP_Offline', 3000, ['2002'], 'softphone 2002'],
+    ['PSP_RegistrationLost', 3000, ['911'], 'softphone 911'],
+    ['PSP_Offline', 9000, ['911'], 'dial 82001 911'],
+    ['PSP_Offline', 500, ['2002', '2005'], 'softphone 2005'],
+    ['PSP_Offline', 500, ['2002', '911', '112', '2005'], 'softphone 112'],
+  ] as const)('%s for %i ms, of %j only "%s" leaves', async (state, time, numbers, request) => {
     const { PSP } = stage;
     const { isPSPReady, getStackState } = PSP;
     const isBack = () => Date.now() >= now + time;
@@ -128,7 +126,7 @@ describe('in a browser', () => {
     stage.app.settings.callUsing = softphone.id;
     await dial(...numbers);
     await vi.advanceTimersByTimeAsync(5100);
-    expect(stage.requests).toEqual(requests);
+    expect(stage.requests).toEqual([request]);
     Object.assign(PSP, { isPSPReady, getStackState });
   });
 

@@ -28,12 +28,11 @@ const OFFICE = 'accounts.name_of_account.zam';
 /** Between the office's number and an extension, unless the administrator says otherwise. */
 const USUAL_PAUSES = 2;
 
-/** So long a call waits for the softphone's next socket, in ms: the time of two tries, and for help of one. */
+/** So long a call waits for the softphone's next socket, in ms: the time of two tries. */
 const RETURN_TIME = 5000;
-const RETURN_TIME_FOR_HELP = 1000;
 
-/** How many calls were placed. */
-let dials = 0;
+/** The call that waits for the softphone. */
+let waiting: { isForHelp: boolean } | undefined;
 let dismissDialling: (() => void) | undefined;
 
 /** Places the call on the road that the phone takes: its own dialler, the softphone, through the office, or the server. */
@@ -51,8 +50,13 @@ export async function makeCallWith(
     DialogUtils.autoDismissToast(Locale.S.BrantlowWait);
     kivo.logCheckpoint(alt.checkpoint.DialledBrantlow);
   }
-  const dial = ++dials;
-  if (isSipPhone(dialable) && !(await awaitSoftphone(dial, isEmergencyNumber(number)))) return;
+  // Who dials again meanwhile wants the last call only, but help in any case.
+  const call = { isForHelp: isEmergencyNumber(number) };
+  if (waiting?.isForHelp && !call.isForHelp) return;
+  waiting = call;
+  if (isSipPhone(dialable)) await awaitSoftphone(() => waiting === call);
+  if (waiting !== call) return;
+  waiting = undefined;
   if (dialable.id !== NO_ZAM && isOwnSoftphone(dialable)) {
     // The softphone can pause, but not wait.
     const transformed = await numberToDial(cleanDialString(number, true).replaceAll(';', ','));
@@ -67,21 +71,17 @@ export async function makeCallWith(
 }
 
 /**
- * Mostly a lost socket is replaced at once. Without it the call server would first ring the user's own phone: this
- * one, which can't ring yet. Nor does the server know where the user is. Answers whether the call is still wanted: who
- * dials again meanwhile wants the last call only, and help in any case.
+ * Mostly a lost socket is replaced at once. The call server would first ring the user's own phone: this one, which
+ * can't ring yet. Nor does it know where the user is.
  */
-async function awaitSoftphone(dial: number, isForHelp: boolean): Promise<boolean> {
+async function awaitSoftphone(isWanted: () => boolean): Promise<void> {
   const returning: readonly number[] = [PSP.PSP_Offline, PSP.PSP_RegistrationLost, PSP.PSP_RegisteringSlot];
   const isReturning = () => returning.includes(PSP.getStackState());
-  const isWanted = () => isForHelp || dial === dials;
-  if (!isReturning()) return true;
-  const time = isForHelp ? RETURN_TIME_FOR_HELP : RETURN_TIME;
-  const dismiss = DialogUtils.extendedDismissToast(Locale.S.PSPDialing, null, time);
-  const end = performance.now() + time;
+  if (!isReturning()) return;
+  const dismiss = DialogUtils.extendedDismissToast(Locale.S.PSPDialing, null, RETURN_TIME);
+  const end = performance.now() + RETURN_TIME;
   while (isReturning() && isWanted() && performance.now() < end) await pause(20);
   dismiss();
-  return isWanted();
 }
 
 export function cancelCtiDialingToast(): void {
