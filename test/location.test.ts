@@ -115,8 +115,8 @@ test('an emergency call carries the place of the moment at which it leaves, howe
   await notices(page).toContainEqual(expect.stringMatching(/^Emergency call.*not set\.$/));
 });
 
-test('an emergency call leaves without a microphone, and in the middle of a consultation', async () => {
-  const { actions, company: switchboard } = company.servers;
+test('an emergency call leaves without a microphone, in the middle of a consultation, and after a cut', async () => {
+  const { actions, troubles, company: switchboard } = company.servers;
   const page = await openApp(browser);
   await inKey(page).toBe(office);
   const giveNone = `() => Promise.reject(new DOMException('', 'NotFoundError'))`;
@@ -141,6 +141,14 @@ test('an emergency call leaves without a microphone, and in the middle of a cons
   await page.evaluate(`void PHONE_UI.makePhoneCall('112')`);
   await expect.poll(() => report().calls.slice(before)).toEqual([office]);
   await hangUp(page);
+
+  // The user learns that this one got nowhere. The next waits for the softphone's new socket.
+  troubles.make({ at: 'sip INVITE', cut: true, times: 1 });
+  await page.evaluate(`void PHONE_UI.makePhoneCall('911')`);
+  await press(page.getByRole('alertdialog').filter({ hasText: 'Call failed' }).getByRole('button'));
+  actions.cutSoftphones({ person: 'ann' });
+  await expect.poll(() => page.evaluate('PSP.isPSPReady()')).toBe(false);
+  expect(await dial(page, '112')).toBe(office);
 });
 
 test('an update is offered, a stopped helper is noticed, and no location outlives a run or the service', async () => {

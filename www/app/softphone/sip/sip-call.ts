@@ -534,7 +534,9 @@ export class SipCall {
       return this.end(refusals[code] ?? 'Failed');
     }
     const isUsual = ([BYE, CANCELED, NO_ANSWER, EXPIRES, DIALOG_ERROR] as string[]).includes(cause);
-    this.end(isUsual ? 'Disconnected' : 'Failed');
+    // The library itself cancels a call whose socket is lost, or whose request nobody answers.
+    const isGivenUp = cause === CANCELED && originator === 'local';
+    this.end(isUsual && !isGivenUp ? 'Disconnected' : 'Failed');
   }
 
   /** Tells the call's last state, once. The phone still knows the call while it is told. */
