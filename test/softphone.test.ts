@@ -145,4 +145,20 @@ test('a call outlives a lost socket, and is held and ended as ever', threeCalls,
   await comeBack();
   await ann.gone();
   expect(await ann.page.getByRole('alertdialog').count()).toBe(0);
+
+  // What she does in between goes out over the next socket.
+  const doWithoutSocket = async (deed: string) => {
+    const done = ann.page.evaluate(`(async () => {
+      while (PSP.isPSPReady()) await new Promise((resolve) => setTimeout(resolve));
+      ${deed};
+    })()`);
+    actions.cutSoftphones({ person: 'ann' });
+    await done;
+  };
+  await doWithoutSocket(`PHONE_UI.makePhoneCall('2002')`);
+  await bob.answer();
+  await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  await doWithoutSocket(`Object.values(PSP.allCalls)[0].blindTransfer('2004')`);
+  await bob.screen.getByText('Dev Patel').first().waitFor();
+  await ann.gone();
 });

@@ -27,6 +27,8 @@ export interface Line {
   /** What calls that ended without a socket have yet to tell their other sides. */
   readonly farewells: (() => void)[];
   isConnected(): boolean;
+  /** The socket was lost, or the call server doesn't know the next one yet. */
+  isReturning(): boolean;
   invite(address: string, options: LibraryOptions): RTCSession;
   /** Adds the headers of a call that this phone places. */
   addHeaders(session: RTCSession, options: CallOptions): void;
@@ -41,6 +43,8 @@ let lastId = 0;
 /** The pause between two looks whether the sound is there, and how long a new call waits for others to be held, in ms. */
 const NEXT_LOOK = 50;
 const LONGEST_HOLD = 2000;
+/** How long a new call or a transfer waits for the phone's next socket, in ms. */
+const LONGEST_RETURN = 5000;
 
 const refusals: Partial<Record<number, EndName>> = {
   486: 'Busy',
@@ -70,6 +74,8 @@ export class SipCall {
   private successor: RTCSession | undefined;
   private voice: MediaStream | undefined;
   private isEstablished = false;
+  /** The other side doesn't know yet that its answer has come, and would hang up after a while. */
+  private isAckLost = false;
   private isAnswering = false;
   /** The user is being asked whether to call whom the other side refers to. */
   private isReferred = false;
@@ -113,6 +119,7 @@ export class SipCall {
     this.tell('Connecting');
     try {
       const voice = await this.takeVoice(onUnheard);
+      await this.awaitSocket();
       if (voice) this.follow(invite(voice));
     } catch (error) {
       if (this.isOver) return;
@@ -157,14 +164,20 @@ export class SipCall {
     this.end('Failed');
   }
 
-  /** The voice takes another road: a call that stands goes on. Nobody can answer any other. */
+  /** The voice takes another road: a call that stands goes on. Nobody can answer one that rings. */
   loseSocket(): void {
-    if (!this.isEstablished) return this.fail();
-    this.hold.loseSocket();
+    const { session } = this;
+    // The answer to a call that was placed here takes a moment to be read.
+    const isAnswered = session?.direction === 'outgoing' && session.isEstablished();
+    if (this.isEstablished || isAnswered) this.hold.loseSocket();
+    else if (session) this.fail();
   }
 
   /** Tells the other side where this phone is now, and whether it holds. */
   renewSocket(): void {
+    const library = this.session as unknown as { sendRequest(method: string): void };
+    if (this.isAckLost) library.sendRequest(JsSIP.C.ACK);
+    this.isAckLost = false;
     if (this.hold.renewSocket()) void this.setHeld(this.hold.isWanted);
   }
 
@@ -308,6 +321,15 @@ export class SipCall {
     return undefined;
   }
 
+  /** Rejects when the next one doesn't come soon, or the call ends first. */
+  private async awaitSocket(): Promise<void> {
+    const end = performance.now() + LONGEST_RETURN;
+    while (this.line.isReturning()) {
+      if (performance.now() > end) throw new Error('The phone has no connection');
+      await pause(NEXT_LOOK, this.life.signal);
+    }
+  }
+
   /** One call has the sound, or the two of a mix. */
   private holdOthers(): Promise<unknown> {
     return Promise.all(this.others().map((call) => call.setHeld(true)));
@@ -331,7 +353,8 @@ export class SipCall {
     return Promise.resolve();
   }
 
-  private refer(address: string, replaces?: RTCSession): Promise<void> {
+  private async refer(address: string, replaces?: RTCSession): Promise<void> {
+    if (this.isEstablished) await this.awaitSocket();
     return new Promise((resolve, reject) => {
       const refused = () => reject(new Error('The call server has refused'));
       if (!this.isEstablished || this.isOver) return reject(new Error('The call is not connected'));
@@ -348,7 +371,10 @@ export class SipCall {
       this.prepareMedia(session);
     });
     session.on('progress', ({ response }: OutgoingEvent) => response && this.onProgress(response));
-    session.on('accepted', ({ response }: OutgoingEvent) => response && this.readIdentity(response));
+    session.on('accepted', ({ response }: OutgoingEvent) => {
+      this.hold.outliveSocket(session);
+      if (response) this.readIdentity(response);
+    });
     session.on('confirmed', () => this.onConfirmed());
     this.carry(session);
   }
@@ -492,7 +518,7 @@ export class SipCall {
 
   private onConfirmed(): void {
     this.isEstablished = true;
-    this.hold.outliveSocket(this.session!);
+    this.isAckLost = !this.line.isConnected();
     const timer = setInterval(() => void this.report(), this.line.config.mediaStatsInterval);
     this.life.signal.addEventListener('abort', () => clearInterval(timer));
     void this.setHeld(this.hold.isWanted);
@@ -555,7 +581,7 @@ export class SipCall {
 
   private leave(session: RTCSession, farewell?: Parameters<RTCSession['terminate']>[0]): void {
     const terminate = () => session.isEnded() || session.terminate(farewell);
-    if (!this.isEstablished || this.line.isConnected()) return void terminate();
+    if (!session.isEstablished() || this.line.isConnected()) return void terminate();
     session.connection.close();
     this.line.farewells.push(terminate);
   }

@@ -25,6 +25,7 @@ export class SoftPhone {
   private location: LocationData = { locationRefs: [], geolocationRouting: false };
   private running: { agent: UA; line: Line; socket: SteadySocket; registration: Registration } | undefined;
   private isStopped = false;
+  private isRegistering = false;
   private microphoneChange: Promise<unknown> = Promise.resolve();
 
   getVersion(): Promise<string> {
@@ -114,7 +115,7 @@ export class SoftPhone {
 
   /** Rejects when the call can't be placed, with `NoMicrophone` where that is why. */
   async makeCall(to: { remote: string; displayName: string }, options: CallOptions = {}): Promise<SipCall> {
-    if (!this.running?.agent.isConnected() || this.isStopped) throw new Error('The phone has no connection');
+    if (!this.running || this.isStopped) throw new Error('The phone is off');
     const { line } = this.running;
     const address = line.addressOf(to.remote);
     const call = new SipCall(line);
@@ -137,6 +138,7 @@ export class SoftPhone {
       farewells: [],
       isMuted: false,
       isConnected: () => agent.isConnected(),
+      isReturning: () => !agent.isConnected() || this.isRegistering,
       invite: (address, options) => agent.call(address, options),
       addHeaders: (session, options) =>
         lateHeaders.add(session, () => {
@@ -206,6 +208,7 @@ export class SoftPhone {
   }
 
   private tellRegistration(name: RegistrationName, reason?: string): void {
+    this.isRegistering = name === 'Registering';
     this.log(`registration: ${name}`);
     const why = reason ? { reason: { name: reason } } : {};
     this.listeners.registrationStateChanged?.({ state: { name }, ...why });

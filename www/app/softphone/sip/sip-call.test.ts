@@ -1,0 +1,52 @@
+import type { RTCSession } from 'jssip/lib/RTCSession.js';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SipCall, type Line } from './sip-call.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A call to Dev over a socket that is lost for so many ms. */
+function dial(away: number, isAnswered = () => false) {
+  const start = performance.now();
+  const told: string[] = [];
+  const session = {
+    direction: 'outgoing',
+    on() {},
+    isEnded: () => false,
+    isEstablished: isAnswered,
+    terminate() {},
+  };
+  const invite = vi.fn(() => session as unknown as RTCSession);
+  const call = new SipCall({
+    calls: new Map(),
+    microphone: { open: async () => ({ getTracks: () => [] }) },
+    listeners: { callStateChanged: ({ state }: { state: { name: string } }) => void told.push(state.name) },
+    isReturning: () => performance.now() - start < away,
+    onEnded() {},
+  } as unknown as Line);
+  const outcome = call.dial('2004', 'Dev', invite).catch((error: Error) => error.message);
+  return { call, invite, told, outcome };
+}
+
+test.each([
+  ['is back soon', 2000, undefined, ['Connecting']],
+  ['stays away', Infinity, 'The phone has no connection', ['Connecting', 'Disconnected']],
+])('a call is placed without a socket, which %s', async (_, away, failure, states) => {
+  const { call, invite, told, outcome } = dial(away);
+  await vi.advanceTimersByTimeAsync(1000);
+  // The loss may be told late.
+  call.loseSocket();
+  expect(invite).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(6000);
+  expect([await outcome, invite.mock.calls.length, told]).toEqual([failure, failure ? 0 : 1, states]);
+});
+
+test.each([
+  ['still rings', false, ['Connecting', 'Failed']],
+  ['has just been answered', true, ['Connecting']],
+])('a call loses its socket while it %s', async (_, isAnswered, states) => {
+  const { call, told, outcome } = dial(0, () => isAnswered);
+  await outcome;
+  call.loseSocket();
+  expect(told).toEqual(states);
+});
