@@ -204,6 +204,6 @@ export class ListTab {
     this.waitsForCard = false;
     if (!row) return send('clearPageStack');
     // Who is still typing goes on doing so.
-    row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), keepSearchAllOpen: !event });
+    row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), keepSearchAllOpen: !event, autoOpen: !event });
   }
 }

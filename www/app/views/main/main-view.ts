@@ -29,7 +29,7 @@ import { takesMeetingApp } from './meeting-app.ts';
 import { messageHandlers } from './messages.ts';
 import { NativeLayers } from './native/native-layers.ts';
 import { PageHost, tellPageShown, type Closing } from './pages/page-host.ts';
-import { recordOf, type SubPageRequest } from './pages/page-stack.ts';
+import { fillsPlace, recordOf, type SubPageRequest } from './pages/page-stack.ts';
 import { titleOf } from './pages/pages.ts';
 import { startRingCentralApp } from './ringcentral.ts';
 import { guardText } from './text-input.ts';
@@ -249,16 +249,16 @@ export class MainView extends PageHost {
   }
 
   protected override takes(request: SubPageRequest): boolean {
-    return !(recordOf(request).type ?? request.type) && !this.pageRoot;
+    return !(recordOf(request).type ?? request.type) && (fillsPlace(request) || !this.pageRoot);
   }
 
   protected override offersClearing(viewName: string): boolean {
     return this.currentPage === 'shortcuts' && viewName !== 'shortcuts';
   }
 
-  protected override makeWay({ options, autoOpen }: SubPageRequest = {}): void {
-    if (autoOpen || options?.autoOpen || options?.keepSearchAllOpen || METRICS.isSplitScreenWithCall())
-      return;
+  protected override makeWay(request: SubPageRequest = {}): void {
+    const { options } = request;
+    if (fillsPlace(request) || options?.keepSearchAllOpen || METRICS.isSplitScreenWithCall()) return;
     CALL_UI.showView(CALL_UI.CALL_VIEW.MAIN);
     if (MEET_MODEL.isActiveMeet()) kivo.app.meetView?.toggleMinimise(true, options?.keepKeyboardOpen);
   }

@@ -91,7 +91,11 @@ export class ConversationList extends RowList<ConversationContent> {
           return kivo.app.pages.topView?.()?.subView.sendMessage({ name: 'chosenAgain' });
         kivo.logCheckpoint(alt.checkpoint.ChatStartContinue);
         // Who is still typing a search goes on doing so.
-        row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), keepSearchAllOpen: !byUser });
+        row.onSelect({
+          flushSubPageStack: METRICS.isSplitScreen(),
+          keepSearchAllOpen: !byUser,
+          autoOpen: !byUser,
+        });
       },
     });
     this.source = source;

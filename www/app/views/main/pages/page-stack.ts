@@ -33,6 +33,10 @@ export interface SubPageWishes {
 /** Asks for a sub-page. Its record stands in `msg`; a host's may be the message itself. */
 export interface SubPageRequest extends PageRequest, SubPageWishes {}
 
+/** It fills an empty place beside the app's page, and nobody has asked for it. A dialog has no such place. */
+export const fillsPlace = ({ autoOpen, options }: SubPageRequest): boolean =>
+  Boolean(autoOpen || options?.autoOpen);
+
 /** What its page is made with. */
 export const recordOf = (request: SubPageRequest): PageRecord => request.msg ?? request;
 

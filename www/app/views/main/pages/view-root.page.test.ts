@@ -78,7 +78,9 @@ test('a screen’s dialog takes its pages alone, and gives the way back to the a
   dialog.addView({ pageName: 'probe' as 'notifications' }, main.pageStack[0]!.subView);
   await moments(2);
   push('in the dialog', atOnce);
-  expect([titles(main), titles(root())]).toEqual([['below'], ['in the dialog']]);
+  // A call that ends behind the dialog makes room there, which the app's page fills.
+  push('beside the list', { ...atOnce, autoOpen: true });
+  expect([titles(main), titles(root())]).toEqual([['below', 'beside the list'], ['in the dialog']]);
   const onTop = () => [main, root()].map((host) => kivo.app.isTopView(host.pageStack[0]!.subView));
   expect(onTop()).toEqual([false, true]);
   const setBackAction = vi.spyOn(main, 'setBackAction');

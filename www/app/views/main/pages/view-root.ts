@@ -13,6 +13,7 @@ import { leaveByEscape } from './back.ts';
 import type { PageRequest } from '../main-view.ts';
 import { hasMeetingApp, openMeetingApp } from '../meeting-app.ts';
 import { PageHost, tellPageShown, type HostRecord } from './page-host.ts';
+import { fillsPlace, type SubPageRequest } from './page-stack.ts';
 
 /** Hosts a page and its sub-pages in a dialog, as the main view does in the window. */
 export class ViewRoot extends PageHost {
@@ -66,8 +67,8 @@ export class ViewRoot extends PageHost {
   }
 
   /** While the dialog is in front, what is opened belongs to it. */
-  protected override takes(): boolean {
-    return !this.isAside;
+  protected override takes(request: SubPageRequest): boolean {
+    return !this.isAside && !fillsPlace(request);
   }
   protected override offersClearing(): boolean {
     return true;

@@ -71,7 +71,7 @@ export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): v
   const open = (screen?: string) => {
     const links = rows().filter(isOpenLink);
     const link = links.find((each) => each.kind === 'view' && each.leadsTo.view === screen) ?? links[0];
-    if (link) follow(link, list.elementOf(link), true);
+    if (link) follow(link, list.elementOf(link), isInApp(view));
   };
   const fillEmptyPane = () => !title && hasEmptyPane(view) && open();
 
@@ -95,10 +95,11 @@ export function showSubPage(from: View, page: Page, more: SubPageWishes): void {
 }
 
 function hasEmptyPane(view: View): boolean {
-  return (
-    METRICS.isSplitScreen() && view.getContainerView().name === 'main' && !kivo.app.pages.subPageCount?.()
-  );
+  return METRICS.isSplitScreen() && isInApp(view) && !kivo.app.pages.subPageCount?.();
 }
+
+/** They may have a window of their own. */
+const isInApp = (view: View): boolean => view.getContainerView().name === 'main';
 
 const isOpenLink = (row: Row): row is Link =>
   (row.kind === 'subPage' || row.kind === 'view') && !row.disabled;
