@@ -2,6 +2,7 @@ import { post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { codes } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -40,12 +41,16 @@ export async function getAdhocMeets(refresh = false): Promise<MeetRecord[]> {
   for (const { meetId } of listOf(state).filter(isExpired)) drop(state, meetId);
   if (state.isListed && !refresh) return listOf(state);
 
-  for (const meetId of await takeList(state, DAVAVASERVICE.getAdhocMeets)) drop(state, meetId);
-  state.isListed = true;
+  await (state.listing = list());
   if (state.active && state.meets.get(state.active.meetId) !== state.active) await clearActive(state.active);
   await Promise.all(listOf(state).map(poll));
   announce({ type: kinds.ADHOC_MEETS_REFRESHED });
   return listOf(state);
+}
+
+async function list(): Promise<void> {
+  for (const meetId of await takeList(state, DAVAVASERVICE.getAdhocMeets)) drop(state, meetId);
+  state.isListed = true;
 }
 
 /** The stored entry and the meeting screen may belong to a channel's meet. */
@@ -57,7 +62,9 @@ async function clearActive(meet: MeetRecord): Promise<void> {
   if ((await storedMeetId()) === meet.meetId) clearStored();
 }
 
+/** News may overtake the first list, which doesn't hold it. */
 export async function getMeetDetails(meetId: MeetId, force = false): Promise<MeetRecord> {
+  if (!state.isListed) await state.listing?.catch(nullFunc);
   if (!state.isListed) throw new Error('The conferences have not been listed yet');
   return detailsOf(state, String(meetId), force);
 }

@@ -25,7 +25,7 @@ import { isAwaited, knownMeet, meetState as state } from '../meets/state.ts';
 import { storedMeetId } from '../meets/stored.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, isMeetActiveMeet, onMeetJoined } from './active.ts';
-import { checkGone, getMeetDetails, getMeets, onMeetStarted, poll } from './list.ts';
+import { checkGone, getMeetDetails, getMeets, onMeetStarted, poll, takesNews } from './list.ts';
 import {
   checkBrowser,
   handToHost,
@@ -140,7 +140,7 @@ export async function addParticipants(id: MeetId, users: readonly Invitee[]): Pr
 }
 
 export async function onMeetInviteReceived(record: unknown): Promise<void> {
-  if (!state.isStarted) return;
+  if (!(await takesNews())) return;
   const meet = await getMeetDetails(idOf(record));
   if (meet.leader === true) return;
   const { meetId, channelName = '' } = meet;

@@ -2,6 +2,7 @@ import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { DAVAVA } from '../channels/index.ts';
 import { noMatch, type ItemQuery } from '../channels/queries.ts';
@@ -25,11 +26,21 @@ export async function onStart(): Promise<void> {
 export async function getMeets(refresh = false): Promise<MeetRecord[]> {
   if (!DAVAVA.isEnabled() || kivo.app.launchedWithoutServer) return [];
   if (!refresh) return listOf(state);
-  for (const meetId of await takeList(state, DAVAVASERVICE.getMeets)) remove(meetId);
-  state.isStarted = true;
+  await (state.listing = list());
   if (state.kind === kinds.ZEB_MEET) await Promise.all(listOf(state).map(poll));
   announce({ type: kinds.MEETS_REFRESHED });
   return listOf(state);
+}
+
+async function list(): Promise<void> {
+  for (const meetId of await takeList(state, DAVAVASERVICE.getMeets)) remove(meetId);
+  state.isStarted = true;
+}
+
+/** Whether news counts. What overtakes the first list waits for it, as that doesn't hold it. */
+export async function takesNews(): Promise<boolean> {
+  if (!state.isStarted) await state.listing?.catch(nullFunc);
+  return state.isStarted;
 }
 
 export function getMeetDetails(meetId: MeetId, force = false): Promise<MeetRecord> {
@@ -55,16 +66,17 @@ export function checkGone(err: unknown, meetId: string): boolean {
 
 export async function onMeetStarted(record: unknown): Promise<void> {
   const meetId = idOf(record);
-  if (!state.isStarted || state.meets.has(meetId)) return;
+  if (!(await takesNews()) || state.meets.has(meetId)) return;
   announce({ type: kinds.NEW_MEET, meet: await getMeetDetails(meetId) });
 }
 
 export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {
   const meetId = idOf(record);
-  if (!state.isStarted || !meetId) return;
+  if (!meetId) return;
+  state.ended.add(meetId);
+  if (!state.isStarted) return;
   if (record.err) autoDismissToast(Locale.S.DavavaMsgMeet404);
   announce({ type: kinds.END_MEET, meet: state.meets.get(meetId) ?? { meetId } });
-  state.ended.add(meetId);
   remove(meetId);
 }
 

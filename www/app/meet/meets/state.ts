@@ -5,6 +5,8 @@ export interface MeetBook {
   readonly meets: Map<string, MeetRecord>;
   /** Those that have ended since the last list: an answer that was under way must not bring one back. */
   readonly ended: Set<string>;
+  /** The last list, which may be under way. */
+  listing: Promise<void> | undefined;
   active: MeetRecord | undefined;
   joining: { meetId: string; answer: Promise<JoinAnswer> } | undefined;
   /** The id of the mark that waits for the call with the meet's voice (`capture.ts`). */
@@ -14,6 +16,7 @@ export interface MeetBook {
 const emptyBook = (): MeetBook => ({
   meets: new Map(),
   ended: new Set(),
+  listing: undefined,
   active: undefined,
   joining: undefined,
   captureId: null,
