@@ -133,6 +133,19 @@ test('a chat that couldn’t start begins once the service is back', async () =>
   await inTime(page, ['Hello']);
 });
 
+test('a chat whose first connection fails has one later, and hears of all that comes then', async () => {
+  const room = newStream();
+  const endCut = company.servers.troubles.make({ at: 'notifications socket', cut: true });
+  const page = await opened('ann', room);
+  const failure = page.getByRole('button', { name: 'Retry' });
+  await failure.waitFor();
+  endCut();
+  const failures = async () => (await page.clock.fastForward(4000), failure.count());
+  await expect.poll(failures, { interval: 1000 }).toBe(0);
+  post(room, 'bob', 'Do you hear me?');
+  await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Do you hear me?']);
+});
+
 test('while the lists lag, a miss is no reason to send again; nor is another member’s copy of the tag one not to', async () => {
   const room = newStream();
   const page = await opened('ann', room);

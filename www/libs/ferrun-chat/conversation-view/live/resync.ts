@@ -50,7 +50,7 @@ function followSocket(view: View): void {
       // The network may have been there all the time, and the service not.
       const isRevived = session.revive();
       // After a loss the newest message proves nothing: the user's own still pass, by their answers.
-      const isNeeded = isRevived || wasLost;
+      const isNeeded = isRevived || wasLost || hub.subscriptionError$.value;
       wasLost = false;
       if (view.id && (isNeeded || (await hasMissedMessages(view)))) view.resync.request();
     });
@@ -73,6 +73,9 @@ export async function resubscribeChatSubscriptions(view: View, { anew = false } 
   const { hub, session } = view.services;
   log.info('chat.component.resubscribeChatSubscriptions()');
   await session.whenSignedIn();
-  await hub.subscribeToSubs(!anew).catch(log.failure('chat.component.resubscribeChatSubscriptions(): Error'));
+  const isRenewal = !anew && !hub.subscriptionError$.value;
+  await hub
+    .subscribeToSubs(isRenewal)
+    .catch(log.failure('chat.component.resubscribeChatSubscriptions(): Error'));
   if (!view.signal.aborted) reloadConversation(view);
 }
