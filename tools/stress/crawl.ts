@@ -209,6 +209,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     if (!outcome) break;
     tell(id, outcome.effects);
     if (!outcome.effects?.length) result.dead.push(id);
+    else if (!outcome.effects.some((effect) => effect.startsWith('says '))) break;
   }
   return result;
 }
