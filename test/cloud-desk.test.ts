@@ -87,6 +87,8 @@ test('an agent sends and rates suggestions, and sees those of one customer at a 
   const release = troubles.make({ at: 'chat GET /conversations/:/tags/:', hold: true });
   await go('Ticket 0');
   await expect.poll(texts).toEqual([]);
+  for (const at of ['tags', 'participants'])
+    troubles.make({ at: `chat GET /conversations/:/${at}/:`, answer: { status: 503, body: '{}' }, times: 1 });
   release();
   for (const { parent } of tickets) {
     await go(parent.record.name!);

@@ -4,7 +4,7 @@ import { messagesOf, type Message } from '../records/message.ts';
 import { Utils } from '../sdk/index.ts';
 import { getAttachmentAsBlob } from '../services/downloads.ts';
 import { services } from '../services/index.ts';
-import { pause } from '../services/retry.ts';
+import { pause, withRetries } from '../services/retry.ts';
 import { entryOf, merged, withDayLines, type SuggestionEntry } from './entries.ts';
 import { postFeedback, putArchived, type CorrectnessLevel } from './gateway.ts';
 import { resultsOf, type Answer } from './results.ts';
@@ -53,10 +53,9 @@ export class Feed {
     try {
       await session.whenSignedIn();
       if (this.signal.aborted) return;
-      const { value } = await hub.chat.getTag({
-        conversationId: this.#parentId,
-        tagId: 'suggestionsConversationId',
-      });
+      const { value } = await this.#read('getTag', () =>
+        hub.chat.getTag({ conversationId: this.#parentId, tagId: 'suggestionsConversationId' }),
+      );
       if (!value || typeof value !== 'string') throw new Error('The tag names no conversation');
       this.#id = value;
       await this.#waitToBeLetIn();
@@ -145,7 +144,8 @@ export class Feed {
     follow(hub.participantsChanged$, this.signal, (member) => {
       isMember ||= member.conversationId === conversationId && member.userId === userId;
     });
-    await hub.chat.getParticipant({ conversationId, participantId: userId }).then(
+    const request = () => hub.chat.getParticipant({ conversationId, participantId: userId });
+    await this.#read('getParticipant', request).then(
       () => (isMember = true),
       (error: unknown) =>
         console.error(
@@ -165,11 +165,18 @@ export class Feed {
     throw new Error('participantCheckRetry exhausted.');
   }
 
+  /** Nothing else would ask again before the agent has gone to another customer and back. */
+  #read<T>(name: string, request: () => Promise<T>): Promise<T> {
+    return withRetries(`[chat-suggestion.component] - ${name}`, request, { signal: this.signal });
+  }
+
   #fetchPage(): Promise<boolean> {
     const where = 'chat-suggestion.component.fetchSuggestionMessages() active';
     console.info(where, 'fetch start', this.#id);
     return this.#attempt('load', `${where} fetch error for conversation ${this.#id} ::`, async () => {
-      const page = await services.hub.chat.getMessages({ conversationId: this.#id, ...this.#cursor.next });
+      const page = await this.#read('getMessages', () =>
+        services.hub.chat.getMessages({ conversationId: this.#id, ...this.#cursor.next }),
+      );
       this.signal.throwIfAborted();
       this.#cursor.advance(Utils.getOdataNext(page));
       this.entries = merged(
