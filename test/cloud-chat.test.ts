@@ -174,7 +174,6 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   const by = { userId: idOf('grace'), accountId: 'a1', role: 'USER' as const };
   for (const name of ['Alpha', 'Beta', 'Gamma']) platform().rooms.stream(name, 'PRIVATE', by);
   act('grace', 'Alpha', 'add', 'farid');
-  act('grace', 'Beta', 'add', 'farid');
   act('kim', 'farid', 'write', 'First');
   const farid = await arrive('farid');
   const { page } = farid;
@@ -187,6 +186,11 @@ test('lists follow live changes, catch up after an outage, and give way to the s
 
   // At home, where nothing is open that would read them.
   await page.getByRole('option', { name: 'First' }).waitFor();
+  // What is read after a change may fail once, and nobody tells of the change again.
+  const failOnce = (at: string) => troubles.make({ at, times: 1, ...refusal });
+  failOnce('chat GET /conversations/:');
+  act('grace', 'Beta', 'add', 'farid');
+  await expect.poll(() => troubles.list()).toEqual([]);
   act('farid', 'kim', 'read');
   act('grace', 'farid', 'write', `Hello @${idOf('farid')}`);
   act('grace', 'Alpha', 'rename', 'Alpha 2');
@@ -195,6 +199,7 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   await expect.poll(() => farid.menuItem.innerText()).toContain('3');
   act('grace', 'farid', 'write', 'Wrong person');
   await page.getByRole('option', { name: 'Wrong person' }).waitFor();
+  failOnce('chat GET /conversations/:');
   act('grace', 'farid', 'delete');
   await expect
     .poll(() => passTime().then(() => page.getByRole('option', { name: 'Hello @' }).count()))
@@ -211,6 +216,8 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   act('farid', 'Alpha 3', 'read');
   act('farid', 'grace', 'hide');
   act('jonas', 'farid', 'write', 'While you were away');
+  // The browser itself asks again once.
+  troubles.make({ at: 'chat GET /conversations', times: 2, cut: true });
   reopen();
   await expect.poll(passTime).toBe('Alpha 3,Gamma*,Jonas Weber*');
 
@@ -274,9 +281,11 @@ test('somebody whom the directory doesn’t know is found by name, in the search
   const mia = { userId: 'mia', accountId: 'a1', role: 'USER' as const };
   people.push({ ...mia, loginId: 'mia', email: 'mia@partner.example', firstName: 'Mia', lastName: 'Moreau' });
   rooms.post(rooms.chatOf([idOf('dev')], mia).room, mia, { body: 'Salut' });
+  company.servers.troubles.make({ at: 'admin GET /users', times: 1, ...refusal });
   const { page } = await arrive('dev');
   const inbox = page.locator('.maindiv main').first();
   await inbox.getByText('Salut').waitFor();
+  await inbox.getByText('Mia Moreau').waitFor();
   const box = page.getByPlaceholder('Search or Dial');
   await box.fill('moreau');
   await page.getByRole('search').getByRole('option', { name: 'Mia Moreau' }).waitFor();

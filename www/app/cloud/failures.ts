@@ -1,6 +1,8 @@
 import { LOG } from '../core/log.ts';
+import { pause } from '../core/utils/waiting.ts';
 import { isServerError } from '../server/errors.ts';
 import { TAG } from './constants.ts';
+import { cloud } from './state.ts';
 
 /** The status of a refusal by the platform or by the company's server; 0 when no answer came. */
 export function statusOf(failure: unknown): number {
@@ -55,5 +57,24 @@ export class Backoff {
 
   reset(): void {
     this.base = FIRST_DELAY;
+  }
+}
+
+/** For `outlasting`, where a page or a notice may wait for the answer: about ten seconds. */
+export const FEW_RETRIES = 3;
+
+/** For what nobody would ask again: repeats it until an outage ends, or has lasted for a minute. */
+export async function outlasting<Answer>(
+  request: () => Promise<Answer>,
+  mostRetries = Infinity,
+): Promise<Answer> {
+  const backoff = new Backoff();
+  for (let retries = 0; ; retries++) {
+    try {
+      return await request();
+    } catch (failure) {
+      if (!isOutage(failure) || backoff.isSpent || retries === mostRetries) throw failure;
+    }
+    await pause(backoff.next(), cloud.run.signal);
   }
 }

@@ -3,7 +3,7 @@ import type { CloudUser } from '../../libs/ferrun-sdk.bundle/admin/records.ts';
 import type { Ferrun as Sdk } from '../../libs/ferrun-sdk.bundle/host.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { itemsOf } from './conversations/records.ts';
-import { logFailure, statusOf } from './failures.ts';
+import { FEW_RETRIES, logFailure, outlasting, statusOf } from './failures.ts';
 import { cloudSdk } from './sdk.ts';
 import { isOffline } from './state.ts';
 
@@ -86,7 +86,9 @@ async function sendBatch(): Promise<void> {
     itemsOf(answer).forEach(remember);
   };
   try {
-    await Promise.all(chunk(ids, IDS_IN_A_REQUEST).map(ask));
+    await Promise.all(
+      chunk(ids, IDS_IN_A_REQUEST).map((some) => outlasting(() => ask(some), FEW_RETRIES)),
+    );
   } finally {
     for (const id of ids) batches.delete(id);
   }
@@ -101,10 +103,8 @@ export async function lookUpOther(id: string): Promise<void> {
 
 async function fetchOther(id: string): Promise<void> {
   try {
-    const answer = await admin().getEntities({
-      items: encodeURIComponent(id),
-      itemKeys: 'contactId, clientId',
-    });
+    const query = { items: encodeURIComponent(id), itemKeys: 'contactId, clientId' };
+    const answer = await outlasting(() => admin().getEntities(query), FEW_RETRIES);
     const name = itemsOf(answer).find(({ entityId }) => entityId === id)?.name;
     if (name) otherNames.set(id, name);
   } catch (failure) {

@@ -6,7 +6,7 @@ import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import type { Wish } from '../channel/notification-service.ts';
 import { constants, TAG } from '../constants.ts';
-import { logFailure } from '../failures.ts';
+import { logFailure, outlasting } from '../failures.ts';
 import { broadcast, cloud, ownId, updateBadge } from '../state.ts';
 import { deservesAutoReply } from './decisions.ts';
 import { sendMessage } from './messages.ts';
@@ -69,7 +69,7 @@ async function participantChanged(participant: any): Promise<void> {
   }
   const hasJoined = !conversation && isStreamByConvId(conversationId) && createdOn === modifiedOn;
   // A list that is on its way may be older than this.
-  conversation ??= await tables.getConversation(conversationId);
+  conversation ??= await outlasting(() => tables.getConversation(conversationId));
   if (!conversation) return;
   conversation.participantChangedHandler(participant);
   tables.keep(conversation);
@@ -93,7 +93,8 @@ async function messageChanged(content: unknown): Promise<void> {
     `Message changed message received for conversationId ${conversationId}: ${messageId} by ${createdBy} on ${createdOn}`,
   );
   if (!conversationId) return;
-  const conversation = tables.cached(conversationId) ?? (await tables.getConversation(conversationId));
+  const conversation =
+    tables.cached(conversationId) ?? (await outlasting(() => tables.getConversation(conversationId)));
   if (!conversation) return;
   const isNew = conversation.messageChangeHandler(message);
   tables.keep(conversation);
@@ -111,7 +112,7 @@ async function messageDeleted({ subject }: Publication): Promise<void> {
   LOG.d(TAG, `The last message of ${conversation.id} was deleted: ${messageId}`);
   await pause(DELETION_LAG);
   if (!isLast()) return;
-  const record = readConversation(await tables.fetchConversation(conversation.id));
+  const record = readConversation(await outlasting(() => tables.fetchConversation(conversation.id)));
   if (!record || !isLast()) return;
   conversation.replaceLastMessage(record._embedded.messages._embedded.items[0]);
   tellOfDeletion(conversation);

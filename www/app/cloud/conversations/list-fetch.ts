@@ -67,7 +67,10 @@ class List<Item> {
   /** In the log, "GUC" is this request: `getUserConversations`. */
   async fetch(isRetry: boolean, onlyNewest = false): Promise<void> {
     if (!onlyNewest) this.isWhole = false;
-    if (isOffline() || !retryWindow.allows(performance.now())) return LOG.d(TAG, 'GUC skipped');
+    const isResting = !isOffline() && !retryWindow.allows(performance.now());
+    // It may have been the other list that failed.
+    if (isResting && !retryWindow.isStopped && !this.retry.waiting()) this.retryLater();
+    if (isOffline() || isResting) return LOG.d(TAG, 'GUC skipped');
     this.retry.cancel();
     cloud.notificationService?.refreshExpiredWebSocketSubscriptions();
     const { ofStreams } = this;
@@ -94,7 +97,11 @@ class List<Item> {
     if (isRetryable(failure)) retryWindow.noteFailure(performance.now(), isRetry);
     if (isRetry) askToWait.delay(TOAST_DELAY);
     else if (retryWindow.isStopped) tellSyncIssue();
-    else if (isOutage(failure)) this.retry.delay(1000 + generateBackoffRandValues(2000, 20_000));
+    else if (isOutage(failure)) this.retryLater();
+  }
+
+  private retryLater(): void {
+    this.retry.delay(1000 + generateBackoffRandValues(2000, 20_000));
   }
 
   /** Fetches those that have messages since then, or since an earlier time that was never caught up with. */
@@ -112,7 +119,7 @@ class List<Item> {
       if (this.catchUpBackoff.isSpent) {
         this.catchUpBackoff.reset();
         showToast(Locale.S.FerrunProblemCommunicatingWithChat, Locale.S.ChatError);
-      } else if (isRetryable(failure)) {
+      } else if (isOutage(failure)) {
         await pause(this.catchUpBackoff.next(), signal).then(() => this.catchUp(since), nullFunc);
       }
       return;

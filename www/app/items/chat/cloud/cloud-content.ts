@@ -9,7 +9,7 @@ import {
   type CloudMessage,
   type ConversationRecord,
 } from '../../../cloud/conversations/records.ts';
-import { logFailure } from '../../../cloud/failures.ts';
+import { FEW_RETRIES, logFailure, outlasting } from '../../../cloud/failures.ts';
 import { broadcast, ownId, updateBadge } from '../../../cloud/state.ts';
 import { attemptSynchonization, getUsers } from '../../../cloud/users.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -215,7 +215,7 @@ export abstract class CloudContent extends ConversationContent {
   requestAndUpdateParticipants(): Promise<void> {
     const read = async () => {
       const askedAt = performance.now();
-      const userIds = await getAllParticipantIds(this.id);
+      const userIds = await outlasting(() => getAllParticipantIds(this.id), FEW_RETRIES);
       if (this.membersHeardAt > askedAt) return read();
       if (userIds.length === 0) return;
       this.participantsTotal = userIds.length;
