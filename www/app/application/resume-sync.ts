@@ -16,8 +16,7 @@ import { executePromiseList, type Step } from '../core/utils/steps.ts';
 import { msSince, within } from '../core/utils/waiting.ts';
 import { GROUPS } from '../store/groups/index.ts';
 import { notified } from './model/notified.ts';
-import { isServerError } from '../server/errors.ts';
-import { isUnavailable } from '../server/http/probe.ts';
+import { isOutOfReach } from '../server/ask-again.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../meet/adhoc/index.ts';
 
@@ -108,8 +107,6 @@ export async function syncDue(): Promise<void> {
   }
   isRunning = false;
 }
-
-const isOutOfReach = (error: unknown): boolean => isServerError(error) && isUnavailable(error);
 
 const syncs = {
   async hourly(): Promise<void> {

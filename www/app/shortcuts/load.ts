@@ -6,6 +6,7 @@ import { holdoff } from '../core/utils/holdoff.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { isMinServer } from '../core/utils/versions.ts';
 import { answerTo } from '../server/ahead.ts';
+import { askAgain } from '../server/ask-again.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import {
@@ -59,7 +60,10 @@ async function loadFromDevice(): Promise<void> {
 
 async function loadFromServer(): Promise<void> {
   const [turn, written] = [++loads, state.written];
-  const received = await answerTo(keystore.read);
+  const received = await answerTo(keystore.read).catch((error) => {
+    if (turn === loads) askAgain(load, error);
+    throw error;
+  });
   if (turn !== loads) return;
   // The answer may be older than what this client has written meanwhile.
   if (state.isSyncDone && (state.writing > 0 || state.written !== written)) return reload.delay(RELOAD_DELAY);

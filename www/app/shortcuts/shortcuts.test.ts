@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Device } from '../server/settings/device.fixture.ts';
 import { isSame, nameIsTaken, readEntry, type ShortcutEntry, type ShortcutValue } from './entry.ts';
 import { besidePinned, closingGaps, dropTarget, makingRoom, moved, without } from './order.ts';
@@ -125,5 +125,22 @@ test('a change that is announced late is still this client’s own, and only its
   // The server's next answer may be older than what it has announced.
   SHORTCUTS.shortcutDeleted('b_shortcut');
   await SHORTCUTS.load();
+  expect(SHORTCUTS.getShortcutsList().map(({ key }) => key)).toEqual(['a_shortcut']);
+});
+
+test('a change that is announced shows even if the server is out of reach just then', async () => {
+  const { SETTINGS } = await new Device().start('browser');
+  const { COMMS } = await import('../server/http/index.ts');
+  const { CommsFailError } = await import('../server/errors.ts');
+  const { SHORTCUTS } = await import('./index.ts');
+  const davavaRequest = vi
+    .fn(async () => [{ key: 'a_shortcut', value: '{"type":2,"name":"Taxi"}' }])
+    .mockImplementationOnce(() => CommsFailError.Reject({ status: 0, statusText: '', body: '' }));
+  Object.assign(COMMS, { davavaRequest });
+  SETTINGS.set('currentServerVersion', '9.3');
+  vi.useFakeTimers();
+  SHORTCUTS.shortcutAdded('a_shortcut');
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
   expect(SHORTCUTS.getShortcutsList().map(({ key }) => key)).toEqual(['a_shortcut']);
 });

@@ -61,6 +61,21 @@ test('one change of the status is fetched once, however often it is told', async
   expect(done).toEqual(['fetchStatuses', 'fetchCurrentStatus', 'fetchStatuses']);
 });
 
+test.each([
+  [503, 2],
+  [500, 1],
+])('a change that can’t be read, with status %i, is asked for %i times', async (status, times) => {
+  const { CommsFailError } = await import('../../server/errors.ts');
+  let failures = 1;
+  const fetchContactGroups = () =>
+    failures-- > 0 ? CommsFailError.Reject({ status, statusText: '', body: '' }) : Promise.resolve([]);
+  await playModels(models({ GROUPS: { fetchContactGroups } }));
+  notify(2007);
+  await vi.runAllTimersAsync();
+  expect(done.filter((deed) => deed === 'fetchContactGroups')).toHaveLength(times);
+  expect(done.includes('(groupChangeNotif)')).toBe(times === 2);
+});
+
 test('waiting voicemail shows once the account is known', async () => {
   const VOICEMAIL = { isMWIVoicemail: true, setVoicemailCount: undefined };
   const NOTIFICATIONS = { notifyVoicemail: undefined, clearVoicemail: undefined };

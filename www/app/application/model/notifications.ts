@@ -15,6 +15,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { updateAdminSettings } from '../../server/settings/admin.ts';
 import type { ServerMessage } from '../../server/socket/messages.ts';
+import { askAgain } from '../../server/ask-again.ts';
 import { outdateAccount } from '../../server/user/account.ts';
 import { USER } from '../../server/user/index.ts';
 import { refreshAccount } from './account-refresh.ts';
@@ -159,9 +160,23 @@ export const notifications: Record<number, (message: any) => unknown> = {
   2063: onClientUpdate,
 };
 
-export function handleNotification({ command, message }: ServerMessage): unknown {
+/** These only say that something has changed: what it is now can be asked for later as well. */
+const readable = new Set([
+  2003, 2004, 2005, 2006, 2007, 2008, 2015, 2020, 2021, 2025, 2026, 2027, 2040, 2041, 2043, 2044, 2054, 2055,
+  2057, 2060,
+]);
+
+export function handleNotification({ command, message }: ServerMessage): Promise<void> {
   LOG.i('comms', `Notification received with command code ${command}`);
-  return notifications[command!]?.(message);
+  const handle = async () => {
+    try {
+      await notifications[command!]?.(message);
+    } catch (error) {
+      if (readable.has(command!)) askAgain(handle, error);
+      throw error;
+    }
+  };
+  return handle();
 }
 
 /** The changes whose statuses are being fetched. */

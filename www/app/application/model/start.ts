@@ -11,8 +11,7 @@ import { executePromiseList, type Step } from '../../core/utils/steps.ts';
 import { CALLS } from '../../calls/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { DATASTORE } from '../../store/datastore.ts';
-import { isServerError } from '../../server/errors.ts';
-import { isUnavailable } from '../../server/http/probe.ts';
+import { isOutOfReach } from '../../server/ask-again.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -163,7 +162,7 @@ async function startLate(clean: boolean): Promise<void> {
     await synced;
   } catch (error) {
     LOG.e('model', `MODEL.lateStart failed, err: ${stringifyError(error)}`);
-    lateStartMissed = isServerError(error) && isUnavailable(error);
+    lateStartMissed = isOutOfReach(error);
     if (!lateStartMissed) return;
     clearTimeout(nextTry);
     nextTry = setTimeout(makeUp, RECOVERY * ++misses);

@@ -1,10 +1,11 @@
 import { roof } from '../../core/roof.ts';
 import { Ferrun } from '../../cloud/index.ts';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { Locale } from '../../core/locale.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { CommsFailError } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import type { CallServerKind } from '../../server/user/account-record.ts';
 import { user } from '../../server/user/state.ts';
@@ -182,4 +183,27 @@ test.each([
   answer.resolve();
   await deletion;
   expect(shown()).toBe(left);
+});
+
+test('one failure hides neither what was deleted elsewhere nor what was missed', async () => {
+  const record = { type: 'MISSED', date: new Date().toISOString() };
+  let listed = [{ ...record, id: 'a', sessionUuid: 's1' }];
+  const getCallLogs = async (type: string) => listed.filter((each) => each.type === type);
+  Object.assign(SERVICES, { getCallLogs, getCallLogsByDate: getCallLogs });
+  await CALL_LOGS.fetchEndedCall();
+  await CALL_LOGS.fetchAllCallLogs(true);
+  vi.useFakeTimers();
+  const fail = () => CommsFailError.Reject({ status: 503, statusText: '', body: '' });
+  for (const [news, id] of [
+    [CALL_LOGS.fetchAllCallLogsForDelete, ''],
+    [() => CALL_LOGS.fetchCallLogs('MISSED').catch(() => {}), 'b'],
+  ] as const) {
+    listed = id ? [{ ...record, id, sessionUuid: 's2' }] : [];
+    Object.assign(SERVICES, { getCallLogs: fail });
+    await news();
+    Object.assign(SERVICES, { getCallLogs });
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(ids(CALL_LOGS.getCallLogsByType('MISSED'))).toBe(id);
+  }
+  vi.useRealTimers();
 });

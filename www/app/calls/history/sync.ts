@@ -6,6 +6,7 @@ import { settings } from '../../core/settings/tree.ts';
 import { getDisplayString } from '../../core/utils/names.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { askAgain } from '../../server/ask-again.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -85,6 +86,7 @@ async function request(type: CallListType, since: string | undefined): Promise<C
     return calls;
   } catch (error) {
     setFailed(type, true);
+    askAgain(catchUp, error);
     throw error;
   }
 }
@@ -139,13 +141,20 @@ export function fetchAllCallLogsForDelete(
   }, REST_AFTER_RECONCILING);
 }
 
+/** What is new, and what is gone. */
+async function catchUp(): Promise<void> {
+  await shared?.freed;
+  await fetchAllCallLogs();
+  await fetchAllCallLogsForDelete();
+}
+
 async function sessionsOnServer(type: CallListType): Promise<Set<string>> {
   return new Set(callsIn(await SERVICES.getCallLogs(type)).map(({ sessionUuid }) => sessionUuid));
 }
 
 async function reconcile(type: CallListType, known: readonly string[]): Promise<CallLogItem[]> {
   const asked = lists[type];
-  const onServer = await sessionsOnServer(type).catch(() => undefined);
+  const onServer = await sessionsOnServer(type).catch((error) => askAgain(catchUp, error));
   const deleted = asked.filter(({ sessionUuid }) =>
     onServer ? !onServer.has(sessionUuid) : known.includes(sessionUuid),
   );

@@ -8,6 +8,7 @@ import { build } from '../../core/build.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { newQueue, pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { askAgain } from '../../server/ask-again.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
@@ -58,6 +59,7 @@ function sync(): Promise<Outcome> {
       if (messages) await takeIn(messages);
       return mailbox.entries;
     } catch (error) {
+      askAgain(fetchVoiceMailMessages, error);
       return onFailure(syncErrorOf(error));
     }
   });

@@ -4,6 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { getLangCode } from '../../core/utils/texts.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
+import { askAgain } from '../../server/ask-again.ts';
 import { checkHasResult, checkHasResultMember } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
@@ -38,7 +39,10 @@ export function allowDefaults(): void {
 
 /** Without a good answer the list stays as it is. */
 export async function fetchStatuses(noStore = false): Promise<DynamicStatus[]> {
-  const isAnswered = await askForList().then(() => true, nullFunc);
+  const isAnswered = await askForList().then(
+    () => true,
+    (error) => askAgain(fetchStatuses, error),
+  );
   if (ringing(statuses.list[0]).length) {
     retryReverts();
     if (noStore !== true) store();

@@ -5,6 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { _getId } from '../../core/text/tables.ts';
 import { executePromiseList, makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { askAgain } from '../../server/ask-again.ts';
 import type { Identified } from '../../server/services/define.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { DATASTORE } from '../datastore.ts';
@@ -108,7 +109,7 @@ async function fetchContactGroups(): Promise<ContactGroup[]> {
   const known = new Set(table.groupList()?.map(({ id }) => id));
   const groups = await fetchList();
   // News of a new group's members may have come before the group itself, and been of no use.
-  for (const { id } of table.groupList() ?? []) if (!known.has(id)) fetchGroupMembers(id).catch(nullFunc);
+  for (const { id } of table.groupList() ?? []) if (!known.has(id)) void fetchFirstMembers(id);
   return groups;
 }
 
@@ -134,7 +135,7 @@ async function takeGroup(reply: Promise<unknown>): Promise<ContactGroup> {
   isNewest('list', request);
   const isNew = !table.group(group.id);
   changeList(() => table.updateGroup(group));
-  if (isNew) fetchGroupMembers(group.id).catch(nullFunc);
+  if (isNew) void fetchFirstMembers(group.id);
   return group;
 }
 
@@ -166,6 +167,14 @@ function getGroupMembers(group: Identified): readonly string[] | undefined {
 async function fetchGroupMembers(id: number): Promise<void> {
   await takeMembers(id, SERVICES.getGroupMembers(id));
   LOG.d('comms', `Server response received for 'get Group members' request for group Id ${id}`);
+}
+
+async function fetchFirstMembers(id: number): Promise<void> {
+  const fetch = () =>
+    fetchGroupMembers(id).catch((error) => {
+      if (table.group(id)) askAgain(fetch, error);
+    });
+  await fetch();
 }
 
 async function editGroupMembers(
