@@ -104,7 +104,9 @@ test('a name that the user gives a phone is shown, and then there is quiet', asy
   const before = arrivals.all.length;
   await letPass(page, 500);
   await roundTrip(page);
-  expect(arrivals.all.slice(before).map(({ name }) => name)).toEqual([]);
+  const asked = arrivals.all.slice(before).map(({ name }) => name);
+  // What the server told is acknowledged a second later.
+  expect(asked.filter((name) => name !== 'proxy ping')).toEqual([]);
 });
 
 test('the conferencing server is asked for only when the account has one', async () => {

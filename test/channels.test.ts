@@ -145,6 +145,7 @@ test('two people work in channels, from creating one to deleting it', async () =
   await deleteParty();
   await expect.poll(() => channelNamed('Party')).toBeUndefined();
   await ann.channel('Party').waitFor({ state: 'detached' });
+  await ann.editingEnded();
 
   // The page of a category goes by its new name.
   await press(drawer.getByRole('button', { name: 'Categories' }));
