@@ -273,6 +273,17 @@ test('a start brings a list of any length; a page that opens later asks for its 
   await (await answer).finished();
   await roundTrip(page);
   expect(lists().length).toBe(before + 1);
+
+  // After a failure neither list is asked for at once, but both are later.
+  company.servers.troubles.make({ at: 'chat GET /users/:/conversations', times: 1, ...refusal });
+  await page.evaluate('Ferrun.getConversations(true)');
+  await expect.poll(() => lists().at(-1)!.status).toBe(refusal.answer.status);
+  await roundTrip(page);
+  await page.evaluate('Ferrun.getStreams(true)');
+  expect(lists().length).toBe(before + 2);
+  await expect
+    .poll(() => page.clock.fastForward(1000).then(() => lists().length))
+    .toBeGreaterThanOrEqual(before + 4);
   expect(await count()).toBe(101);
 });
 

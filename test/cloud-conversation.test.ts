@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { conversationOf } from '../dev/servers/cloud/room-records.ts';
+import { streamOf, withGuests } from '../dev/servers/company/help-desk/index.ts';
 import { useBrowser } from './browser.ts';
 import { assign, chatLibrary, raised, shownIds, shownLines } from './chat-library.ts';
 import { useCompany } from './company.ts';
@@ -132,6 +133,26 @@ test('a conversation whose first page fails asks again by itself', async () => {
   const page = await open('ann', stream('Operations'));
   await page.getByText('(#2000)').waitFor();
   expect(await page.getByText('There is a problem reaching the chat service.').count()).toBe(0);
+});
+
+test('a conversation whose record or members fail after its messages asks again by itself', async () => {
+  const { troubles, arrivals } = company.servers;
+  const answer = { status: 429, body: '{}' };
+  const crowd = streamOf(cloud(), 'Crowd', withGuests(cloud(), [grant('bob'), grant('ann')], 12));
+  const release = troubles.make({ at: 'chat GET /conversations/:', times: 1, hold: true, answer });
+  troubles.make({ at: 'chat GET /conversations/:/participants', times: 1, answer });
+  const page = await open('ann', crowd);
+  await page.getByText('Welcome to Crowd!').waitFor();
+  release();
+  const members = async () => {
+    await page.clock.fastForward(1000);
+    return arrivals
+      .of('chat GET /conversations/:/participants')
+      .filter(({ url }) => url?.includes(crowd.record.conversationId))
+      .map(({ status }) => status);
+  };
+  await expect.poll(members).toEqual([429, 200]);
+  expect(await page.getByText('The conversation couldn’t be loaded.').count()).toBe(0);
 });
 
 test('an invitation is refused, or accepted when the host wants that; so is a public stream joined', async () => {

@@ -10,6 +10,8 @@ const kinds = {
   messages: { where: 'chat.component.fetchMessages():', key: 'wz_chat.failedToLoadMessages' },
 };
 
+const isGone = (error: unknown) => [403, 404].includes(statusOf(error) ?? 0);
+
 const failureText = (kind: keyof typeof kinds) =>
   `${t(kinds[kind].key)} ${t('wz_chat.problemCommunicatingWithChat')}`;
 
@@ -22,7 +24,6 @@ export function reportLoadFailure(view: View, kind: keyof typeof kinds, error: u
   const { where } = kinds[kind];
   const { config, paging, load } = view;
   const isRefused = String(Object(error).body?.message).includes(notAccepted);
-  const isGone = [403, 404].includes(statusOf(error) ?? 0);
   const text = isRefused ? t('wz_chat.userIsNotAnAcceptedParticipant') : failureText(kind);
   const show = () => load.signal.aborted || view.showError(text, { isLasting: true });
   log.error(`${where} ${isRefused ? 'Error not an accepted participant' : 'Error'}`, error);
@@ -32,7 +33,11 @@ export function reportLoadFailure(view: View, kind: keyof typeof kinds, error: u
   if (mayJoin) void view.membersSettled.then(show);
   else show();
   view.emit('onConversationLoadError', { conversationId: view.id });
-  if (isGone && kind === 'conversation') view.emit('onGoHome', undefined);
-  // What was missed must not stay missing, also where the connection itself has outlasted the trouble.
-  if (!isGone && paging.mode === 'plain' && paging.firstLoad && !view.isOffline) view.resync.request();
+  if (isGone(error) && kind === 'conversation') view.emit('onGoHome', undefined);
+  if (kind === 'conversation' || paging.firstLoad) loadAgain(view, error);
+}
+
+/** What was missed must not stay missing, also where the connection itself has outlasted the trouble. */
+export function loadAgain(view: View, error: unknown): void {
+  if (!isGone(error) && view.paging.mode === 'plain' && !view.isOffline) view.resync.request();
 }

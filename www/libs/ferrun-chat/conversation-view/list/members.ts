@@ -6,7 +6,7 @@ import { log } from '../../services/log.ts';
 import { pause, statusOf, withRetries } from '../../services/retry.ts';
 import { takeServiceDate } from '../live/reading.ts';
 import type { View } from '../state.ts';
-import { reportLoadFailure } from './failures.ts';
+import { loadAgain, reportLoadFailure } from './failures.ts';
 import { loadConversation } from './load.ts';
 import { redrawReadIndicators, setIsSMSMessage } from './messages.ts';
 import { Cursor } from './paging.ts';
@@ -44,7 +44,13 @@ export async function loadRecordAndMembers(view: View, signal: AbortSignal): Pro
     return log.info('chat.component.loadConversation(): Ignoring load conversation, old request', id);
   if (record) takeRecord(view, record);
 
-  const members = record && (await fetchMembers(view, record, signal).catch(log.failure(`${where}: Error`)));
+  const members =
+    record &&
+    (await fetchMembers(view, record, signal).catch((error: unknown) => {
+      log.error(`${where}: Error`, error);
+      if (!signal.aborted) loadAgain(view, error);
+      return undefined;
+    }));
   if (signal.aborted) return log.info(`${where}: Ignoring load participants, old request`);
   if (members) takeMembers(view, members);
   takeServiceDate(view, members && ownEntryOf(view));
