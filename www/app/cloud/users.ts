@@ -86,9 +86,7 @@ async function sendBatch(): Promise<void> {
     itemsOf(answer).forEach(remember);
   };
   try {
-    await Promise.all(
-      chunk(ids, IDS_IN_A_REQUEST).map((some) => outlasting(() => ask(some), FEW_RETRIES)),
-    );
+    await Promise.all(chunk(ids, IDS_IN_A_REQUEST).map((some) => outlasting(() => ask(some), FEW_RETRIES)));
   } finally {
     for (const id of ids) batches.delete(id);
   }
