@@ -87,7 +87,11 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
   calls.pendingCtiDialNumber = baseNumber;
   try {
     const hold = unansweredHolds.get(session);
-    if (hold) await within(HOLD_MS, hold).catch(() => {});
+    if (hold)
+      await within(
+        HOLD_MS,
+        hold.then(() => featuresOfHold(session)),
+      ).catch(() => {});
     if (session.holdState !== HOLD_STATE.NO_HOLD && !session.isFeatureAllowed(how.fromHold)) {
       await retrieveCtiCall(session, call, true);
       await pause(AFTER_RETRIEVE_MS);
@@ -101,6 +105,13 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
     giveUp(call, session);
     throw error;
   }
+}
+
+/** What a held call allows comes with the event, which may follow the answer. */
+async function featuresOfHold(session: CtiSession): Promise<void> {
+  const end = performance.now() + HOLD_MS;
+  do await pause(20);
+  while (session.latestEvent === session.latestActiveEvent && performance.now() < end);
 }
 
 /** Marks that stayed would take the next consultation, from whichever call, for this one. */

@@ -107,8 +107,12 @@ test('a consultation doesn’t overtake the hold that was just asked for', async
   await vi.advanceTimersByTimeAsync(1000);
   expect(stage.requests).toEqual(['Hold 71_1']);
   reply.resolve();
+  await vi.advanceTimersByTimeAsync(100);
+  // What is allowed from now on comes after the answer.
+  stage.report('Held 71_1 ONLY_RETRIEVE HardHoldInvoked');
+  await vi.advanceTimersByTimeAsync(600);
   await consulted;
-  expect(stage.requests).toEqual(['Hold 71_1', 'ConsultationCall 71_1 2004']);
+  expect(stage.requests).toEqual(['Hold 71_1', 'Retrieve 71_1', 'ConsultationCall 71_1 2004']);
 });
 
 test('a blind transfer completes by itself, and a refused one leaves no mark for the next consultation', async () => {

@@ -33,7 +33,7 @@ export async function holdCtiCall(session: MaybeSession, given?: MaybeCall): Pro
   addCallAction(call, HOLD);
   const answer = send(alternates ? 'AlternateCall' : 'Hold', reference);
   unansweredHolds.set(session, answer);
-  await answer.finally(() => unansweredHolds.delete(session));
+  await answer.finally(() => unansweredHolds.get(session) === answer && unansweredHolds.delete(session));
   if (!call.hasAction(HOLD))
     return LOG.w(TAG, `holdCtiCall(${session.sessionId}) the call was retrieved meanwhile`);
   if (session.holdState === NO_HOLD) session.latestActiveEvent = session.latestEvent;

@@ -125,7 +125,10 @@ describe('in a browser', () => {
     Object.assign(PSP, { isPSPReady: isBack, getStackState: getState });
     stage.app.settings.callUsing = softphone.id;
     await dial(...numbers);
-    await vi.advanceTimersByTimeAsync(5100);
+    await vi.advanceTimersByTimeAsync(4000);
+    // Pressing again and again puts nothing off.
+    if (time > 4000) await dial(...numbers);
+    await vi.advanceTimersByTimeAsync(1100);
     expect(stage.requests).toEqual([request]);
     Object.assign(PSP, { isPSPReady, getStackState });
   });

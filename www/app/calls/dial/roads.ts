@@ -9,13 +9,14 @@ import { CALLTHROUGH_HANDLER } from './callthrough.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isCallthroughDestination } from '../../server/user/numbers/callthrough.ts';
-import { isSipPhone } from '../../server/user/numbers/destination-record.ts';
+import { isSameId, isSipPhone } from '../../server/user/numbers/destination-record.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { deviceIdOf, startCtiCall } from '../control/starting.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
 import { setCallthroughCallParams } from '../model/pending-dials.ts';
+import { removePendingProperty } from '../model/pending-properties.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../sound/dtmf-player.ts';
 import { awaitCallthrough } from './callthrough-wait.ts';
 import { NO_ZAM, TAG, type Dialable } from './constants.ts';
@@ -31,8 +32,8 @@ const USUAL_PAUSES = 2;
 /** So long a call waits for the softphone's next socket, in ms: the time of two tries. */
 const RETURN_TIME = 5000;
 
-/** The call that waits for the softphone. */
-let waiting: { isForHelp: boolean } | undefined;
+/** The call that waits for the softphone, and until when. */
+let waiting: { isForHelp: boolean; end: number } | undefined;
 let dismissDialling: (() => void) | undefined;
 
 /** Places the call on the road that the phone takes: its own dialler, the softphone, through the office, or the server. */
@@ -50,12 +51,15 @@ export async function makeCallWith(
     DialogUtils.autoDismissToast(Locale.S.BrantlowWait);
     kivo.logCheckpoint(alt.checkpoint.DialledBrantlow);
   }
-  // Who dials again meanwhile wants the last call only, but help in any case.
-  const call = { isForHelp: isEmergencyNumber(number) };
-  if (waiting?.isForHelp && !call.isForHelp) return;
+  // Who dials again meanwhile wants the last call only, but help in any case. It waits no longer than the first would.
+  const call = { isForHelp: isEmergencyNumber(number), end: waiting?.end ?? performance.now() + RETURN_TIME };
+  if (waiting?.isForHelp && !call.isForHelp) return drop(number);
   waiting = call;
-  if (isSipPhone(dialable)) await awaitSoftphone(() => waiting === call);
-  if (waiting !== call) return;
+  const own = USER.getActiveSipPhoneDest();
+  if (isSipPhone(dialable) && (!own || isSameId(own.id, dialable.id))) {
+    await awaitSoftphone(call.end, () => waiting === call);
+  }
+  if (waiting !== call) return drop(number);
   waiting = undefined;
   if (dialable.id !== NO_ZAM && isOwnSoftphone(dialable)) {
     // The softphone can pause, but not wait.
@@ -74,14 +78,18 @@ export async function makeCallWith(
  * Mostly a lost socket is replaced at once. The call server would first ring the user's own phone: this one, which
  * can't ring yet. Nor does it know where the user is.
  */
-async function awaitSoftphone(isWanted: () => boolean): Promise<void> {
+async function awaitSoftphone(end: number, isWanted: () => boolean): Promise<void> {
   const returning: readonly number[] = [PSP.PSP_Offline, PSP.PSP_RegistrationLost, PSP.PSP_RegisteringSlot];
   const isReturning = () => returning.includes(PSP.getStackState());
   if (!isReturning()) return;
   const dismiss = DialogUtils.extendedDismissToast(Locale.S.PSPDialing, null, RETURN_TIME);
-  const end = performance.now() + RETURN_TIME;
   while (isReturning() && isWanted() && performance.now() < end) await pause(20);
   dismiss();
+}
+
+/** What was meant for this call is for no other. */
+function drop(number: string): void {
+  removePendingProperty(null, splitDialString(number)[0]);
 }
 
 export function cancelCtiDialingToast(): void {

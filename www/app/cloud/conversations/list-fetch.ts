@@ -116,6 +116,8 @@ class List<Item> {
       this.catchUpBackoff.reset();
     } catch (failure) {
       logFailure('Failed to update Cache during downtime')(failure);
+      // The next connection leads here again.
+      if (isOffline()) return;
       if (this.catchUpBackoff.isSpent) {
         this.catchUpBackoff.reset();
         showToast(Locale.S.FerrunProblemCommunicatingWithChat, Locale.S.ChatError);

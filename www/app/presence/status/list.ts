@@ -41,7 +41,7 @@ export function allowDefaults(): void {
 export async function fetchStatuses(noStore = false): Promise<DynamicStatus[]> {
   const isAnswered = await askForList().then(
     () => true,
-    (error) => askAgain(fetchStatuses, error),
+    (error) => askAgain(refreshStatuses, error),
   );
   if (ringing(statuses.list[0]).length) {
     retryReverts();
@@ -51,6 +51,11 @@ export async function fetchStatuses(noStore = false): Promise<DynamicStatus[]> {
     SERVICES.createDefaultStatuses(getLangCode(languages)).then(askForList).then(store, nullFunc);
   }
   return statuses.list;
+}
+
+async function refreshStatuses(): Promise<void> {
+  await fetchStatuses();
+  send('refreshStatus');
 }
 
 async function askForList(): Promise<void> {

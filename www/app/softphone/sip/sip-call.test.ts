@@ -21,6 +21,7 @@ function dial(away: number, isAnswered = () => false) {
     calls: new Map(),
     microphone: { open: async () => ({ getTracks: () => [] }) },
     listeners: { callStateChanged: ({ state }: { state: { name: string } }) => void told.push(state.name) },
+    isConnected: () => false,
     isReturning: () => performance.now() - start < away,
     onEnded() {},
   } as unknown as Line);

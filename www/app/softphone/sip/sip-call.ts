@@ -118,6 +118,8 @@ export class SipCall {
     [this.remotePartyNumber, this.remotePartyName] = [number, name];
     this.tell('Connecting');
     try {
+      // Before others are held for it, and again after the browser's question.
+      await this.awaitSocket();
       const voice = await this.takeVoice(onUnheard);
       await this.awaitSocket();
       if (voice) this.follow(invite(voice));
@@ -325,7 +327,11 @@ export class SipCall {
   private async awaitSocket(): Promise<void> {
     const end = performance.now() + LONGEST_RETURN;
     while (this.line.isReturning()) {
-      if (performance.now() > end) throw new Error('The phone has no connection');
+      if (performance.now() > end) {
+        // A slow registrar may take the call all the same.
+        if (this.line.isConnected()) return;
+        throw new Error('The phone has no connection');
+      }
       await pause(NEXT_LOOK, this.life.signal);
     }
   }

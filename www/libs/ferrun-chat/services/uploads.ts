@@ -133,7 +133,7 @@ export class Uploads {
       const isUnanswered = [undefined, 504].includes(statusOf(error));
       if (isUnanswered) await Promise.race([announced, pause(lostAnswerTime)]);
       over$.next();
-      const isStored = (await announced) || (isUnanswered && mayBeMissed() && (await this.#find(file)));
+      const isStored = (await announced) || (isUnanswered && (await this.#find(file)));
       if (!isStored) {
         log.error(`${where}: Error binary`, error);
         file.lost?.();

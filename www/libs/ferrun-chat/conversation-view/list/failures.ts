@@ -34,10 +34,16 @@ export function reportLoadFailure(view: View, kind: keyof typeof kinds, error: u
   else show();
   view.emit('onConversationLoadError', { conversationId: view.id });
   if (isGone(error) && kind === 'conversation') view.emit('onGoHome', undefined);
-  if (kind === 'conversation' || paging.firstLoad) loadAgain(view, error);
+  if (paging.firstLoad && !isGone(error)) loadAgain(view);
+  else if (kind === 'conversation') outlast(view, error);
+}
+
+/** Loads what is missing again, unless it was refused or fails for good. */
+export function outlast(view: View, error: unknown): void {
+  if ([undefined, 0, 408, 429, 502, 503, 504].includes(statusOf(error))) loadAgain(view);
 }
 
 /** What was missed must not stay missing, also where the connection itself has outlasted the trouble. */
-export function loadAgain(view: View, error: unknown): void {
-  if (!isGone(error) && view.paging.mode === 'plain' && !view.isOffline) view.resync.request();
+function loadAgain(view: View): void {
+  if (view.paging.mode === 'plain' && !view.isOffline) view.resync.request();
 }

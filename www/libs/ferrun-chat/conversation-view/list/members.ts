@@ -6,7 +6,7 @@ import { log } from '../../services/log.ts';
 import { pause, statusOf, withRetries } from '../../services/retry.ts';
 import { takeServiceDate } from '../live/reading.ts';
 import type { View } from '../state.ts';
-import { loadAgain, reportLoadFailure } from './failures.ts';
+import { outlast, reportLoadFailure } from './failures.ts';
 import { loadConversation } from './load.ts';
 import { redrawReadIndicators, setIsSMSMessage } from './messages.ts';
 import { Cursor } from './paging.ts';
@@ -48,7 +48,7 @@ export async function loadRecordAndMembers(view: View, signal: AbortSignal): Pro
     record &&
     (await fetchMembers(view, record, signal).catch((error: unknown) => {
       log.error(`${where}: Error`, error);
-      if (!signal.aborted) loadAgain(view, error);
+      if (!signal.aborted) outlast(view, error);
       return undefined;
     }));
   if (signal.aborted) return log.info(`${where}: Ignoring load participants, old request`);
