@@ -5,8 +5,8 @@ import { SipCall, type Line } from './sip-call.ts';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A call to Dev over a socket that is lost for so many ms. */
-function dial(away: number, isAnswered = () => false) {
+/** A call to Dev from a line that can't be used for so many ms. */
+function dial(away: number, isAnswered = () => false, isConnected = false) {
   const start = performance.now();
   const told: string[] = [];
   const session = {
@@ -21,7 +21,7 @@ function dial(away: number, isAnswered = () => false) {
     calls: new Map(),
     microphone: { open: async () => ({ getTracks: () => [] }) },
     listeners: { callStateChanged: ({ state }: { state: { name: string } }) => void told.push(state.name) },
-    isConnected: () => false,
+    isConnected: () => isConnected,
     isReturning: () => performance.now() - start < away,
     onEnded() {},
   } as unknown as Line);
@@ -30,16 +30,18 @@ function dial(away: number, isAnswered = () => false) {
 }
 
 test.each([
-  ['is back soon', 2000, undefined, ['Connecting']],
-  ['stays away', Infinity, 'The phone has no connection', ['Connecting', 'Disconnected']],
-])('a call is placed without a socket, which %s', async (_, away, failure, states) => {
-  const { call, invite, told, outcome } = dial(away);
+  ['is back soon', 2000, false, undefined, ['Connecting']],
+  ['is back, but the registrar is slow', Infinity, true, undefined, ['Connecting']],
+  ['stays away', Infinity, false, 'The phone has no connection', ['Connecting', 'Disconnected']],
+])('a call is placed without a socket, which %s', async (_, away, isConnected, failure, states) => {
+  const { call, invite, told, outcome } = dial(away, undefined, isConnected);
   await vi.advanceTimersByTimeAsync(1000);
   // The loss may be told late.
   call.loseSocket();
   expect(invite).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(6000);
-  expect([await outcome, invite.mock.calls.length, told]).toEqual([failure, failure ? 0 : 1, states]);
+  expect([invite.mock.calls.length, told]).toEqual([failure ? 0 : 1, states]);
+  expect(await outcome).toBe(failure);
 });
 
 test.each([

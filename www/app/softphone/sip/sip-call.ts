@@ -119,9 +119,9 @@ export class SipCall {
     this.tell('Connecting');
     try {
       // Before others are held for it, and again after the browser's question.
-      await this.awaitSocket();
+      const timeLeft = await this.awaitSocket();
       const voice = await this.takeVoice(onUnheard);
-      await this.awaitSocket();
+      await this.awaitSocket(timeLeft);
       if (voice) this.follow(invite(voice));
     } catch (error) {
       if (this.isOver) return;
@@ -323,17 +323,18 @@ export class SipCall {
     return undefined;
   }
 
-  /** Rejects when the next one doesn't come soon, or the call ends first. */
-  private async awaitSocket(): Promise<void> {
-    const end = performance.now() + LONGEST_RETURN;
+  /** Gives what is left of the time. Rejects when the next one doesn't come in time, or the call ends first. */
+  private async awaitSocket(time = LONGEST_RETURN): Promise<number> {
+    const end = performance.now() + time;
     while (this.line.isReturning()) {
       if (performance.now() > end) {
         // A slow registrar may take the call all the same.
-        if (this.line.isConnected()) return;
+        if (this.line.isConnected()) return 0;
         throw new Error('The phone has no connection');
       }
       await pause(NEXT_LOOK, this.life.signal);
     }
+    return end - performance.now();
   }
 
   /** One call has the sound, or the two of a mix. */
