@@ -35,6 +35,9 @@ let fetching: Promise<Outcome> | undefined;
 /** The next attempt at a server that was busy. */
 let retry: Promise<Outcome> | undefined;
 
+/** The last request brought no list, and whoever shows the mailbox says so. */
+let hasFailed = false;
+
 /** One request at a time, each with an answer of its own: the PINs may differ. */
 const inTurn = newQueue();
 
@@ -108,16 +111,20 @@ export function verifyPin(number: string, hasNoPin: boolean, typed: string): Pro
 
 async function open(number: string, pin: string): Promise<VoicemailMessage[]> {
   LOG.d(TAG, 'Server request issued to retrieve voicemail messages');
-  const messages = await atServer.read(async () =>
-    messagesIn(await SERVICES.startVoicemailSession(number, pin)),
-  );
+  const messages = await atServer
+    .read(async () => messagesIn(await SERVICES.startVoicemailSession(number, pin)))
+    .catch((error) => {
+      hasFailed = true;
+      throw error;
+    });
   LOG.d(TAG, `Server response received with ${messages.length} voicemail messages`);
   mailbox.error = SyncError.NONE;
   return messages;
 }
 
 async function takeIn(messages: VoicemailMessage[], isNews = false): Promise<void> {
-  const isChanged = isNews || messages.length > 0 || mailbox.entries.length > 0;
+  const isChanged = isNews || hasFailed || messages.length > 0 || mailbox.entries.length > 0;
+  hasFailed = false;
   mailbox.entries = messages.map(entryOf);
   recount();
   announce(messages);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
+import { on } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
@@ -168,6 +169,18 @@ test('a refused PIN is not tried again until one is verified', async () => {
   expect([asked, VOICEMAIL.isVoicemailSetup()]).toEqual([1, false]);
   await VOICEMAIL.verifyPin('2001', false, '1234');
   expect(VOICEMAIL.isVoicemailSetup()).toBe(true);
+});
+
+test('an empty mailbox is told of only when it could not be read before', async () => {
+  let told = 0;
+  on('vmListUpdated', () => told++);
+  answers = [[], refusal('GENERIC'), [], []];
+  const counts: number[] = [];
+  for (const _ of answers) {
+    await VOICEMAIL.fetchVoiceMailMessages();
+    counts.push(told);
+  }
+  expect(counts).toEqual([0, 0, 1, 1]);
 });
 
 test('only what has come since the first list is announced, oldest first and once', async () => {
