@@ -133,13 +133,16 @@ test('a chat that couldn’t start begins once the service is back', async () =>
   await inTime(page, ['Hello']);
 });
 
-test('a chat whose first connection fails has one later, and hears of all that comes then', async () => {
+test.each<[string, Trouble]>([
+  ['first connection fails', { at: 'notifications socket', cut: true }],
+  ['subscriptions fail', { at: 'notifications POST /subscriptions', answer: { status: 503, body: '{}' } }],
+])('a chat whose %s has them later, and hears of all that comes then', async (_, trouble) => {
   const room = newStream();
-  const endCut = company.servers.troubles.make({ at: 'notifications socket', cut: true });
+  const endTrouble = company.servers.troubles.make(trouble);
   const page = await opened('ann', room);
   const failure = page.getByRole('button', { name: 'Retry' });
   await failure.waitFor();
-  endCut();
+  endTrouble();
   const failures = async () => (await page.clock.fastForward(4000), failure.count());
   await expect.poll(failures, { interval: 1000 }).toBe(0);
   post(room, 'bob', 'Do you hear me?');

@@ -40,20 +40,28 @@ function followSocket(view: View): void {
   const { hub, session } = view.services;
   let wasLost = hub.isDisconnected;
   let waiting: ReturnType<View['later']>;
+  const checkLater = () => {
+    view.cancel(waiting);
+    waiting = view.later(reconnectWait(), async () => {
+      // The network may have been there all the time, and the service not.
+      const isRevived = session.revive();
+      // After a loss the newest message proves nothing: the user's own still pass, by their answers.
+      const isNeeded = isRevived || wasLost;
+      wasLost = false;
+      if (hub.lacksSubscriptions || (view.id && (isNeeded || (await hasMissedMessages(view)))))
+        view.resync.request();
+    });
+  };
   view.follow(hub.socket$, 'socket', (state) => {
     log.info(`${where} WebSocket ${state}`);
     view.redraw();
     view.cancel(waiting);
     wasLost ||= state === 'disconnected';
-    if (state === 'disconnected') return;
-    waiting = view.later(reconnectWait(), async () => {
-      // The network may have been there all the time, and the service not.
-      const isRevived = session.revive();
-      // After a loss the newest message proves nothing: the user's own still pass, by their answers.
-      const isNeeded = isRevived || wasLost || hub.subscriptionError$.value;
-      wasLost = false;
-      if (view.id && (isNeeded || (await hasMissedMessages(view)))) view.resync.request();
-    });
+    if (state !== 'disconnected') checkLater();
+  });
+  // A connection that holds tells nobody when the service is back.
+  view.follow(hub.subscriptionError$, 'missing subscription', () => {
+    if (hub.lacksSubscriptions && !hub.isDisconnected) checkLater();
   });
 }
 
@@ -68,14 +76,11 @@ async function hasMissedMessages(view: View): Promise<boolean> {
   }
 }
 
-/** Prolongs the subscriptions, or places them anew; then reloads, however that went. */
+/** Prolongs the subscriptions and places what is missing, or places all anew; then reloads, however that went. */
 export async function resubscribeChatSubscriptions(view: View, { anew = false } = {}): Promise<void> {
   const { hub, session } = view.services;
   log.info('chat.component.resubscribeChatSubscriptions()');
   await session.whenSignedIn();
-  const isRenewal = !anew && !hub.subscriptionError$.value;
-  await hub
-    .subscribeToSubs(isRenewal)
-    .catch(log.failure('chat.component.resubscribeChatSubscriptions(): Error'));
+  await hub.subscribeToSubs(!anew).catch(log.failure('chat.component.resubscribeChatSubscriptions(): Error'));
   if (!view.signal.aborted) reloadConversation(view);
 }

@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PolicyTestRequest } from '../../../ferrun-sdk.bundle/authentication/records.ts';
 import { ids, message } from '../../records/message.fixture.ts';
@@ -89,6 +90,33 @@ test('for 15 s after its last change, a message makes up for a page that lags', 
   expect(window.complete('c', page).map(({ body }) => body)).toEqual(['edited', 'b', 'a']);
   vi.advanceTimersByTime(1);
   expect(window.recentMessages).toEqual([]);
+});
+
+test('a resync places only the subscriptions that are missing, and none that was refused', async () => {
+  const { hub } = new Services();
+  const answers: Record<string, number> = { '/users': 403, '/contacts': 503 };
+  const asked: string[] = [];
+  const beginSubscribe = (subscriptionId = '') => ({
+    appendResource: ({ type }: { type: string }) => beginSubscribe(`${subscriptionId}/${type}`),
+    async endSubscribe() {
+      asked.push(subscriptionId);
+      if (answers[subscriptionId]) throw { statusCode: answers[subscriptionId] };
+      return { subscriptionId };
+    },
+  });
+  const notifications = () => ({ beginSubscribe, asObservable: () => new Subject() });
+  const getSubscriptions = async ({ $Filter }: { $Filter: string }) => ({
+    count: $Filter.split(' or ').length,
+  });
+  Object.assign(hub, { chat: { notifications }, admin: { notifications }, notify: { getSubscriptions } });
+  await hub.subscribeToSubs();
+  await vi.advanceTimersByTimeAsync(13_000);
+  expect([hub.subscriptionError$.value, hub.lacksSubscriptions]).toEqual(['contacts', true]);
+
+  asked.length = 0;
+  answers['/contacts'] = 0;
+  for (let resyncs = 0; resyncs < 2; resyncs++) await hub.subscribeToSubs(true);
+  expect([asked, hub.lacksSubscriptions]).toEqual([['/contacts'], false]);
 });
 
 test('of a changed user, what should be a text and isn’t reaches nobody', () => {

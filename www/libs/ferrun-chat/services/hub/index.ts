@@ -103,6 +103,11 @@ export class Hub extends OnlineState {
     return Boolean(isSubscribed) && !this.isDisconnected && this.#listeningSince <= time;
   }
 
+  /** Some news doesn't come, but would after a resync. */
+  get lacksSubscriptions(): boolean {
+    return this.#subscriptions.areMissing;
+  }
+
   /** Waits for the host to make its notification channel. */
   checkForNotify(): void {
     const where = 'chat-ferrun.service.checkForNotifications()';
@@ -155,7 +160,7 @@ export class Hub extends OnlineState {
     this.ready$.next('waiting');
   }
 
-  /** Subscribes anew; or only prolongs what is about to expire. */
+  /** Subscribes anew; or only to what is missing, and prolongs what is about to expire. */
   async subscribeToSubs(refresh = false): Promise<void> {
     log.info('chat-ferrun.service.subscribeToSubs()', refresh);
     if (refresh) await this.refreshSubscriptionsExpiries(false);
@@ -163,7 +168,9 @@ export class Hub extends OnlineState {
   }
 
   async refreshSubscriptionsExpiries(always = true): Promise<void> {
-    if (await this.#subscriptions.renew(always)) return;
+    const renewal = this.#subscriptions.renew(always);
+    const placing = this.#subscriptions.placeMissing();
+    if (await renewal) return placing;
     log.info(
       'chat-ferrun.service.refreshSubscriptionsExpiries() No refreshed subs, subscribe again and reload conversations',
     );

@@ -2,7 +2,7 @@ import type { SubscriptionResource } from '../../../ferrun-sdk.bundle/runtime/to
 import { filterText } from '../../helpers/texts.ts';
 import { itemsOf, timeOf } from '../../records/message.ts';
 import { log } from '../log.ts';
-import { withRetries } from '../retry.ts';
+import { statusOf, withRetries } from '../retry.ts';
 import type { Hub } from './index.ts';
 import * as routes from './routing.ts';
 
@@ -44,6 +44,12 @@ export const subscriptionExpiryTime = 86_400_000;
 /** With more than this left, a resync renews nothing. */
 const plentyOfTime = 46_800_000;
 
+/** The service would refuse the same request again. */
+const isRefusal = (failure: unknown): boolean => {
+  const status = statusOf(failure) ?? 0;
+  return status >= 400 && status < 500 && status !== 408 && status !== 429;
+};
+
 const getSubscriptionExpiry = () => new Date(Date.now() + subscriptionExpiryTime);
 
 /** The library's seven subscriptions on the host's channel. */
@@ -51,9 +57,16 @@ export class Subscriptions {
   #hub: Hub;
   #subIds = new Set<string>();
   #round = new AbortController();
+  /** What this round couldn't place. */
+  #failed = new Map<SubscriptionKind, 'refused' | 'missing' | 'tried again'>();
 
   constructor(hub: Hub) {
     this.#hub = hub;
+  }
+
+  /** Some could be placed now that couldn't before. */
+  get areMissing(): boolean {
+    return [...this.#failed.values()].includes('missing');
   }
 
   /** Places all of them side by side. What an earlier round still waits for counts no more. */
@@ -61,9 +74,18 @@ export class Subscriptions {
     this.#round.abort();
     this.#round = new AbortController();
     this.#subIds.clear();
+    this.#failed.clear();
     this.#hub.messageSubscriptionReady$.next(undefined);
     this.#hub.subscriptionError$.next(null);
     for (const kind of Object.keys(wishes) as SubscriptionKind[]) void this.#place(kind, this.#round.signal);
+  }
+
+  /** Places what has failed in this round, except what was refused. */
+  async placeMissing(): Promise<void> {
+    const missing = [...this.#failed].filter(([, state]) => state === 'missing').map(([kind]) => kind);
+    for (const kind of missing) this.#failed.set(kind, 'tried again');
+    if (missing.includes('messages')) this.#hub.messageSubscriptionReady$.next(undefined);
+    await Promise.all(missing.map((kind) => this.#place(kind, this.#round.signal)));
   }
 
   async #place(kind: SubscriptionKind, signal: AbortSignal): Promise<void> {
@@ -90,9 +112,11 @@ export class Subscriptions {
       signal.addEventListener('abort', () => listening.unsubscribe());
       log.info(`${where} ${transport} ${kind}`);
       if (kind === 'messages') hub.messageSubscriptionReady$.next(true);
+      if (this.#failed.delete(kind) && !this.#failed.size) hub.subscriptionError$.next(null);
     } catch (error) {
       if (signal.aborted) return;
       log.error(`${where} ${transport}.error`, error);
+      this.#failed.set(kind, isRefusal(error) ? 'refused' : 'missing');
       if (kind === 'messages') hub.messageSubscriptionReady$.next(false);
       hub.subscriptionError$.next(kind);
     }
@@ -104,8 +128,11 @@ export class Subscriptions {
     const { notify } = this.#hub;
     log.info(where, always);
     const $Filter = Array.from(this.#subIds, (id) => `subscriptionId eq ${filterText(id)}`).join(' or ');
-    if (!$Filter || !notify) return false;
-    const page = await notify.getSubscriptions({ $Skip: 0, $Top: 100, $Filter });
+    if (!notify) return false;
+    if (!$Filter) return this.#failed.size > 0;
+    const page = await withRetries(`[${where}]`, () =>
+      notify.getSubscriptions({ $Skip: 0, $Top: 100, $Filter }),
+    );
     if (page.count !== this.#subIds.size) return false;
 
     const expiry = itemsOf(page)[0]?.expiryDateTime;
