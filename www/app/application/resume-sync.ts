@@ -74,10 +74,13 @@ export async function syncHourly(): Promise<void> {
   await syncDue();
 }
 
-/** The server has begun a new session: what it had to tell in the old one will never come. */
-export async function syncNotified(): Promise<void> {
+/**
+ * The server has begun a new session: what it had to tell in the old one will never come. A late start within the new
+ * one has asked for a part of it.
+ */
+export async function syncNotified(hasStartedLate = false): Promise<void> {
   due = 'notified';
-  left = [...notified];
+  left = notified.filter(({ isInLateStart }) => !(hasStartedLate && isInLateStart));
   await syncDue();
 }
 

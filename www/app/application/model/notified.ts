@@ -16,7 +16,16 @@ import { PSP } from '../../softphone/index.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { notifications } from './notifications.ts';
 
-const step = (name: string, method: () => unknown): Step => ({ name, method: async () => method() });
+interface NotifiedStep extends Step {
+  /** A late start brings the same: it hangs on no account, and no open page waits to be told. */
+  isInLateStart?: boolean;
+}
+
+const step = (name: string, method: () => unknown): NotifiedStep => ({ name, method: async () => method() });
+const lateStep = (name: string, method: () => unknown): NotifiedStep => ({
+  ...step(name, method),
+  isInLateStart: true,
+});
 
 /** What the app does when the server tells of this change. */
 const as = (command: number) => () => notifications[command]!(undefined);
@@ -25,18 +34,18 @@ const as = (command: number) => () => notifications[command]!(undefined);
  * All that the server only notifies of, with what asks for it. A session that the server has forgotten took the
  * notifications of a night along, and nobody knows which. What decides who rings comes first.
  */
-export const notified: readonly Step[] = [
-  step('status', as(2006)),
+export const notified: readonly NotifiedStep[] = [
+  lateStep('status', as(2006)),
   // It compares with the account of before.
   step('profile', () => isMinServer('9.3') && userProfileChangeRestartClient()),
   step('account and numbers', as(2003)),
   step('softphone line', () => PSP.confirmClaim()),
   step('devices', as(2054)),
   step('caller numbers', as(2060)),
-  step('calendar', as(2015)),
-  step('schedules', as(2005)),
+  lateStep('calendar', as(2015)),
+  lateStep('schedules', as(2005)),
   step('places', as(2004)),
-  step('groups', () => GROUPS.startSync(true)),
+  lateStep('groups', () => GROUPS.startSync(true)),
   step('ring groups', async () => {
     await RINGGROUP.startSync();
     post('groupPresenceUpdated', { groupPresenceUpdated: true });
@@ -44,11 +53,11 @@ export const notified: readonly Step[] = [
   step('shortcuts', () => SHORTCUTS.load()),
   step('allowed list', () => WHITELIST.startSync(true)),
   step('voicemail', () => VOICEMAIL.startSync()),
-  step('call history', () => CALL_LOGS.startSync()),
+  lateStep('call history', () => CALL_LOGS.startSync()),
   step('deleted calls', as(2052)),
   step('conferences', () => ZEBCREATE_MODEL.getAdhocMeets(true)),
   step('team channels', () => DAVAVA.isEnabled() && DAVAVA.startSync(false, true)),
   step('meets', () => DAVAVA.isEnabled() && MEET_MODEL.getMeets(true)),
-  step('server version', SETTINGS.startSync),
+  lateStep('server version', SETTINGS.startSync),
   step('server info', () => USER.getServerInfo()),
 ];

@@ -47,7 +47,8 @@ function onConnected(code?: string): void {
   run('caller lines', loadMissingCallerLines);
   // Given up during the outage, it would wait for the user.
   if (CONTACTS.contactsSyncFailed) run('directory', () => CONTACTS.startSync());
-  if (isUpdatePending || isLateStartDue()) {
+  const startsLate = isUpdatePending || isLateStartDue();
+  if (startsLate) {
     LOG.d('model', 'Handle pendingModelUpdate after hibernate / sleep');
     isUpdatePending = false;
     run('late start', () => lateStart());
@@ -56,8 +57,10 @@ function onConnected(code?: string): void {
   if (!lateStartEnd) return;
   // Nothing else tells of a call that began and ended without a session, or whose entry could not be fetched.
   run('missed calls', () => CALL_LOGS.fetchCallLogs(CALL_LOGS.MISSED));
-  // What a late start has asked for before this login may have changed unnoticed.
-  void lateStartEnd.then(() => run('sync', code === 'detached' ? syncNotified : syncDue));
+  // What an earlier late start has asked for may have changed unnoticed before this login.
+  void lateStartEnd.then((isComplete) =>
+    run('sync', () => (code === 'detached' ? syncNotified(startsLate && isComplete) : syncDue())),
+  );
 }
 
 /** A meeting lives on the session, and so does the call that belongs to it. */

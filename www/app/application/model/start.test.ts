@@ -139,6 +139,27 @@ test.each([
   },
 );
 
+test('a new session that makes up for a late start asks for no long list twice', async () => {
+  const { CommsFailError } = await import('../../server/errors.ts');
+  const { handleWSPStatus } = await import('./session-status.ts');
+  await playModels({
+    GROUPS: { startSync: () => CommsFailError.Reject({ status: 0, statusText: '', body: '' }) },
+  });
+  await MODEL.lateStart();
+  asked = [];
+  const note = (name: string) => async () => asked.push(name);
+  await playModels({
+    GROUPS: { startSync: note('groups') },
+    CALL_LOGS: { fetchCallLogs: async () => {} },
+    USER: { getAccountInfo: async () => ({}), getServerInfo: note('the last of all') },
+  });
+  handleWSPStatus(1, 'detached');
+  await expect.poll(() => asked).toContain('the last of all');
+  expect(asked).toContain('SHORTCUTS.load');
+  const lists = ['groups', 'CALL_LOGS.startSync'];
+  expect(asked.filter((name) => lists.includes(name)).toSorted()).toEqual(lists.toSorted());
+});
+
 test('a model that never answers ends the start all the same', async () => {
   await playModels({ DIALER: { startSync: () => new Promise(() => {}) } });
   vi.useFakeTimers();

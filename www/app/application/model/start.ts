@@ -31,8 +31,8 @@ import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
 const RECOVERY = 60_000;
 
 let started = false;
-/** Settles with the newest late start, however that went. */
-let lateStartEnd: Promise<void> | undefined;
+/** Whether the newest late start has asked for everything, once it has ended. */
+let lateStartEnd: Promise<boolean> | undefined;
 let lateStartFinished = false;
 let lateStartMissed = false;
 /** In a row. */
@@ -49,8 +49,8 @@ export function isLateStartFinished(): boolean {
   return lateStartFinished;
 }
 
-/** The end of the late start that has begun last. None before the first, nor for a guest. */
-export function getLateStartEnd(): Promise<void> | undefined {
+/** Of the late start that has begun last: whether it is complete. None before the first, nor for a guest. */
+export function getLateStartEnd(): Promise<boolean> | undefined {
   return lateStartEnd;
 }
 
@@ -138,14 +138,17 @@ async function startLocally(clean: boolean): Promise<void> {
   await Promise.all(localStart(clean).map(start));
 }
 
-/** Asks the server what has changed, for every model. The user is at work meanwhile: a failure is only logged. */
-export function lateStart(clean = false): Promise<void> {
+/**
+ * Asks the server what has changed, for every model, and answers whether all could. The user is at work meanwhile: a
+ * failure is only logged.
+ */
+export function lateStart(clean = false): Promise<boolean> {
   const end = startLate(clean);
   if (!USER.isGuestUser()) lateStartEnd = end;
   return end;
 }
 
-async function startLate(clean: boolean): Promise<void> {
+async function startLate(clean: boolean): Promise<boolean> {
   LOG.i('model', 'MODEL.lateStart');
   lateStartMissed = false;
   const isGuest = USER.isGuestUser();
@@ -163,16 +166,17 @@ async function startLate(clean: boolean): Promise<void> {
   } catch (error) {
     LOG.e('model', `MODEL.lateStart failed, err: ${stringifyError(error)}`);
     lateStartMissed = isOutOfReach(error);
-    if (!lateStartMissed) return;
+    if (!lateStartMissed) return false;
     clearTimeout(nextTry);
     nextTry = setTimeout(makeUp, RECOVERY * ++misses);
-    return;
+    return false;
   }
   LOG.i('model', 'MODEL.lateStart finished');
   misses = 0;
-  if (isGuest) return;
+  if (isGuest) return true;
   set('lastCompletedSyncTime', Date.now());
   lateStartFinished = true;
+  return true;
 }
 
 function makeUp(): void {
