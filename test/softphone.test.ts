@@ -140,7 +140,7 @@ test('a call outlives a lost socket, and is held and ended as ever', threeCalls,
   await bob.gone();
 
   await annCallsBob();
-  troubles.make({ at: 'sip BYE', times: 1, cut: true });
+  troubles.make({ at: 'sip BYE', times: 2, cut: true });
   await ann.use(ann.button('End Call'));
   await Promise.all([ann.gone(), expect.poll(() => bob.page.evaluate('PSP.isActiveCall()')).toBe(false)]);
   await isReady(true);

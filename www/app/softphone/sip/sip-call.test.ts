@@ -9,24 +9,31 @@ afterEach(() => void vi.useRealTimers());
 function dial(away: number, isAnswered = () => false, isConnected = false) {
   const start = performance.now();
   const told: string[] = [];
+  const farewells: Line['farewells'] = [];
+  const sendRequest = vi.fn();
   const session = {
     direction: 'outgoing',
     on() {},
     isEnded: () => false,
     isEstablished: isAnswered,
-    terminate() {},
+    _dialog: { sendRequest },
+    sendRequest,
+    terminate() {
+      this.sendRequest('BYE');
+    },
   };
   const invite = vi.fn(() => session as unknown as RTCSession);
   const call = new SipCall({
     calls: new Map(),
     microphone: { open: async () => ({ getTracks: () => [] }) },
     listeners: { callStateChanged: ({ state }: { state: { name: string } }) => void told.push(state.name) },
+    farewells,
     isConnected: () => isConnected,
     isReturning: () => performance.now() - start < away,
     onEnded() {},
   } as unknown as Line);
   const outcome = call.dial('2004', 'Dev', invite).catch((error: Error) => error.message);
-  return { call, invite, told, outcome };
+  return { call, invite, told, outcome, farewells, sendRequest };
 }
 
 test.each([
@@ -52,4 +59,13 @@ test.each([
   await outcome;
   call.loseSocket();
   expect(told).toEqual(states);
+});
+
+test('the end of a call that goes unanswered on a dead socket is told again over the next one', async () => {
+  const { call, outcome, farewells, sendRequest } = dial(0, () => true, true);
+  await outcome;
+  call.hangup();
+  sendRequest.mock.lastCall![1].eventHandlers.onRequestTimeout();
+  for (const tellEnd of farewells) tellEnd();
+  expect(sendRequest.mock.calls.map(([method]) => method)).toEqual(['BYE', 'BYE']);
 });

@@ -621,18 +621,17 @@ export class SipCall {
 
 /** Members of the library that it doesn't publish. */
 interface Requests {
-  sendRequest(method: string, options?: { eventHandlers?: { onTransportError(): void } }): void;
+  sendRequest(method: string, options?: { eventHandlers?: Record<string, () => void> }): void;
 }
 
-/** A call's end that goes down with the socket is told again over the next one: the other side would wait for a voice. */
+/** A call's end that is lost with the socket is told again over the next one: the other side would wait for a voice. */
 function repeatEnd(session: RTCSession, farewells: Line['farewells']): void {
   const library = session as unknown as Requests & { _dialog?: Requests };
   const { _dialog: dialog } = library;
   if (!dialog) return;
-  const repeat = () => dialog.sendRequest(JsSIP.C.BYE);
-  library.sendRequest = (method, options) =>
-    dialog.sendRequest(method, {
-      ...options,
-      eventHandlers: { onTransportError: () => void farewells.push(repeat) },
-    });
+  const onTransportError = () => void farewells.push(repeat);
+  const repeat = () => dialog.sendRequest(JsSIP.C.BYE, { eventHandlers: { onTransportError } });
+  // A socket that is dead may look open. Who doesn't answer over the next one either is gone.
+  const eventHandlers = { onTransportError, onRequestTimeout: onTransportError };
+  library.sendRequest = (method, options) => dialog.sendRequest(method, { ...options, eventHandlers });
 }
