@@ -16,6 +16,12 @@ export function statusOf(failure: unknown): number | undefined {
   return statusCode ?? (cause ? statusOf(cause) : undefined);
 }
 
+/** The service would refuse the same request again. */
+export function isRefusal(failure: unknown): boolean {
+  const status = statusOf(failure) ?? 0;
+  return status >= 400 && status < 500 && status !== 408 && status !== 429;
+}
+
 /** The library's retry policy: repeats a request that the service itself failed at. The last failure is the caller's. */
 export async function withRetries<T>(
   label: string,

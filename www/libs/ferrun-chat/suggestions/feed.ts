@@ -4,7 +4,7 @@ import { messagesOf, type Message } from '../records/message.ts';
 import { Utils } from '../sdk/index.ts';
 import { getAttachmentAsBlob } from '../services/downloads.ts';
 import { services } from '../services/index.ts';
-import { pause, withRetries } from '../services/retry.ts';
+import { isRefusal, pause, withRetries } from '../services/retry.ts';
 import { entryOf, merged, withDayLines, type SuggestionEntry } from './entries.ts';
 import { postFeedback, putArchived, type CorrectnessLevel } from './gateway.ts';
 import { resultsOf, type Answer } from './results.ts';
@@ -13,6 +13,8 @@ const pageSize = 50;
 /** The assist service may let the agent in a little later: it is given ten times 500 ms. */
 const checks = 10;
 const checkEvery = 500;
+/** In milliseconds: how long after a failure a page or the start goes on. */
+const goesOnAfter = 10_000;
 
 type Failure = 'load' | 'send' | 'send_feedback' | 'archive';
 
@@ -166,8 +168,20 @@ export class Feed {
   }
 
   /** Nothing else would ask again before the agent has gone to another customer and back. */
-  #read<T>(name: string, request: () => Promise<T>): Promise<T> {
-    return withRetries(`[chat-suggestion.component] - ${name}`, request, { signal: this.signal });
+  async #read<T>(name: string, request: () => Promise<T>): Promise<T> {
+    const label = `[chat-suggestion.component] - ${name}`;
+    for (let hasFailed = false; ; hasFailed = true) {
+      try {
+        const answer = await withRetries(label, request, { signal: this.signal });
+        if (hasFailed) this.clearError();
+        return answer;
+      } catch (error) {
+        if (isRefusal(error)) throw error;
+        this.#fail('load', label, error);
+      }
+      await pause(goesOnAfter, this.signal);
+      this.signal.throwIfAborted();
+    }
   }
 
   #fetchPage(): Promise<boolean> {

@@ -2,7 +2,7 @@ import type { SubscriptionResource } from '../../../ferrun-sdk.bundle/runtime/to
 import { filterText } from '../../helpers/texts.ts';
 import { itemsOf, timeOf } from '../../records/message.ts';
 import { log } from '../log.ts';
-import { statusOf, withRetries } from '../retry.ts';
+import { isRefusal, withRetries } from '../retry.ts';
 import type { Hub } from './index.ts';
 import * as routes from './routing.ts';
 
@@ -43,12 +43,6 @@ const transport = 'websocket';
 export const subscriptionExpiryTime = 86_400_000;
 /** With more than this left, a resync renews nothing. */
 const plentyOfTime = 46_800_000;
-
-/** The service would refuse the same request again. */
-const isRefusal = (failure: unknown): boolean => {
-  const status = statusOf(failure) ?? 0;
-  return status >= 400 && status < 500 && status !== 408 && status !== 429;
-};
 
 const getSubscriptionExpiry = () => new Date(Date.now() + subscriptionExpiryTime);
 
