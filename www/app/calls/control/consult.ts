@@ -1,6 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { pause, within } from '../../core/utils/waiting.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { getDialParams, type Callee } from '../dial/dialer.ts';
 import { addCallAction } from '../model/actions.ts';
@@ -18,7 +18,6 @@ import {
   referenceOf,
   refuse,
   send,
-  unansweredHolds,
   type MaybeCall,
   type MaybeSession,
 } from './request.ts';
@@ -86,12 +85,8 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
   mark();
   calls.pendingCtiDialNumber = baseNumber;
   try {
-    const hold = unansweredHolds.get(session);
-    if (hold)
-      await within(
-        HOLD_MS,
-        hold.then(() => featuresOfHold(session)),
-      ).catch(() => {});
+    const end = performance.now() + HOLD_MS;
+    while (isBeingHeld(session) && performance.now() < end) await pause(20);
     if (session.holdState !== HOLD_STATE.NO_HOLD && !session.isFeatureAllowed(how.fromHold)) {
       await retrieveCtiCall(session, call, true);
       await pause(AFTER_RETRIEVE_MS);
@@ -108,10 +103,8 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
 }
 
 /** What a held call allows comes with the event, which may follow the answer. */
-async function featuresOfHold(session: CtiSession): Promise<void> {
-  const end = performance.now() + HOLD_MS;
-  do await pause(20);
-  while (session.latestEvent === session.latestActiveEvent && performance.now() < end);
+function isBeingHeld({ unansweredHolds, latestEvent, latestActiveEvent }: CtiSession): boolean {
+  return unansweredHolds > 0 || latestEvent === latestActiveEvent;
 }
 
 /** Marks that stayed would take the next consultation, from whichever call, for this one. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { Deferred } from '../../core/deferred.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { desk, startCalls, type Stage } from '../calls.fixture.ts';
 import type { PspCall } from '../model/psp-call.ts';
 
@@ -98,16 +99,14 @@ test('a consultation from hold retrieves first, and the call goes back on hold a
   expect(stage.requests).toEqual(['Retrieve 71_1', 'ConsultationCall 71_1 2004', 'Hold 71_1']);
 });
 
-test('a consultation doesn’t overtake the hold that was just asked for', async () => {
+test.each([0, 900])('a consultation waits for the hold’s answer, here %i ms, and its event', async (ms) => {
   const session = talk();
-  const reply = new Deferred();
-  stage.replies.push(() => reply.promise);
+  stage.replies.push(() => pause(ms));
   void CALLS.holdCtiCall(session);
+  await vi.advanceTimersByTimeAsync(1);
   const consulted = CALLS.startCtiConsultationCall(session, null, '2004');
   await vi.advanceTimersByTimeAsync(1000);
   expect(stage.requests).toEqual(['Hold 71_1']);
-  reply.resolve();
-  await vi.advanceTimersByTimeAsync(100);
   // What is allowed from now on comes after the answer.
   stage.report('Held 71_1 ONLY_RETRIEVE HardHoldInvoked');
   await vi.advanceTimersByTimeAsync(600);

@@ -6,15 +6,7 @@ import { CALL_ACTION, CALL_FEATURES, HOLD_STATE, TAG } from '../model/constants.
 import type { CtiSession } from '../model/cti-session.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { needsAlternateCall } from './permissions.ts';
-import {
-  callOf,
-  referenceOf,
-  refuse,
-  send,
-  unansweredHolds,
-  type MaybeCall,
-  type MaybeSession,
-} from './request.ts';
+import { callOf, referenceOf, refuse, send, type MaybeCall, type MaybeSession } from './request.ts';
 
 // The reply and the event come in either order: whichever is first changes the call, and the other finds it done.
 
@@ -32,8 +24,8 @@ export async function holdCtiCall(session: MaybeSession, given?: MaybeCall): Pro
 
   addCallAction(call, HOLD);
   const answer = send(alternates ? 'AlternateCall' : 'Hold', reference);
-  unansweredHolds.set(session, answer);
-  await answer.finally(() => unansweredHolds.get(session) === answer && unansweredHolds.delete(session));
+  session.unansweredHolds++;
+  await answer.finally(() => session.unansweredHolds--);
   if (!call.hasAction(HOLD))
     return LOG.w(TAG, `holdCtiCall(${session.sessionId}) the call was retrieved meanwhile`);
   if (session.holdState === NO_HOLD) session.latestActiveEvent = session.latestEvent;

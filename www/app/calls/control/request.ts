@@ -27,9 +27,6 @@ export function referenceOf(session: MaybeSession): CtiRequestRef | undefined {
   return callId && monitorId && device ? [session.sessionId, callId, monitorId, device] : undefined;
 }
 
-/** The holds that the server hasn't answered yet. */
-export const unansweredHolds = new WeakMap<CtiSession, Promise<unknown>>();
-
 export function callOf(session: MaybeSession, given?: MaybeCall): CallV2 | undefined {
   return given ?? findCtiCall(session?.sessionId);
 }

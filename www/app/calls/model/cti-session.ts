@@ -28,6 +28,8 @@ export class CtiSession {
   latestEvent: CtiCallEvent;
   /** While it is held: the last event before the hold. */
   latestActiveEvent?: CtiCallEvent;
+  /** How many requests to hold it the server hasn't answered yet. */
+  unansweredHolds = 0;
   pendingDtmf: PendingDtmf = { isSending: false, sequence: '' };
   sentDtmf = '';
   /** The user's destinations on which it rings or runs. */
