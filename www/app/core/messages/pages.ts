@@ -18,7 +18,8 @@ export interface PageMessages {
   showSubPageComplete: Bare;
   removeSubPage: Closing;
   removePageByType: Removal;
-  clearPageStack: { includingPhone?: boolean };
+  /** With `appOnly`, the dialog in front keeps its pages. */
+  clearPageStack: { includingPhone?: boolean; appOnly?: boolean };
   /** It shows its first data: links that came early can run. */
   pageReady: { page: string };
   /** The row from which the page beside the list was opened. */

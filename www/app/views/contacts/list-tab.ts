@@ -14,7 +14,7 @@ import type { Person } from '../../items/records.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { IconName } from '../../widgets/icon.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
-import { isPaneWrittenOn } from '../parts/row-list.ts';
+import { emptyPane, isPaneWrittenOn } from '../parts/row-list.ts';
 
 /** In ms. A company that arrives brings hundreds of changes. */
 const PAUSE = 500;
@@ -192,7 +192,7 @@ export class ListTab {
       this.waitsForCard = false;
     } else if (list.getContacts().length === 0) {
       // They may still be on their way.
-      send('clearPageStack');
+      emptyPane();
     } else {
       this.waitsForCard = this.comesFromSearch = false;
       const index = Math.max(0, wanted ? list.indexOf(wanted.id) : 0);
@@ -202,7 +202,7 @@ export class ListTab {
 
   private openCard(row?: ContactRow, event?: Event): void {
     this.waitsForCard = false;
-    if (!row) return send('clearPageStack');
+    if (!row) return emptyPane();
     // Who is still typing goes on doing so.
     row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), keepSearchAllOpen: !event, autoOpen: !event });
   }

@@ -19,7 +19,7 @@ import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { PageActions } from '../parts/page-actions.ts';
-import { hasEmptyPane, isPaneWrittenOn, RowList } from '../parts/row-list.ts';
+import { emptyPane, hasEmptyPane, isPaneWrittenOn, RowList } from '../parts/row-list.ts';
 import { listedGroups, type ListedGroup } from './listed.ts';
 
 /** In ms. A start brings a change for each group. */
@@ -117,7 +117,7 @@ class GroupsTab {
     this.menu.update();
     if (!(byUser ? METRICS.isSplitScreen() : hasEmptyPane())) return;
     if (groups.length > 0) this.openGroup();
-    else if (byUser) send('clearPageStack');
+    else if (byUser) emptyPane();
   }
 
   private openGroup(): void {

@@ -1,6 +1,5 @@
 import { CALL_LOGS, type CallLogItem } from '../../calls/history/index.ts';
 import { isWaitingForDirectory } from '../../calls/waiting-for-directory.ts';
-import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
@@ -9,7 +8,7 @@ import type { View } from '../../core/view/view.ts';
 import type { ShownCall } from '../../items/calls/call-content.ts';
 import { makeContent } from '../../items/registry.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
-import { hasEmptyPane, RowList, type Emptiness } from '../parts/row-list.ts';
+import { emptyPane, hasEmptyPane, RowList, type Emptiness } from '../parts/row-list.ts';
 import { contactOf, finding } from './filter.ts';
 
 const MOST_ROWS = 50;
@@ -81,7 +80,7 @@ export class CallHistoryList {
     const index = this.fill(wanted);
     this.showsNewest = !wanted && this.selectedKey === undefined && METRICS.isSplitScreen();
     if (!wanted && !METRICS.isSplitScreen()) return;
-    if (this.isEmpty) send('clearPageStack');
+    if (this.isEmpty) emptyPane();
     else this.select(wanted ? index : this.rows.indexOf(this.selectedKey));
   }
 

@@ -1,7 +1,7 @@
 import { ce, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
-import { on } from '../../core/bus.ts';
+import { on, send } from '../../core/bus.ts';
 import { onNewDay } from '../../core/utils/new-day.ts';
 import { drawBetweenPresses } from '../../core/input/press.ts';
 import { scrollTop } from '../../core/utils/touch.ts';
@@ -46,6 +46,9 @@ const FIRST_ROWS = 30;
 export function hasEmptyPane(): boolean {
   return METRICS.isSplitScreen() && !kivo.app.pages.subPageCount?.();
 }
+
+/** The list is empty: no page of it is left to show. A dialog over the app may have come meanwhile. */
+export const emptyPane = (): void => send('clearPageStack', { appOnly: true });
 
 /**
  * Somebody has written on the page beside the list, or chosen people there, as for a new group: neither a search nor

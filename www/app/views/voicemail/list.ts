@@ -15,7 +15,7 @@ import { ContactQuery } from '../../store/contacts/query.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { addFilterBox } from '../parts/filter-box.ts';
 import { PageActions } from '../parts/page-actions.ts';
-import { hasEmptyPane, RowList, type Emptiness } from '../parts/row-list.ts';
+import { emptyPane, hasEmptyPane, RowList, type Emptiness } from '../parts/row-list.ts';
 import { drawOneThing } from './one-thing.ts';
 import type { MailboxInit } from './page.ts';
 import { askForPin } from './pin-prompt.ts';
@@ -116,7 +116,7 @@ export class VoicemailList {
     this.wanted = undefined;
     if (index < 0 && !METRICS.isSplitScreen()) return;
     if (this.rows.items.length > 0) this.rows.select(Math.max(0, index));
-    else send('clearPageStack');
+    else emptyPane();
   }
 
   private close(): void {

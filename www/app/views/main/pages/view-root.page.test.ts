@@ -4,7 +4,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { LOG } from '../../../core/log.ts';
 import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
-import { moments, openFrame, prepareFrame, push, send } from '../frame.fixture.ts';
+import { heard, moments, openFrame, prepareFrame, push, send } from '../frame.fixture.ts';
 import type { MainView } from '../main-view.ts';
 import type { PageHost } from './page-host.ts';
 
@@ -56,9 +56,11 @@ test('Escape in a field of a page in the window keeps the page and what was type
   await expect.poll(() => titles(root())).toEqual([]);
 });
 
-test('a page that others ask for meanwhile opens in the app', async () => {
+test('a page that others ask for meanwhile opens in the app, and empties only the place beside its list', async () => {
+  push('in the window', atOnce);
   send({ name: 'showPage', pageName: 'contacts' });
   await moments();
+  expect([heard.includes('clearPageStack'), titles(root())]).toEqual([true, ['in the window']]);
   expect([kivo.app.pages.currentPage, root().currentPage]).toEqual(['contacts', 'settings']);
   send({ name: 'closePreferenceWindow' });
   expect(kivo.app.pages.currentPage).toBe('contacts');

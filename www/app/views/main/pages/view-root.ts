@@ -39,7 +39,7 @@ export class ViewRoot extends PageHost {
     else if (message.name === 'showSubPage') this.showSubPage(message);
     else if (message.name === 'removeSubPage') this.removePage(message);
     else if (message.name === 'removePageByType' && !METRICS.STATIC_LAYOUT) this.removePageByType(message);
-    else if (message.name === 'clearPageStack' && !this.isAside) this.clearPageStack();
+    else if (message.name === 'clearPageStack' && !this.isAside && !message.appOnly) this.clearPageStack();
     else if (message.name === 'resize') this.onSize(message.fromBanner);
   }
 
