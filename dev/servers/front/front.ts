@@ -97,9 +97,14 @@ export async function openFront(options: FrontOptions) {
     const trouble = await troubles.meet(server!.name, operation.name);
     if (trouble?.silent) return;
     if (trouble?.cut) return void response.destroy();
-    const answer = trouble?.answer ?? (await finish(operation));
-    arrival.status = answer.status ?? 200;
-    if (trouble?.trickle) await writeSlowly(response, answer, trouble.trickle);
+    const own = trouble?.answer ?? (await finish(operation));
+    arrival.status = own.status ?? 200;
+    const late = await troubles.meetAfter(server!.name, operation.name);
+    if (late?.silent) return;
+    if (late?.cut) return void response.destroy();
+    const answer = late?.answer ?? own;
+    const trickle = (late ?? trouble)?.trickle;
+    if (trickle) await writeSlowly(response, answer, trickle);
     else write(response, answer);
   }
 

@@ -47,6 +47,13 @@ test('answers come late, not at all, or the connection breaks', async () => {
   expect((await keystore()).status).toBe(200);
 });
 
+test('work is done though its answer is lost', async () => {
+  company.troubles.make({ at: 'setCurrentStatusIMInlineText', after: true, cut: true });
+  const change = servlet(company.port, 'setCurrentStatusIMInlineText', { imInlineText: 'Back at 3' });
+  await expect(change).rejects.toThrow('socket hang up');
+  expect((await servlet(company.port, 'getCurrentStatus')).result.imInlineText).toBe('Back at 3');
+});
+
 test('an answer that trickles in says its length first, and arrives whole', async () => {
   const body = 'x'.repeat(1001);
   company.troubles.make({ at: 'service', trickle: 40, answer: { body } });

@@ -19,7 +19,7 @@ export interface Trouble {
   trickle?: number;
   /** This comes in place of the real answer. */
   answer?: Answer;
-  /** At the cloud: the work is done and published, and only its answer meets the trouble. */
+  /** The work is done and published, and only its answer meets the trouble. */
   after?: boolean;
 }
 
