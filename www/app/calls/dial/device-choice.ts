@@ -49,7 +49,8 @@ export async function getDialableForCall(
   return ask ? ask(candidates) : PROMPT;
 }
 
-async function findCandidates(allowed: AllowedCalls, softphoneOnly: boolean): Promise<Dialable[]> {
+/** The phones that can place a call now; with a record of allowed calls, beside those that go on. */
+export async function findCandidates(allowed?: AllowedCalls, softphoneOnly = false): Promise<Dialable[]> {
   const all = await getDialableFrom(true);
   if (!softphoneOnly) {
     const usable = all.filter((each) => each.deviceType !== 'RemoteExtension' || !isUnselectedRemote(each));

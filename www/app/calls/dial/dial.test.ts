@@ -7,6 +7,18 @@ import { typedNumbers } from './typed-numbers.fixture.ts';
 const softphone = { id: 503, number: '82001', dialableFrom: true, destTypes: { attribute: ['sip'] } };
 const NATIVE = 102;
 
+// Who is asked with which phone to call takes the first.
+vi.mock('../../widgets/dialogs/dialogs.ts', async (original) => ({
+  ...(await original<object>()),
+  choiceListDialog: class {
+    chooser = { elements: [] };
+    constructor(_title: string, _labels: string[], onSelect: (index: number) => void) {
+      onSelect(0);
+    }
+    dismiss() {}
+  },
+}));
+
 let stage: Stage;
 let microphone: () => Promise<boolean>;
 
@@ -112,17 +124,27 @@ describe('in a browser', () => {
   });
 
   test.each([
-    ['PSP_Offline', 3000, ['2002'], 'softphone 2002'],
-    ['PSP_RegistrationLost', 3000, ['911'], 'softphone 911'],
-    ['PSP_Offline', 9000, ['911'], 'dial 82001 911'],
-    ['PSP_Offline', 500, ['2002', '2005'], 'softphone 2005'],
-    ['PSP_Offline', 500, ['2002', '911', '112', '2005'], 'softphone 112'],
-  ] as const)('%s for %i ms, of %j only "%s" leaves', async (state, time, numbers, request) => {
-    const { PSP } = stage;
-    const { isPSPReady, getStackState } = PSP;
+    ['PSP_Offline', 3000, ['2002'], 'softphone 2002', [desk, softphone]],
+    ['PSP_RegistrationLost', 3000, ['911'], 'softphone 911', [desk, softphone]],
+    ['PSP_Offline', 9000, ['2002'], 'dial 82001 2002', [desk, softphone]],
+    ['PSP_Offline', 9000, ['911'], 'dial 2001 911', [desk, softphone]],
+    ['PSP_Offline', 9000, ['911'], 'dial 82001 911', [softphone]],
+    ['PSP_Offline', 500, ['2002', '2005'], 'softphone 2005', [desk, softphone]],
+    ['PSP_Offline', 500, ['2002', '911', '112', '2005'], 'softphone 112', [desk, softphone]],
+  ] as const)('%s for %i ms, of %j only "%s" leaves', async (state, time, numbers, request, phones) => {
+    const { PSP, SETTINGS, USER } = stage;
+    const { isPSPActive, isPSPReady, isUsingWebPSP, getStackState } = PSP;
     const isBack = () => Date.now() >= now + time;
     const getState = () => (isBack() ? PSP.PSP_Ready : PSP[state]);
-    Object.assign(PSP, { isPSPReady: isBack, getStackState: getState });
+    const isOn = () => true;
+    Object.assign(PSP, {
+      isPSPActive: isOn,
+      isPSPReady: isBack,
+      isUsingWebPSP: isOn,
+      getStackState: getState,
+    });
+    SETTINGS.set('accounts.name_of_account.pbx.sip_user_name', softphone.number);
+    USER.destinations = [...phones];
     stage.app.settings.callUsing = softphone.id;
     await dial(...numbers);
     await vi.advanceTimersByTimeAsync(4000);
@@ -130,7 +152,8 @@ describe('in a browser', () => {
     if (time > 4000) await dial(...numbers);
     await vi.advanceTimersByTimeAsync(1100);
     expect(stage.requests).toEqual([request]);
-    Object.assign(PSP, { isPSPReady, getStackState });
+    Object.assign(PSP, { isPSPActive, isPSPReady, isUsingWebPSP, getStackState });
+    SETTINGS.set('accounts.name_of_account.pbx.sip_user_name', '');
   });
 
   test('a number is for help if that is what will be dialled', async () => {

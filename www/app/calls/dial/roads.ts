@@ -19,8 +19,10 @@ import { setCallthroughCallParams } from '../model/pending-dials.ts';
 import { removePendingProperty } from '../model/pending-properties.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../sound/dtmf-player.ts';
 import { awaitCallthrough } from './callthrough-wait.ts';
-import { NO_ZAM, TAG, type Dialable } from './constants.ts';
+import { dialWithDialog } from './chooser.ts';
+import { NO_CHOICE, NO_ZAM, TAG, type Dialable } from './constants.ts';
 import { cleanDialString, getDialParams, splitDialString, type Callee } from './dialer.ts';
+import { findCandidates } from './device-choice.ts';
 import { followCallElsewhere, isEmergencyForDialler, isEmergencyNumber, numberToDial } from './emergency.ts';
 import { dialNative } from './native-phone.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
@@ -61,6 +63,10 @@ export async function makeCallWith(
   }
   if (waiting !== call) return drop(number);
   waiting = undefined;
+  if (call.isForHelp && isSameId(own?.id, dialable.id) && !PSP.isPSPReady()) {
+    const phone = await phoneInstead(dialable, number, contact);
+    if (phone !== dialable) return phone && makeCallWith(number, contact, phone, type);
+  }
   if (dialable.id !== NO_ZAM && isOwnSoftphone(dialable)) {
     // The softphone can pause, but not wait.
     const transformed = await numberToDial(cleanDialString(number, true).replaceAll(';', ','));
@@ -85,6 +91,17 @@ async function awaitSoftphone(end: number, isWanted: () => boolean): Promise<voi
   const dismiss = DialogUtils.extendedDismissToast(Locale.S.PSPDialing, null, RETURN_TIME);
   while (isReturning() && isWanted() && performance.now() < end) await pause(20);
   dismiss();
+}
+
+/**
+ * The softphone stays out of reach, and the call server would ring it. Which other phone is at hand only the user knows.
+ * None if they cancel.
+ */
+async function phoneInstead(softphone: Dialable, number: string, contact: Callee) {
+  const others = (await findCandidates()).filter(({ clSoftphoneActive }) => !clSoftphoneActive);
+  return dialWithDialog(others, { enableHotkeys: true }, number, contact).catch((reason: unknown) =>
+    reason === NO_CHOICE.NONE_AVAILABLE ? softphone : undefined,
+  );
 }
 
 /** What was meant for this call is for no other. */
