@@ -16,7 +16,7 @@ import { executePromiseList, type Step } from '../core/utils/steps.ts';
 import { msSince, within } from '../core/utils/waiting.ts';
 import { GROUPS } from '../store/groups/index.ts';
 import { notified } from './model/notified.ts';
-import { isOutOfReach } from '../server/ask-again.ts';
+import { isOutOfReach } from '../server/http/probe.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../meet/adhoc/index.ts';
 

@@ -1,45 +1,33 @@
 import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
-import { ERROR_TYPE, isServerError, type HttpFailure } from './errors.ts';
-import { isUnavailable } from './http/probe.ts';
+import { isOutOfReach } from './http/probe.ts';
 import { zamServer, zamUser } from './settings/account.ts';
-
-type Question = () => Promise<unknown>;
 
 /** In ms; each time so much more. */
 const PAUSE = 5_000;
 
-const due = new Set<Question>();
+/** The questions' keys. */
+const due = new Set<unknown>();
 /** In a row. */
-const misses = new Map<Question, number>();
-
-export const isOutOfReach = (error: unknown): boolean => isServerError(error) && isUnavailable(error);
-
-/** A proxy answers for a server that restarts. What the server itself says stands. */
-function isPassing(error: unknown): boolean {
-  if (!isServerError(error)) return false;
-  const { status } = Object(error.data) as Partial<HttpFailure>;
-  const isUnanswered = error.errorType === ERROR_TYPE.COMMS_FAILED && [0, 502, 503, 504].includes(status!);
-  return isUnanswered || error.errorType === ERROR_TYPE.COMMS_TIMEOUT;
-}
+const misses = new Map<unknown, number>();
 
 const accountNow = () => `${zamUser()} at ${zamServer()}`;
 
 /**
  * What a question was to bring is missing, and nobody tells of it a second time: it is asked again, unless the server
- * has refused it. The question calls this at each failure of its own.
+ * has refused it. The question calls this at each failure of its own. Of several with one key, one is asked.
  */
-export function askAgain(question: Question, failure: unknown): void {
-  if (!isPassing(failure) || due.has(question)) return;
-  const count = (misses.get(question) ?? 0) + 1;
-  misses.set(question, count);
-  due.add(question);
+export function askAgain(question: () => Promise<unknown>, failure: unknown, key: unknown = question): void {
+  if (!isOutOfReach(failure) || due.has(key)) return;
+  const count = (misses.get(key) ?? 0) + 1;
+  misses.set(key, count);
+  due.add(key);
   const account = accountNow();
   LOG.d('comms', `The server was out of reach: asking again in ${PAUSE * count} ms`);
   setTimeout(async () => {
-    due.delete(question);
+    due.delete(key);
     // Another user has other answers.
     if (account === accountNow()) await question().catch(nullFunc);
-    if (!due.has(question)) misses.delete(question);
+    if (!due.has(key)) misses.delete(key);
   }, PAUSE * count);
 }

@@ -76,6 +76,34 @@ test.each([
   expect(done.includes('(groupChangeNotif)')).toBe(times === 2);
 });
 
+test('what is told several times during an outage is asked for once after it', async () => {
+  const { CommsFailError } = await import('../../server/errors.ts');
+  let isOut = true;
+  const ask = async () => (isOut ? CommsFailError.Reject({ status: 0, statusText: '', body: '' }) : []);
+  await playModels(
+    models({
+      GROUPS: { fetchContactGroups: ask, fetchGroupMembers: ask },
+      STATUS: { fetchStatuses: undefined, fetchCurrentStatus: ask },
+    }),
+  );
+  for (const id of [1, 2]) {
+    notify(2006, { id: `change ${id}` });
+    notify(2007);
+    notify(2008, { id });
+    notify(2008, { id });
+  }
+  await vi.advanceTimersByTimeAsync(0);
+  [done, isOut] = [[], false];
+  await vi.runAllTimersAsync();
+  const asked = done.filter((deed) => deed.startsWith('fetch') && deed !== 'fetchStatuses');
+  expect(asked.toSorted()).toEqual([
+    'fetchContactGroups',
+    'fetchCurrentStatus',
+    'fetchGroupMembers 1',
+    'fetchGroupMembers 2',
+  ]);
+});
+
 test('waiting voicemail shows once the account is known', async () => {
   const VOICEMAIL = { isMWIVoicemail: true, setVoicemailCount: undefined };
   const NOTIFICATIONS = { notifyVoicemail: undefined, clearVoicemail: undefined };

@@ -166,13 +166,18 @@ const readable = new Set([
   2060,
 ]);
 
-export function handleNotification({ command, message }: ServerMessage): Promise<void> {
+/** Notifications with one subject ask for the same. A status's id only tells its changes apart. */
+const subjectOf = ({ command, message }: ServerMessage): string =>
+  JSON.stringify(command === 2006 ? [command] : [command, message]);
+
+export function handleNotification(notification: ServerMessage): Promise<void> {
+  const { command, message } = notification;
   LOG.i('comms', `Notification received with command code ${command}`);
   const handle = async () => {
     try {
       await notifications[command!]?.(message);
     } catch (error) {
-      if (readable.has(command!)) askAgain(handle, error);
+      if (readable.has(command!)) askAgain(handle, error, subjectOf(notification));
       throw error;
     }
   };

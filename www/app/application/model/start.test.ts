@@ -100,7 +100,7 @@ test('a late start that fails says nothing of a sync; a slow server is spared on
 
 test.each([
   ['with the next link', 0, (tellStatus: (status: 1) => void) => tellStatus(1), true],
-  ['after a minute, where the link held', 503, () => vi.advanceTimersByTimeAsync(60_000), true],
+  ['after a minute, where the link held', 502, () => vi.advanceTimersByTimeAsync(60_000), true],
   ['at the next start, after a refusal', 404, () => vi.advanceTimersByTimeAsync(60_000), false],
 ])('what a late start has missed comes %s', async (_when, status, happen, comes) => {
   const { CommsFailError } = await import('../../server/errors.ts');

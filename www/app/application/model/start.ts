@@ -11,7 +11,7 @@ import { executePromiseList, type Step } from '../../core/utils/steps.ts';
 import { CALLS } from '../../calls/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { DATASTORE } from '../../store/datastore.ts';
-import { isOutOfReach } from '../../server/ask-again.ts';
+import { isOutOfReach } from '../../server/http/probe.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';

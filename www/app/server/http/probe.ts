@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { pause } from '../../core/utils/waiting.ts';
-import type { HttpFailure, ServerError } from '../errors.ts';
+import { ERROR_TYPE, isServerError, type HttpFailure, type ServerError } from '../errors.ts';
 import { offerRestart } from '../restart-offer.ts';
 import { SERVICES } from '../services/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
@@ -71,10 +71,18 @@ async function askServer(retries: number | null, wait: number): Promise<Answer> 
   }
 }
 
-/** Whether a request has failed without an answer of the server. */
+/** A start or a login takes that for a server that can't be reached. */
 export function isUnavailable(error: unknown): boolean {
   const { data } = Object(error) as ServerError<HttpFailure>;
   return !data || data.status === 0 || data.status === 503;
+}
+
+/** The same request may succeed later: a proxy answers for a server that restarts. What the server itself says stands. */
+export function isOutOfReach(error: unknown): boolean {
+  if (!isServerError(error)) return false;
+  const { status } = Object(error.data) as Partial<HttpFailure>;
+  const isUnanswered = error.errorType === ERROR_TYPE.COMMS_FAILED && [0, 502, 503, 504].includes(status!);
+  return isUnanswered || error.errorType === ERROR_TYPE.COMMS_TIMEOUT;
 }
 
 async function waitForServer(): Promise<void> {
