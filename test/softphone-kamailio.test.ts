@@ -291,9 +291,16 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   await ann.hears('ann');
   const colleague = '<sip:4002;phone-context=+49900123@uc.test>';
   phone.request(referred, 'REFER', { headers: [['Refer-To', colleague]] });
-  expect((await phone.answer()).invite.target).toMatch(/^sip:4002@uc.test/);
+  const { invite: last } = await phone.answer();
+  expect(last.target).toMatch(/^sip:4002@uc.test/);
   await ann.has('displayNumber', '4002');
+  phone.reply(await phone.next('BYE'), 200);
   await hangUp();
+  // Another phone has answered too.
+  phone.reply(last, 200, { body: await phone.answerTo(last) }, 'another');
+  const lastEnd = await phone.next('BYE');
+  expect(header(lastEnd, 'To')).toContain('tag=another');
+  phone.reply(lastEnd, 200);
 
   // An answer that crosses the hang-up.
   await ann.dial('4001');

@@ -627,11 +627,14 @@ interface Requests {
 /** A call's end that is lost with the socket is told again over the next one: the other side would wait for a voice. */
 function repeatEnd(session: RTCSession, farewells: Line['farewells']): void {
   const library = session as unknown as Requests & { _dialog?: Requests };
-  const { _dialog: dialog } = library;
-  if (!dialog) return;
-  const onTransportError = () => void farewells.push(repeat);
-  const repeat = () => dialog.sendRequest(JsSIP.C.BYE, { eventHandlers: { onTransportError } });
-  // A socket that is dead may look open. Who doesn't answer over the next one either is gone.
-  const eventHandlers = { onTransportError, onRequestTimeout: onTransportError };
-  library.sendRequest = (method, options) => dialog.sendRequest(method, { ...options, eventHandlers });
+  if (!library._dialog) return;
+  library.sendRequest = function (method, options) {
+    // Another phone that answers too late has its own.
+    const { _dialog: dialog } = this;
+    const onTransportError = () => void farewells.push(repeat);
+    const repeat = () => dialog?.sendRequest(JsSIP.C.BYE, { eventHandlers: { onTransportError } });
+    // A socket that is dead may look open. Who doesn't answer over the next one either is gone.
+    const eventHandlers = { onTransportError, onRequestTimeout: onTransportError };
+    dialog?.sendRequest(method, { ...options, eventHandlers });
+  };
 }
