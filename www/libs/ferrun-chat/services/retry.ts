@@ -16,6 +16,12 @@ export function statusOf(failure: unknown): number | undefined {
   return statusCode ?? (cause ? statusOf(cause) : undefined);
 }
 
+/** In milliseconds: how long the news of a change may take where its answer is lost. */
+export const lostAnswerTime = 2000;
+
+/** The work may be done all the same. */
+export const isUnanswered = (failure: unknown): boolean => [undefined, 504].includes(statusOf(failure));
+
 /** The service would refuse the same request again. */
 export function isRefusal(failure: unknown): boolean {
   const status = statusOf(failure) ?? 0;

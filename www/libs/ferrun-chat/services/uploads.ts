@@ -6,7 +6,7 @@ import type { Message } from '../records/message.ts';
 import { Utils } from '../sdk/index.ts';
 import type { Services } from './index.ts';
 import { log } from './log.ts';
-import { pause, statusOf, withRetries } from './retry.ts';
+import { isUnanswered, lostAnswerTime, pause, withRetries } from './retry.ts';
 
 export interface Upload {
   /** What people see. */
@@ -42,8 +42,6 @@ interface Running extends Upload {
 
 /** In milliseconds, from the answer to the bytes. */
 const announcementTime = 10_000;
-/** The same where no answer came: the network may be gone, and the user waits to hear so. */
-const lostAnswerTime = 2000;
 
 /** The local time as "YYYYMMDDHHmmss". */
 export function timeStamp(date = new Date()): string {
@@ -130,10 +128,10 @@ export class Uploads {
       });
     } catch (error) {
       // Only the answer may be lost. A file that is stored is announced, and must not be sent a second time.
-      const isUnanswered = [undefined, 504].includes(statusOf(error));
-      if (isUnanswered) await Promise.race([announced, pause(lostAnswerTime)]);
+      const mayBeStored = isUnanswered(error);
+      if (mayBeStored) await Promise.race([announced, pause(lostAnswerTime)]);
       over$.next();
-      const isStored = (await announced) || (isUnanswered && (await this.#find(file)));
+      const isStored = (await announced) || (mayBeStored && (await this.#find(file)));
       if (!isStored) {
         log.error(`${where}: Error binary`, error);
         file.lost?.();

@@ -4,7 +4,7 @@ import { contentTypes } from '../../records/content-types.ts';
 import { isLocal, messagesOf, type Message } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { log } from '../../services/log.ts';
-import { statusOf, withRetries } from '../../services/retry.ts';
+import { isUnanswered, lostAnswerTime, pause, statusOf, withRetries } from '../../services/retry.ts';
 
 /** Shows a text in the error banner, and logs the rest. */
 export type Report = (textKey: string, logText: string, ...parameters: unknown[]) => void;
@@ -36,7 +36,20 @@ export async function deleteMessage(
     `${source}: delete message ${conversationId} ${messageId}`,
     () => services.conversations.deleteMessage({ conversationId, messageId }),
     { retryOn404: true },
-  ).catch((error) => report('wz_chat.errorDeletingMessage', `${source}: Error deleting message`, error));
+  ).catch(async (error) => {
+    if (!(await isGone(messageId, error)))
+      report('wz_chat.errorDeletingMessage', `${source}: Error deleting message`, error);
+  });
+}
+
+/** Whether a message is deleted although the request has failed: by a try whose answer was lost, or by somebody else. */
+async function isGone(messageId: string, error: unknown): Promise<boolean> {
+  const { hub } = services;
+  if (isUnanswered(error)) await pause(lostAnswerTime);
+  if (hub.recentDeletedMessages.has(messageId)) return true;
+  if (statusOf(error) !== 404) return false;
+  hub.sendMessagesDeleted(messageId, true);
+  return true;
 }
 
 /** Tells whether the file is gone now. */
@@ -89,6 +102,7 @@ export async function checkAndDeleteAttachmentMessage(
     );
     log.info(`${source} - Deleted attachment message`, conversationId, messageId);
   } catch (error) {
-    report('wz_chat.errorDeletingMessage', `${source}: Error deleting message`, messageId, error);
+    if (!(await isGone(messageId, error)))
+      report('wz_chat.errorDeletingMessage', `${source}: Error deleting message`, messageId, error);
   }
 }

@@ -1,7 +1,7 @@
 import { itemsOf } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { log } from '../../services/log.ts';
-import { statusOf } from '../../services/retry.ts';
+import { isUnanswered, lostAnswerTime, pause, statusOf } from '../../services/retry.ts';
 import type { ChatItem } from '../chat-item.ts';
 import type { Reaction, ReactionMap, Reactor } from '../reactions.ts';
 
@@ -62,6 +62,8 @@ export class Reacting {
       });
       map.add(messageId, { ...created, reaction });
     } catch (error) {
+      if (isUnanswered(error)) await pause(lostAnswerTime);
+      if (this.ownIdOf(reaction) !== undefined) return;
       this.#owner.report(
         'wz_chat.failedToAddReaction',
         'chat-item.component.setReaction(): Error adding',
@@ -76,7 +78,11 @@ export class Reacting {
       await this.#delete(reactionId);
       map.remove(reactionId);
     } catch (error) {
-      if (statusOf(error) === 404) map.remove(reactionId);
+      // A browser that repeats the request by itself brings the second answer.
+      const isGone = statusOf(error) === 404;
+      if (isGone || isUnanswered(error)) await pause(lostAnswerTime);
+      if (this.ownIdOf(reaction) === undefined) return;
+      if (isGone) map.remove(reactionId);
       this.#owner.report(
         'wz_chat.failedToRemoveReaction',
         'chat-item.component.setReaction(): Error deleting',

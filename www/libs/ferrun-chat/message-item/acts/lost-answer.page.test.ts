@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { message } from '../../records/message.fixture.ts';
+import { services } from '../../services/index.ts';
+import type { ChatItem } from '../chat-item.ts';
+import { ReactionMap } from '../reactions.ts';
+import { deleteMessage } from './delete.ts';
+import { Reacting } from './react.ts';
+
+const failures = { 'a lost answer': { statusCode: 504 }, 'a cut': new TypeError('Failed to fetch') };
+const gone = { statusCode: 404 };
+const like = { reactionId: 'r', reaction: '👍', createdBy: 'ann' };
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  services.session.userId = 'ann';
+});
+afterEach(() => void vi.useRealTimers());
+
+test.each(Object.entries(failures))(
+  'a message that is deleted in spite of %s is no failure',
+  async (_, failure) => {
+    const deleted = vi.spyOn(services.hub, 'sendMessagesDeleted').mockReturnValue();
+    const request = vi.fn().mockRejectedValue(gone).mockRejectedValueOnce(failure);
+    Object.assign(services.hub, { chat: { deleteMessage: request } });
+    const report = vi.fn();
+    void deleteMessage(message('a'), report);
+    await vi.advanceTimersByTimeAsync(1000);
+    services.hub.echoWindow.delete('a');
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(report).not.toHaveBeenCalled();
+    deleted.mockRestore();
+  },
+);
+
+test.each([
+  ['add', 'a lost answer', failures['a lost answer'], true],
+  ['add', 'a refusal', { statusCode: 403 }, false],
+  ['remove', 'a lost answer', failures['a lost answer'], true],
+  ['remove', 'a repetition by the browser', gone, true],
+  ['remove', 'a refusal', { statusCode: 403 }, false],
+])('%s a reaction with %s: what is announced all the same is no failure', async (act, _, failure, isDone) => {
+  const reactions = new ReactionMap();
+  const report = vi.fn();
+  const owner = { item: message('a'), view: { reactions }, detectChanges() {}, report };
+  const request = vi.fn().mockRejectedValue(failure);
+  Object.assign(services.hub, { chat: { createReaction: request, deleteReaction: request } });
+  if (act === 'remove') reactions.add('a', like);
+  void new Reacting(owner as unknown as ChatItem).setReaction('👍');
+  await vi.advanceTimersByTimeAsync(1000);
+  if (isDone && act === 'add') reactions.add('a', like);
+  if (isDone && act === 'remove') reactions.remove('r');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(report).toHaveBeenCalledTimes(isDone ? 0 : 1);
+});
