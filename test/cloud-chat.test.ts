@@ -382,3 +382,27 @@ test('a list that never came says so, until it does', async () => {
   await expect.poll(shows, { timeout: 30_000 }).toBe(true);
   expect(await note.filter({ visible: true }).count()).toBe(0);
 });
+
+test('what the service has done counts as done, also when its answer is lost', async () => {
+  const { page } = await arrive('farid');
+  const { troubles } = company.servers;
+  const [farid, bob, dev] = ['farid', 'bob', 'dev'].map(idOf);
+  const work = async (at: string, code: string) => {
+    troubles.make({ at: `chat ${at}`, times: 1, after: true, answer: { status: 504, body: '{}' } });
+    // Rejects when the user is told of a failure.
+    return page.evaluate<string>(`Promise.resolve(${code}).then((made) => made?.id)`);
+  };
+  const members = (id: string) => [...platform().rooms.find(id).members.keys()].sort();
+
+  const id = await work(
+    'POST /conversations',
+    `Ferrun.createConversation([{ ferrunGuid: '${bob}' }], { name: 'Pier' })`,
+  );
+  await expect.poll(() => members(id)).toEqual([farid, bob].sort());
+  await work('PUT /conversations/:', `Ferrun.renameStream('${id}', 'Quay')`);
+  await work('POST /conversations/:/participants', `Ferrun.addParticipant('${id}', '${dev}')`);
+  await work('DELETE /conversations/:/participants/:', `Ferrun.deleteParticipant('${id}', '${bob}')`);
+  expect(members(id)).toEqual([farid, dev].sort());
+  await work('DELETE /conversations/:/participants/:', `Ferrun.deleteParticipant('${id}', '${farid}')`);
+  expect(members(id)).toEqual([dev]);
+});

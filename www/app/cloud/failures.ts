@@ -22,6 +22,19 @@ export function isOutage(failure: unknown): boolean {
   return statusOf(failure) === 0 || isRetryable(failure);
 }
 
+/** In ms: how long the news of a change may take where its answer is lost. */
+const NEWS_TIME = 2000;
+
+/** Without an answer the work may be done all the same. The channel tells of it then. */
+export async function isDoneAnyway(failure: unknown, isDone: () => boolean): Promise<boolean> {
+  const isUnanswered = [0, 504].includes(statusOf(failure));
+  for (let waited = 0; isUnanswered && waited < NEWS_TIME; waited += 100) {
+    if (isDone()) return true;
+    await pause(100);
+  }
+  return false;
+}
+
 /** The answer itself stays out of the log: it may hold a token or somebody's words. */
 export function logFailure(what: string): (failure: unknown) => undefined {
   return (failure) => {

@@ -5,7 +5,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { constants, TAG } from '../constants.ts';
-import { logFailure, statusOf } from '../failures.ts';
+import { isDoneAnyway, logFailure, statusOf } from '../failures.ts';
 import { chatClient, isOffline, ownId, updateBadge } from '../state.ts';
 import { sendServiceMessage } from './messages.ts';
 import { userIdsOf } from './records.ts';
@@ -50,12 +50,15 @@ export async function addParticipant(
   userId: string,
   more: object = {},
 ): Promise<void> {
+  const isIn = () => Boolean(streams.get(conversationId)?.hasParticipant({ userId }));
   try {
     await chatClient().createParticipant({ conversationId, body: { userId, status: 'ACCEPTED', ...more } });
   } catch (failure) {
-    logFailure(`${userId} was not added to ${conversationId}`)(failure);
-    showToast(Locale.S.StreamCreateErrorAddParticipant, Locale.S.StreamError);
-    throw failure;
+    if (!(await isDoneAnyway(failure, isIn))) {
+      logFailure(`${userId} was not added to ${conversationId}`)(failure);
+      showToast(Locale.S.StreamCreateErrorAddParticipant, Locale.S.StreamError);
+      throw failure;
+    }
   }
   streams.get(conversationId)?.addParticipant({ userId });
   announceLater(conversationId, userId, true);
@@ -76,10 +79,15 @@ export async function addParticipantsToStream(
 /** With the user's own id, the user leaves. Tells the user of a failure, and rejects. */
 export async function deleteParticipant(conversationId: string, userId: string): Promise<void> {
   LOG.d(TAG, `Removing ${userId} from ${conversationId}`);
-  const takeOut = () => chatClient().deleteParticipant({ conversationId, participantId: userId });
+  const takeOut = (isOut: () => boolean) =>
+    chatClient()
+      .deleteParticipant({ conversationId, participantId: userId })
+      .catch(async (failure: unknown) => {
+        if (!(await isDoneAnyway(failure, isOut))) throw failure;
+      });
   try {
     if (userId === ownId()) return await leave(conversationId, takeOut);
-    await takeOut();
+    await takeOut(() => streams.get(conversationId)?.hasParticipant({ userId }) === false);
     streams.get(conversationId)?.participantDeletedHandler(userId);
     announceLater(conversationId, userId, false);
   } catch (failure) {
@@ -90,14 +98,17 @@ export async function deleteParticipant(conversationId: string, userId: string):
 }
 
 /** Who has left can't write any more: the word comes first, and is taken back when the leaving fails. */
-async function leave(conversationId: string, takeOut: () => Promise<unknown>): Promise<void> {
+async function leave(
+  conversationId: string,
+  takeOut: (isOut: () => boolean) => Promise<unknown>,
+): Promise<void> {
   await sendServiceMessage(conversationId, ownId(), false).catch((failure: unknown) => {
     // Who declines an invitation was never in, and goes without a word.
     if (statusOf(failure) !== 403) throw failure;
   });
   const askedAt = performance.now();
   try {
-    await takeOut();
+    await takeOut(() => hasLeftSince(conversationId, askedAt));
   } catch (failure) {
     sendServiceMessage(conversationId, ownId(), true).catch(logFailure('The leaving was not taken back'));
     throw failure;

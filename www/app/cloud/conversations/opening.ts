@@ -12,11 +12,11 @@ import { isDualModeChat } from '../../server/user/gates.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { constants, TAG } from '../constants.ts';
-import { logFailure, statusOf } from '../failures.ts';
+import { isDoneAnyway, logFailure, statusOf } from '../failures.ts';
 import { showNotice } from '../notice.ts';
 import { ownId, whenReady } from '../state.ts';
 import { addParticipantsToStream } from './members.ts';
-import { addToCache, conversations, getConversation } from './tables.ts';
+import { addToCache, conversations, everything, getConversation } from './tables.ts';
 import { unHideConversation } from './visibility.ts';
 
 /** Somebody to talk to, as far as the caller knows them. */
@@ -105,9 +105,14 @@ export async function createConversation(
 
 async function create(body: ConversationPostRequest): Promise<CloudContent | undefined> {
   const client = await whenReady();
+  const before = new Set(everything());
+  const isMade = (each: CloudContent) =>
+    'stream' in body ? each.name === body.name : keyOf(each.userIds) === keyOf(body.participants);
+  const made = () => everything().find((each) => !before.has(each) && isMade(each));
   try {
     return addToCache(await client.createConversation({ body }), true);
   } catch (failure) {
+    if (await isDoneAnyway(failure, () => Boolean(made()))) return made();
     logFailure('createConversation')(failure);
     const { S } = Locale;
     if (!('stream' in body)) showToast(S.ConversationCreateError, S.ChatError);
