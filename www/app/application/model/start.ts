@@ -27,7 +27,7 @@ import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
 
-/** The time that an overloaded server gets before it is asked for all of it again, in ms; each time so much more. */
+/** The time that an overloaded server gets before it is asked for all of it again, in ms; each time twice as much. */
 const RECOVERY = 60_000;
 
 let started = false;
@@ -168,7 +168,7 @@ async function startLate(clean: boolean): Promise<boolean> {
     lateStartMissed = isOutOfReach(error);
     if (!lateStartMissed) return false;
     clearTimeout(nextTry);
-    nextTry = setTimeout(makeUp, RECOVERY * ++misses);
+    nextTry = setTimeout(makeUp, RECOVERY * 2 ** misses++);
     return false;
   }
   LOG.i('model', 'MODEL.lateStart finished');
