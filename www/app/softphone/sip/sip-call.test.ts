@@ -23,7 +23,7 @@ function dial(away: number, isAnswered = () => false, isConnected = false) {
     },
   };
   const invite = vi.fn(() => session as unknown as RTCSession);
-  const call = new SipCall({
+  const line = {
     calls: new Map(),
     microphone: { open: async () => ({ getTracks: () => [] }) },
     listeners: { callStateChanged: ({ state }: { state: { name: string } }) => void told.push(state.name) },
@@ -31,9 +31,10 @@ function dial(away: number, isAnswered = () => false, isConnected = false) {
     isConnected: () => isConnected,
     isReturning: () => performance.now() - start < away,
     onEnded() {},
-  } as unknown as Line);
+  } as unknown as Line;
+  const call = new SipCall(line);
   const outcome = call.dial('2004', 'Dev', invite).catch((error: Error) => error.message);
-  return { call, invite, told, outcome, farewells, sendRequest };
+  return { line, call, invite, told, outcome, farewells, sendRequest };
 }
 
 test.each([
@@ -49,6 +50,18 @@ test.each([
   await vi.advanceTimersByTimeAsync(6000);
   expect([invite.mock.calls.length, told]).toEqual([failure ? 0 : 1, states]);
   expect(await outcome).toBe(failure);
+});
+
+test('a socket that is lost while a call waits for the microphone has its whole time to return', async () => {
+  const { line, invite, outcome } = dial(Infinity, undefined, true);
+  line.microphone.open = async () => {
+    Object.assign(line, { isConnected: () => false });
+    setTimeout(() => Object.assign(line, { isReturning: () => false }), 2000);
+    return { getTracks: () => [] } as unknown as MediaStream;
+  };
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(await outcome).toBeUndefined();
+  expect(invite).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -121,7 +121,8 @@ export class SipCall {
       // Before others are held for it, and again after the browser's question.
       const timeLeft = await this.awaitSocket();
       const voice = await this.takeVoice(onUnheard);
-      await this.awaitSocket(timeLeft);
+      // A slow registrar has had its time. A socket that is lost only now has its own.
+      await this.awaitSocket(this.line.isConnected() ? timeLeft : LONGEST_RETURN);
       if (voice) this.follow(invite(voice));
     } catch (error) {
       if (this.isOver) return;
