@@ -22,6 +22,10 @@ export const lostAnswerTime = 2000;
 /** The work may be done all the same. */
 export const isUnanswered = (failure: unknown): boolean => [undefined, 504].includes(statusOf(failure));
 
+/** Neither a refusal nor an error of the service itself: the same request works once the trouble is over. */
+export const isOutage = (failure: unknown): boolean =>
+  [undefined, 0, 408, 429, 502, 503, 504].includes(statusOf(failure));
+
 /** The service would refuse the same request again. */
 export function isRefusal(failure: unknown): boolean {
   const status = statusOf(failure) ?? 0;

@@ -1,5 +1,5 @@
 import { log } from '../../services/log.ts';
-import { statusOf } from '../../services/retry.ts';
+import { isOutage, statusOf } from '../../services/retry.ts';
 import { t } from '../../services/texts.ts';
 import type { View } from '../state.ts';
 
@@ -40,7 +40,7 @@ export function reportLoadFailure(view: View, kind: keyof typeof kinds, error: u
 
 /** Loads what is missing again, unless it was refused or fails for good. */
 export function outlast(view: View, error: unknown): void {
-  if ([undefined, 0, 408, 429, 502, 503, 504].includes(statusOf(error))) loadAgain(view);
+  if (isOutage(error)) loadAgain(view);
 }
 
 /** What was missed must not stay missing, also where the connection itself has outlasted the trouble. */
