@@ -16,6 +16,9 @@ export function statusOf(failure: unknown): number | undefined {
   return statusCode ?? (cause ? statusOf(cause) : undefined);
 }
 
+/** 7 to 15 seconds, so that not all clients of a service that has come back ask at once. */
+export const reconnectWait = () => 7000 + Math.floor(Math.random() * 8001);
+
 /** In milliseconds: how long the news of a change may take where its answer is lost. */
 export const lostAnswerTime = 2000;
 

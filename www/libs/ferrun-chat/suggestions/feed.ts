@@ -4,7 +4,7 @@ import { messagesOf, type Message } from '../records/message.ts';
 import { Utils } from '../sdk/index.ts';
 import { getAttachmentAsBlob } from '../services/downloads.ts';
 import { services } from '../services/index.ts';
-import { isRefusal, pause, withRetries } from '../services/retry.ts';
+import { isRefusal, pause, reconnectWait, withRetries } from '../services/retry.ts';
 import { entryOf, merged, withDayLines, type SuggestionEntry } from './entries.ts';
 import { postFeedback, putArchived, type CorrectnessLevel } from './gateway.ts';
 import { resultsOf, type Answer } from './results.ts';
@@ -62,6 +62,7 @@ export class Feed {
       this.#id = value;
       await this.#waitToBeLetIn();
       follow(hub.messagesChanged$, this.signal, (message) => this.#receive(message));
+      follow(hub.socket$, this.signal, (state) => state === 'connected' && this.#catchUp());
       this.state = (await this.fetchOlder()) ? 'listed' : 'failed';
     } catch (error) {
       this.state = 'failed';
@@ -199,6 +200,21 @@ export class Feed {
       );
       this.#changed();
     });
+  }
+
+  /** Takes what has come while the connection was lost. */
+  async #catchUp(): Promise<void> {
+    await pause(reconnectWait(), this.signal);
+    if (this.signal.aborted) return;
+    const request = () =>
+      services.hub.chat.getMessages({ conversationId: this.#id, $Skip: 0, $Top: pageSize });
+    try {
+      const page = await this.#read('getMessages', request);
+      this.signal.throwIfAborted();
+      for (const message of messagesOf(page)) this.#receive(message);
+    } catch (error) {
+      this.#fail('load', 'chat-suggestion.component.fetchSuggestionMessages() missed', error);
+    }
   }
 
   #receive(message: Message): void {

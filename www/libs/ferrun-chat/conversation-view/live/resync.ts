@@ -1,13 +1,11 @@
 import { messagesOf, sendOf } from '../../records/message.ts';
 import { log } from '../../services/log.ts';
+import { reconnectWait } from '../../services/retry.ts';
 import { loadConversation, reloadConversation } from '../list/load.ts';
 import { newestOf } from '../list/messages.ts';
 import type { View } from '../state.ts';
 
 const where = 'chat.component.initialize():';
-
-/** 7 to 15 seconds, so that not all clients of a service that has come back ask at once. */
-const reconnectWait = () => 7000 + Math.floor(Math.random() * 8001);
 
 /** Watches the services' start, the network and the socket, and fetches what was missed. */
 export function followConnection(view: View): void {
