@@ -69,6 +69,12 @@ test('when the network returns it registers at once, and takes five seconds of s
   expect(done.slice(2)).toEqual(['60 REGISTER', '65 new socket']);
 });
 
+test('a phone that is off registers no more, whoever has doubts about its socket', () => {
+  registration.stop();
+  registration.check();
+  expect(done).toEqual(['0 REGISTER']);
+});
+
 test.each([
   ['200 OK', '2 REGISTER', 'Contact: <sip:a@other>;expires=5, <sip:a@here>;expires=60', 60],
   ['200 OK', '2 REGISTER', 'm: <sip:a@here>\r\nExpires: 90', 90],

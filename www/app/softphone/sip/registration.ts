@@ -86,8 +86,9 @@ export class Registration {
     this.check();
   }
 
-  private check(): void {
-    if (this.finalReason) return;
+  /** Registers anew, and soon takes silence for a dead socket. */
+  check(): void {
+    if (this.finalReason || this.life.signal.aborted) return;
     if (this.registrar.isConnected()) this.register(PATIENCE_AFTER_RETURN);
     else this.registrar.reopenSocket();
   }

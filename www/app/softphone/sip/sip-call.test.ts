@@ -9,7 +9,6 @@ afterEach(() => void vi.useRealTimers());
 function dial(away: number, isAnswered = () => false, isConnected = false) {
   const start = performance.now();
   const told: string[] = [];
-  const farewells: Line['farewells'] = [];
   const sendRequest = vi.fn();
   const session = {
     direction: 'outgoing',
@@ -27,14 +26,14 @@ function dial(away: number, isAnswered = () => false, isConnected = false) {
     calls: new Map(),
     microphone: { open: async () => ({ getTracks: () => [] }) },
     listeners: { callStateChanged: ({ state }: { state: { name: string } }) => void told.push(state.name) },
-    farewells,
+    farewells: [],
     isConnected: () => isConnected,
     isReturning: () => performance.now() - start < away,
     onEnded() {},
   } as unknown as Line;
   const call = new SipCall(line);
   const outcome = call.dial('2004', 'Dev', invite).catch((error: Error) => error.message);
-  return { line, call, invite, told, outcome, farewells, sendRequest };
+  return { line, call, invite, told, outcome, sendRequest };
 }
 
 test.each([
@@ -75,10 +74,10 @@ test.each([
 });
 
 test('the end of a call that goes unanswered on a dead socket is told again over the next one', async () => {
-  const { call, outcome, farewells, sendRequest } = dial(0, () => true, true);
+  const { line, call, outcome, sendRequest } = dial(0, () => true, true);
   await outcome;
+  line.checkSocket = () => line.farewells.forEach((tellEnd) => tellEnd());
   call.hangup();
   sendRequest.mock.lastCall![1].eventHandlers.onRequestTimeout();
-  for (const tellEnd of farewells) tellEnd();
   expect(sendRequest.mock.calls.map(([method]) => method)).toEqual(['BYE', 'BYE']);
 });

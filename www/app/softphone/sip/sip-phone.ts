@@ -139,6 +139,7 @@ export class SoftPhone {
       isMuted: false,
       isConnected: () => agent.isConnected(),
       isReturning: () => !agent.isConnected() || this.isRegistering,
+      checkSocket: () => this.running?.registration.check(),
       invite: (address, options) => agent.call(address, options),
       addHeaders: (session, options) =>
         lateHeaders.add(session, () => {
