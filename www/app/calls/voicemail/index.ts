@@ -168,12 +168,20 @@ async function deleteOnce(recordingID: string): Promise<void> {
   try {
     await atServer.change(SERVICES.deleteVoiceMailMessage(...numberAndPin(), recordingID));
   } catch (error) {
-    autoDismissToast(Locale.S.VMDeleteFailed);
-    throw error;
+    if (!(await isGoneFromServer(recordingID))) {
+      autoDismissToast(Locale.S.VMDeleteFailed);
+      throw error;
+    }
   }
   await forget(recordingID);
   LOG.i(TAG, `Voicemail message deleted. Recording ID: ${recordingID}`);
   tell({ action: 'vmDelete', recordingId: recordingID });
+}
+
+/** Only the answer may have been lost, or another device was faster. */
+async function isGoneFromServer(recordingID: string): Promise<boolean> {
+  const outcome = await fetchVoiceMailMessages();
+  return Array.isArray(outcome) && !outcome.some(({ message }) => message.recordingID === recordingID);
 }
 
 async function removeLocalCopy(recordingID: string): Promise<void> {

@@ -162,6 +162,22 @@ test('a message that is being deleted is gone at once, comes back when refused, 
   expect([await Promise.all(taken), count()]).toEqual([[undefined, undefined], 0]);
 });
 
+test.each([
+  ['its answer was lost', [message(2)], 'deleted'],
+  ['it never arrived', [message(2), message(1)], 'not deleted'],
+  ['the list can’t be had either', new Error('cut'), 'not deleted'],
+])('a deletion that fails, as %s', async (_why, listed, outcome) => {
+  answers = [[message(2), message(1)], listed];
+  await VOICEMAIL.fetchVoiceMailMessages();
+  Object.assign(SERVICES, { deleteVoiceMailMessage: () => Promise.reject(new Error('cut')) });
+  const deletion = VOICEMAIL.deleteVoiceMailMessage('1').then(
+    () => 'deleted',
+    () => 'not deleted',
+  );
+  expect(await deletion).toBe(outcome);
+  expect(VOICEMAIL.getVoiceMailMessages()).toHaveLength(outcome === 'deleted' ? 1 : 2);
+});
+
 test('a refused PIN is not tried again until one is verified', async () => {
   answers = [refusal('GENERIC', 'Invalid passcode'), []];
   await Promise.all([VOICEMAIL.fetchVoiceMailMessages(), VOICEMAIL.fetchVoiceMailMessages()]);
