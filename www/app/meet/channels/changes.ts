@@ -1,6 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import {
@@ -15,12 +15,21 @@ import {
 import {
   getChannelForID,
   getChannelList,
+  getMe,
   refreshCategories,
   refreshChannels,
+  refreshSoon,
   updateChannel,
 } from './lists.ts';
-import { readMembers, withBinder, type CategoryRecord, type ChannelRecord, type Member } from './record.ts';
-import { LIST_LAG, tell, type CategoryNews } from './state.ts';
+import {
+  isOwnedBy,
+  readMembers,
+  withBinder,
+  type CategoryRecord,
+  type ChannelRecord,
+  type Member,
+} from './record.ts';
+import { model, tell, type CategoryNews } from './state.ts';
 
 // A change that the service has made resolves, also when the list can't be read afterwards.
 
@@ -28,25 +37,37 @@ import { LIST_LAG, tell, type CategoryNews } from './state.ts';
 export type ChannelRef = { binder: { id: string } };
 type Addressed = { unique_id: string };
 
-async function refreshSoon(refresh = refreshChannels): Promise<void> {
-  await pause(LIST_LAG);
-  await refresh();
+/** Of a change that fails, only the answer may be lost: the list tells what has become of it. */
+function checked<Answer>(request: Promise<Answer>): Promise<Answer> {
+  request.catch(() => refreshSoon());
+  return request;
 }
 
+/** Where only the answer was lost, the channel is there: a second try would make another. */
 export async function createChannel(name: string): Promise<{ data: { channelId: string } }> {
-  const answer = await DAVAVASERVICE.createChannel(name);
+  const before = model.channels;
+  const request = DAVAVASERVICE.createChannel(name);
+  await request.catch(nullFunc);
   await refreshSoon();
+  const answer = await request.catch(async (failure: unknown) => {
+    const me = await getMe().catch(() => undefined);
+    const isMade = ({ binder }: ChannelRecord) =>
+      binder.name === name && before?.every((each) => each.binder.id !== binder.id);
+    const made = model.channels?.find((each) => isMade(each) && isOwnedBy(each, me));
+    if (!made) throw failure;
+    return { data: { channelId: made.binder.id } };
+  });
   kivo.logCheckpoint(alt.checkpoint.DavavaStreamCreated);
   return answer;
 }
 
 export async function renameChannel({ binder }: ChannelRef, name: string): Promise<void> {
-  await DAVAVASERVICE.renameChannel(binder.id, name);
+  await checked(DAVAVASERVICE.renameChannel(binder.id, name));
   void refreshSoon();
 }
 
 export async function uploadCoverPicture({ binder }: ChannelRef, dataUrl: string): Promise<void> {
-  await DAVAVASERVICE.uploadCoverPicture(binder.id, dataUrl);
+  await checked(DAVAVASERVICE.uploadCoverPicture(binder.id, dataUrl));
   await refreshChannels();
   tell({ type: CHANGE_MESSAGE });
 }
@@ -57,13 +78,13 @@ export function uploadUserProfilePicture(dataUrl: string): Promise<unknown> {
 
 export async function inviteContacts({ binder }: ChannelRef, contacts: readonly Addressed[]): Promise<void> {
   const users = contacts.map(({ unique_id }) => ({ user: { unique_id } }));
-  await DAVAVASERVICE.inviteContacts(binder.id, users);
+  await checked(DAVAVASERVICE.inviteContacts(binder.id, users));
   void refreshSoon();
 }
 
 export async function acceptInvite(channel: ChannelRecord): Promise<void> {
   NOTIFICATIONS.clearChannelInvite(channel);
-  await DAVAVASERVICE.acceptInvite(channel.binder.id);
+  await checked(DAVAVASERVICE.acceptInvite(channel.binder.id));
   // Or its row would offer to accept once more, until the list has caught up.
   updateChannel(withBinder(getChannelForID(channel.binder.id) ?? channel, { status: CHANNEL_MEMBER }));
   void refreshSoon();
@@ -86,8 +107,11 @@ export async function getUsersForChannel(channel: ChannelRecord): Promise<Member
 }
 
 async function changeCategories(request: Promise<unknown>, type: CategoryNews): Promise<void> {
-  await request;
-  await refreshSoon(refreshCategories);
+  try {
+    await request;
+  } finally {
+    await refreshSoon(refreshCategories);
+  }
   tell({ type });
 }
 
@@ -114,7 +138,7 @@ export async function deleteCategories(categories: readonly CategoryRecord[]): P
 
 export async function assignChannelsToCategory({ id }: CategoryRecord, channels: readonly ChannelRef[]) {
   const binders = channels.map(({ binder }) => ({ binder: { id: binder.id } }));
-  const answer = await DAVAVASERVICE.assignChannelsToCategory(id, binders);
+  const answer = await checked(DAVAVASERVICE.assignChannelsToCategory(id, binders));
   await refreshSoon();
   tell({ type: ASSIGN_CHANNEL_TO_CATEGORY });
   return answer;

@@ -1,23 +1,37 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { en } from '../../../lang/en.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 import type { DataStore } from '../../store/datastore.ts';
 
 // Loaded before the time of a test runs.
 import './index.ts';
 
+vi.mock('../../widgets/notices/toasts.ts', async (original) => ({
+  ...(await original<object>()),
+  showToast() {},
+}));
+
+let DAVAVA: typeof import('./index.ts').DAVAVA;
+let DAVAVASERVICE: typeof import('../service/index.ts').DAVAVASERVICE;
+
+beforeEach(async () => {
+  const { kivo } = await new Device().start('android');
+  ({ DAVAVA } = await import('./index.ts'));
+  ({ DAVAVASERVICE } = await import('../service/index.ts'));
+  const { useDatastore } = await import('../../store/datastore.ts');
+  const done = async () => {};
+  Object.assign((await import('../../core/locale.ts')).Locale, en);
+  Object.assign(kivo.app, { launchedWithoutServer: false });
+  Object.assign(DAVAVASERVICE, { getMe: async () => ({ id: '1' }) });
+  useDatastore({ populateChannels: done, populateCategories: done } as unknown as DataStore);
+  vi.useFakeTimers();
+  (await import('./state.ts')).model.sync = 'succeeded';
+});
 afterEach(() => void vi.useRealTimers());
 
 test('after a change the list is asked for anew, also while an older one is under way', async () => {
-  const { kivo } = await new Device().start('android');
-  const { DAVAVA } = await import('./index.ts');
-  const { model } = await import('./state.ts');
-  const { DAVAVASERVICE } = await import('../service/index.ts');
-  const { useDatastore } = await import('../../store/datastore.ts');
-  Object.assign(kivo.app, { launchedWithoutServer: false });
-  useDatastore({ populateChannels: async () => {} } as unknown as DataStore);
   let name = 'Sales';
   Object.assign(DAVAVASERVICE, {
-    getMe: async () => ({ id: '1' }),
     renameChannel: async (_id: string, wanted: string) => void (name = wanted),
     async getChannelList() {
       const binder = { id: 'a', name };
@@ -25,12 +39,41 @@ test('after a change the list is asked for anew, also while an older one is unde
       return [{ binder }];
     },
   });
-  vi.useFakeTimers();
-  model.sync = 'succeeded';
 
   const poll = DAVAVA.getChannelList(true);
   await DAVAVA.renameChannel({ binder: { id: 'a' } }, 'Customers');
   await vi.advanceTimersByTimeAsync(7000);
   expect((await poll)[0]!.binder.name).toBe('Sales');
   expect(DAVAVA.getChannelForID('a')!.binder.name).toBe('Customers');
+});
+
+test('where only the answer to a change was lost, the list shows it soon, and no channel is made twice', async () => {
+  const users = [{ user: { id: '1' }, type: 'BOARD_OWNER' }];
+  const binders = [{ id: 'a', name: 'Sales', status: 'BOARD_INVITED', users }];
+  const categories: object[] = [];
+  const lost = (change: () => unknown) => async () => {
+    change();
+    throw new Error('No answer');
+  };
+  Object.assign(DAVAVASERVICE, {
+    getChannelList: async () => binders.map((binder) => ({ binder: { ...binder } })),
+    getCategoryList: async () => [...categories],
+    acceptInvite: lost(() => (binders[0]!.status = 'BOARD_MEMBER')),
+    createChannel: lost(() => binders.push({ ...binders[0]!, id: 'b' })),
+    createCategory: lost(() => categories.push({ id: 5, name: 'Team' })),
+    removeMeFromChannel: lost(() => binders.shift()),
+  });
+  const [sales] = await DAVAVA.getChannelList(true);
+  const outcomeOf = async (change: Promise<unknown>) => {
+    const [[outcome]] = await Promise.all([Promise.allSettled([change]), vi.advanceTimersByTimeAsync(1500)]);
+    return outcome;
+  };
+
+  expect(await outcomeOf(DAVAVA.acceptInvite(sales!))).toHaveProperty('reason');
+  expect(DAVAVA.getChannelForID('a')!.binder.status).toBe('BOARD_MEMBER');
+  expect(await outcomeOf(DAVAVA.createChannel('Sales'))).toHaveProperty('value.data.channelId', 'b');
+  expect(await outcomeOf(DAVAVA.createCategory('Team'))).toHaveProperty('reason');
+  expect(await DAVAVA.getCategoryList()).toEqual(categories);
+  expect(await outcomeOf(DAVAVA.removeMeFromChannel(sales!))).toHaveProperty('reason');
+  expect(DAVAVA.getChannelForID('a')).toBeNull();
 });

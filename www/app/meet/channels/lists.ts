@@ -3,6 +3,7 @@ import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { isDavavaGuest } from '../../server/user/rights.ts';
 import { DATASTORE } from '../../store/datastore.ts';
@@ -20,7 +21,7 @@ import {
   type ServiceUser,
 } from './record.ts';
 import { Refresh } from './refresh.ts';
-import { model, tell } from './state.ts';
+import { LIST_LAG, model, tell } from './state.ts';
 
 const channelRefresh = new Refresh(fetchChannels);
 const categoryRefresh = new Refresh(fetchCategories);
@@ -44,6 +45,12 @@ export async function refreshChannels(): Promise<void> {
 
 export async function refreshCategories(): Promise<void> {
   if (model.sync === 'succeeded') await categoryRefresh.askAnew();
+}
+
+/** For a change that the service has just made: its lists don't show it at once. */
+export async function refreshSoon(refresh = refreshChannels): Promise<void> {
+  await pause(LIST_LAG);
+  await refresh();
 }
 
 async function fetchChannels(): Promise<readonly ChannelRecord[]> {

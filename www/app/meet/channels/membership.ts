@@ -9,7 +9,7 @@ import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { confirmDelete } from '../../widgets/dialogs/confirm-delete.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { DELETE_CHANNEL } from './constants.ts';
-import { getChannelForID, getMe, refreshChannels, setChannels } from './lists.ts';
+import { getChannelForID, getMe, refreshChannels, refreshSoon, setChannels } from './lists.ts';
 import { tellFailure } from './notices.ts';
 import { closeChannel } from './open.ts';
 import { isOwnedBy, type ChannelRecord } from './record.ts';
@@ -38,7 +38,7 @@ async function giveUp(channel: ChannelRecord, request: (id: string) => Promise<u
     tellFailure();
     throw error;
   } finally {
-    void refreshChannels();
+    void refreshSoon();
   }
 }
 
