@@ -42,8 +42,8 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
     return element;
   };
   const begin = (categories: readonly CategoryRecord[]) => {
-    edits = new CategoryEdits(categories);
-    frame.categories.replaceChildren(...categories.map(makeRow));
+    edits = edits.over(categories);
+    frame.categories.replaceChildren(...edits.categories.map(makeRow));
     frame.form.inert = false;
     showState();
   };
@@ -64,9 +64,9 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
       parentView?.sendMessage({ name: 'newCategory' });
       return close();
     }
-    // Some of it may be saved: the user goes on from what the service has now.
+    // Some of it may be saved: the user goes on with the rest.
     buttons.setBusy(false);
-    await DAVAVA.getCategoryList(true).then(begin, close);
+    begin(await DAVAVA.getCategoryList());
   });
   handleEvent(frame.name, 'input', showState);
   handleEnter(frame.name, () => add.onClick());

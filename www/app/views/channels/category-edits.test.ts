@@ -27,3 +27,17 @@ test('two names are the same only letter by letter, also between a new one and a
   edits.remove(added);
   expect(edits.hasDuplicate).toBe(false);
 });
+
+test('after a save that failed halfway, only the rest is left', () => {
+  const edits = new CategoryEdits([team, clients]);
+  edits.rename(team, 'Crew');
+  edits.remove(clients);
+  for (const name of ['Made', 'Lost']) edits.add(name);
+  const rest = edits.over([team, clients, { id: 7, name: 'Made' }]);
+  expect(rest.categories.map(({ name }) => name)).toEqual(['Crew', 'Made', 'Lost']);
+  expect(rest.changes).toEqual({
+    added: ['Lost'],
+    renamed: [{ id: 1, name: 'Crew' }],
+    removed: [clients],
+  });
+});

@@ -13,6 +13,11 @@ export class CategoryEdits {
     this.lastId = Math.max(0, ...this.names.keys());
   }
 
+  /** All that the user sees. */
+  get categories(): CategoryRecord[] {
+    return [...this.names].map(([id, name]) => ({ id, name }));
+  }
+
   get isEmpty(): boolean {
     return this.names.size === 0;
   }
@@ -40,11 +45,21 @@ export class CategoryEdits {
   /** What the service is to be told. Those that are renamed have their new names. */
   get changes(): { added: string[]; renamed: CategoryRecord[]; removed: CategoryRecord[] } {
     const before = new Map(this.existing.map(({ id, name }) => [id, name]));
-    const now = [...this.names].map(([id, name]) => ({ id, name }));
+    const now = this.categories;
     return {
       added: now.filter(({ id }) => !before.has(id)).map(({ name }) => name),
       renamed: now.filter(({ id, name }) => before.has(id) && before.get(id) !== name),
       removed: this.existing.filter(({ id }) => !this.names.has(id)),
     };
+  }
+
+  /** What is still to be saved, now that the service has these. */
+  over(existing: readonly CategoryRecord[]): CategoryEdits {
+    const { added, renamed, removed } = this.changes;
+    const edits = new CategoryEdits(existing);
+    for (const category of renamed) edits.rename(category, category.name);
+    for (const category of removed) edits.remove(category);
+    for (const name of added) edits.add(name);
+    return edits;
   }
 }
