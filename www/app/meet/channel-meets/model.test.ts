@@ -185,6 +185,25 @@ test.each([
   expect(steps.join(' ')).toBe('start join invite');
 });
 
+test.each([
+  ['conference', 'getAdhocMeets', () => ZEBCREATE_MODEL.startZeb('Review')],
+  ['channel’s meet', 'getMeets', () => MEET_MODEL.startZeb('Review')],
+])('a %s that has begun though the answer was lost is the one that goes on', async (_, list, start) => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const { adhocState, meetState } = await import('../meets/state.ts');
+  const meets = ['7', '8'].map((meetId) => ({ ...record(meetId), meetName: 'Review', leader: true }));
+  Object.assign(DAVAVASERVICE, { [list]: async () => meets.slice(0, 1) });
+  await Promise.all([ZEBCREATE_MODEL.getAdhocMeets(true), MEET_MODEL.getMeets(true)]);
+  Object.assign(DAVAVASERVICE, { startMeet: () => Promise.reject(refusal(504)) });
+  await expect(start()).rejects.toBeDefined();
+  expect(told).toHaveLength(1);
+
+  Object.assign(DAVAVASERVICE, { [list]: async () => meets });
+  await start();
+  expect((list === 'getMeets' ? meetState : adhocState).active?.meetId).toBe('8');
+  expect(told).toHaveLength(1);
+});
+
 test('an invitation is told of for four hours', async () => {
   const { NOTIFICATIONS } = await import('../../device/notices/index.ts');
   Object.assign(NOTIFICATIONS, { notifyAdhocMeetStarted() {} });
