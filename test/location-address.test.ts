@@ -88,7 +88,7 @@ test.each(providers)(
       await button('Save').click();
       await expect.poll(() => company.servers.arrivals.of(saves[type]).length).toBeGreaterThan(before);
       await textOf('[role=alert]').toBe(message);
-      expect(await told(page)).toHaveLength(1);
+      expect(new Set(await told(page)).size).toBe(1);
     };
     await button('Edit').click();
     await enter('1 <b>Nowhere</b> & Co', type === 'LIS' ? undefined : '__proto__');
@@ -96,14 +96,20 @@ test.each(providers)(
     expect(await field('Number and street').inputValue()).toBe('1 <b>Nowhere</b> & Co');
 
     await field('Number and street').fill('12 Main St');
+    // Of a save without an answer, only the provider knows what has become.
+    const mend = troubles.make({ at: saves[type], cut: true });
+    await refused(notSaved);
+    await expect.poll(() => told(page)).toHaveLength(2);
+    mend();
     for (const quirk of ['no reference', 'unknown result'] as const) {
       actions.setLocationQuirk({ quirk });
       await refused(notSaved);
     }
     actions.setLocationQuirk({});
-    const mend = troubles.make({ at: saves[type], cut: true });
-    await refused(notSaved);
-    mend();
+    troubles.make({ at: saves[type], times: 1, after: true, answer: { status: 504, body: '{}' } });
+    await button('Save').click();
+    await expect.poll(() => now(page)).toContain('12 Main St');
+    await textOf('[role=alert]').toBe(notSaved);
 
     if (type === 'Intrado') {
       actions.setLocationQuirk({ quirk: 'postal code 99999' });
@@ -258,13 +264,19 @@ test('Intrado: the user’s own words outlast its next answers, and equal addres
 
 test('LIS: entries are deleted at the service, and copied with the keyboard', async () => {
   const { page, root, button, field, textOf } = await openBare('LIS');
-  const mend = company.servers.troubles.make({ at: 'DELETE /eljs/address-book/:id', cut: true });
+  const at = 'DELETE /eljs/address-book/:id';
+  const mend = company.servers.troubles.make({ at, cut: true });
   await button(/^Delete Warehouse/).click();
   await textOf('[role=alert] p').toBe('Failed to delete location');
   mend();
   await button(/^Delete Warehouse/).click();
   await button(/^Delete Warehouse/).waitFor({ state: 'detached' });
   await textOf('[role=alert]').toBe('');
+  // Only the answer is lost.
+  company.servers.troubles.make({ at, times: 1, after: true, answer: { status: 504 } });
+  await button(/^Delete Suite 4/).click();
+  await textOf('[role=alert] p').toBe('Failed to delete location');
+  await button(/^Delete Suite 4/).waitFor({ state: 'detached' });
 
   await button('Edit').click();
   await root.getByRole('combobox', { name: 'Copy from' }).press('ArrowDown');

@@ -4,7 +4,13 @@ import { networkId } from './helper/network.ts';
 import { log } from './log.ts';
 import { ProvisionCode } from './model/constants.ts';
 import type { EmergencyLocation, SetLocationResult } from './model/records.ts';
-import { isExpired, type Finding, type Provider, type Provisioned } from './providers/provider.ts';
+import {
+  isExpired,
+  isUnanswered,
+  type Finding,
+  type Provider,
+  type Provisioned,
+} from './providers/provider.ts';
 import { state } from './state.ts';
 
 type Answer = Awaited<ReturnType<Provider['requestLocation']>>;
@@ -67,6 +73,9 @@ class LocationService {
         take(provider, finding, situation);
       }
       return { provisionCode, location: finding.location };
+    } catch (failure) {
+      owesRequest ||= isUnanswered(failure);
+      throw failure;
     } finally {
       this.#saves--;
       if (owesRequest && !situation.aborted) this.requestWanted$.next();

@@ -52,6 +52,11 @@ export class ProviderError extends Error {
   }
 }
 
+/** The provider may have done what it was asked for all the same: it has refused nothing. */
+export function isUnanswered(failure: unknown): boolean {
+  return failure instanceof ProviderError && Math.floor((failure.statusCode ?? 0) / 100) !== 4;
+}
+
 export const isExpired = ({ expires }: Finding): boolean => expires !== undefined && expires <= Date.now();
 
 export const presentNetwork = (): NetworkDetails =>
