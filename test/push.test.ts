@@ -66,6 +66,9 @@ describe('on a phone', () => {
     expect(counts(token)()).toEqual([0, 0]);
     expect(subscriptions(next).every((each) => each.publicationFilter?.includes(ann().guid))).toBe(true);
 
+    // Whoever has signed out gets no more, also where a request is lost.
+    const at = 'notifications DELETE /subscriptions/:';
+    company.servers.troubles.make({ at, times: 1, answer: { status: 504, body: '{}' } });
     await page.evaluate('void SETTINGS.factoryReset(true)');
     await expect.poll(counts(next)).toEqual([0, 0]);
   });

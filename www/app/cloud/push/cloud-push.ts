@@ -2,7 +2,7 @@ import { LOG } from '../../core/log.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { msSince, within } from '../../core/utils/waiting.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { logFailure } from '../failures.ts';
+import { FEW_RETRIES, logFailure, outlasting } from '../failures.ts';
 import { usesPush } from '../session/authenticate.ts';
 import { cloud, getIsEnabled, ownId } from '../state.ts';
 import { push, TAG } from './state.ts';
@@ -74,7 +74,10 @@ function change(isWanted: boolean): Promise<void> {
   const changed = lastChange.then(async () => {
     await cloud.servicesGate.promise;
     const apply = isWanted ? makePushSubscriptions : removePushSubscriptions;
-    await within(PATIENCE, apply(cloud.notificationService!));
+    // A retry after that time would undo a later change.
+    let isDue = true;
+    const attempt = async () => isDue && apply(cloud.notificationService!);
+    await within(PATIENCE, outlasting(attempt, FEW_RETRIES)).finally(() => (isDue = false));
     isSubscribed = isWanted;
     LOG.i(TAG, isWanted ? 'subscribed to push' : 'unsubscribed from push');
   });
