@@ -100,6 +100,21 @@ test('Ann calls Bob, consults Dev, swaps them, loses her link, and makes it a co
   actions.setCompany({ eventsFirst: false });
 });
 
+test('a call and its blind transfer go through although their answers get lost', async () => {
+  await begin();
+  const { actions, troubles } = company.servers;
+  for (const request of ['POST /kvt/rest/api/v1/call', 'PUT /kvt/rest/api/v1/call/:session'])
+    troubles.make({ at: request, answer: { status: 504 }, after: true, times: 1 });
+  await page.evaluate(`PHONE_UI.makePhoneCall('2002')`);
+  await pickUp('bob');
+  await expectCalls('Bob Hale ACTIVE');
+  expect(await control('blindTransferCtiCall', 0, null, person('dev').extension)).toBe(true);
+  await expectCalls();
+  await expect.poll(() => person('dev').now.phone).toBe('ringing');
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
+  actions.hangUp({ person: 'bob' });
+});
+
 test('a second call knocks and goes to the mailbox, and the first is handed on blindly', async () => {
   await begin();
   const { actions } = company.servers;

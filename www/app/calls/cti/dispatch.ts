@@ -1,6 +1,7 @@
 import { LOG } from '../../core/log.ts';
 import { PICKUPCALL } from '../pickup.ts';
 import { STATUS } from '../../presence/status/index.ts';
+import { notePhoneEvent } from '../../server/services/carried-out.ts';
 import { isGroupPickupCall } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { TAG } from '../model/constants.ts';
@@ -69,6 +70,7 @@ export function handleCallNotification(notification: CallNotification): void {
 
 function onCallEvent(event: CtiCallEvent): void {
   const { EVENT__NAME: name, SESSION_ID: sessionId = '' } = event;
+  notePhoneEvent(event);
   if (isOfEndedSession(event)) {
     return LOG.w(
       TAG,

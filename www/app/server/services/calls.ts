@@ -7,6 +7,7 @@ import { format } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { USER } from '../user/index.ts';
 import { checkHasResult, thenCheckHasMember } from '../errors.ts';
+import { watchPhone } from './carried-out.ts';
 import { define, inPath } from './define.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
@@ -229,15 +230,23 @@ export const callOperations = define({
   }),
 });
 
+interface PhoneRequest extends Record<string, unknown> {
+  /** The phone that is to dial, or has the call. */
+  source?: string;
+  srcDev?: string;
+  feature?: string;
+}
+
 /** Places a call, or controls the one of a session. Servers before 9.1.3.5 have another address for it. */
-function callControl(line: string, sessionId: string | undefined, body: object) {
+function callControl(line: string, sessionId: string | undefined, body: PhoneRequest) {
   if (build.logCallsToAnalytics) kivo.logMessage(`${line} ${LOG.stringifyRedacted(body)}`);
   const call = sessionId === undefined ? 'call' : `call/${inPath(sessionId)}`;
   const method = sessionId === undefined ? 'POST' : 'PUT';
-  if (isMinServer('9.1.3.5')) return { path: `/kvt/rest/api/v1/${call}`, method, body };
+  const wasDone = watchPhone(body.srcDev ?? body.source, body.feature, sessionId);
+  if (isMinServer('9.1.3.5')) return { path: `/kvt/rest/api/v1/${call}`, method, body, wasDone };
   const contentType =
     method === 'POST' ? 'application/x-www-form-urlencoded; charset=UTF-8' : 'application/json';
-  return { service: `services/${call}`, method, body, contentType };
+  return { service: `services/${call}`, method, body, contentType, wasDone };
 }
 
 /** The number that the other party sees, when the user has chosen one. */

@@ -22,6 +22,8 @@ interface Common {
   reports?: 'none' | 'all';
   /** The caller never hears of a failure. */
   isOptional?: boolean;
+  /** Whether the work was done in spite of the failure. It then counts as done, without a reply. */
+  wasDone?: (error: unknown) => Promise<boolean>;
 }
 
 /** An operation of the JSON servlet. */
@@ -134,6 +136,7 @@ async function perform(describe: () => Row): Promise<unknown> {
     const reply = await send(row);
     return row.result ? row.result(reply) : reply;
   } catch (error) {
+    if (row.wasDone && (await row.wasDone(error))) return undefined;
     tell(row, error);
     if (row.isOptional) return undefined;
     throw error;

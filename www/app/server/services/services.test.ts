@@ -1,5 +1,7 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startClient } from '../http/client.fixture.ts';
+
+afterEach(() => void vi.useRealTimers());
 
 type Client = Awaited<ReturnType<typeof startClient>>;
 type Services = Client['SERVICES'];
@@ -141,4 +143,34 @@ test('no log line tells a secret', async () => {
   const lines = [...device.logged, ...console_].join('\n');
   expect(lines).toContain('Failed to get Voicemail Url');
   expect(lines).not.toMatch(/98765|43210|r3set|n3w|0ld/);
+});
+
+const hold = ({ modifyWebCall }: Services) => modifyWebCall('Hold', 's1', 'e1', 'm1', '2001');
+const dial = ({ makeWebCall }: Services) => makeWebCall('2002', '2001', 't1');
+
+test.each<
+  [what: string, ask: (services: Services) => Promise<unknown>, status: number, event: string, boolean]
+>([
+  ['a hold whose answer got lost', hold, 504, 'CallHeldEvent s1', true],
+  ['a hold that the browser has repeated', hold, 409, 'CallHeldEvent s1', true],
+  ['a lost hold', hold, 0, 'CallHeldEvent s2', false],
+  ['a refused hold', hold, 409, 'RemotePartyUpdateEvent s1', false],
+  ['a dial whose answer got lost', dial, 504, 'CallOriginatedEvent s3', true],
+  ['a lost dial', dial, 504, 'CallClearedEvent s1', false],
+])('%s counts by what the phone does', async (_what, ask, status, said, isDone) => {
+  vi.useFakeTimers();
+  const { notePhoneEvent } = await import('./carried-out.ts');
+  const [EVENT__NAME, SESSION_ID] = said.split(' ') as [string, string];
+  const tell = () => notePhoneEvent({ EVENT__NAME, SESSION_ID, THIS_DEVICE_NUM: '2001' });
+  const outcome = ask(client.SERVICES).then(
+    () => true,
+    () => false,
+  );
+  await vi.advanceTimersByTimeAsync(0);
+  if (status === 409) tell();
+  client.sent[0]!.answer(status);
+  await vi.advanceTimersByTimeAsync(500);
+  if (status !== 409) tell();
+  await vi.advanceTimersByTimeAsync(500);
+  expect(await outcome).toBe(isDone);
 });
