@@ -167,6 +167,11 @@ test('an invitation is refused, or accepted when the host wants that; so is a pu
   await raised(page, 'onDbConversationListResynced').waitFor();
   expect(refused()).toBe(before);
 
+  company.servers.troubles.make({
+    at: 'chat PUT /conversations/:/participants/:',
+    times: 1,
+    answer: { status: 504, body: '{}' },
+  });
   await assign(page, {
     config: { autoAcceptInvite: true, autoJoinStream: true },
     reloadConversationInput: true,

@@ -6,17 +6,18 @@ vi.spyOn(console, 'info').mockImplementation(() => {});
 vi.spyOn(console, 'error').mockImplementation(() => {});
 
 test.each([
-  [{ statusCode: 503 }, false, [0, 2000, 6000, 12_000]],
-  [new Error('Subscription Failed', { cause: { statusCode: 500 } }), false, [0, 2000, 6000, 12_000]],
-  [{ statusCode: 404 }, true, [0, 2000, 6000, 12_000]],
-  [{ statusCode: 404 }, false, [0]],
-  [new TypeError('No network'), true, [0]],
-])('a request that fails with %o (404 too: %s) is tried at %j', async (failure, retryOn404, expected) => {
+  [{ statusCode: 503 }, {}, [0, 2000, 6000, 12_000]],
+  [new Error('Subscription Failed', { cause: { statusCode: 500 } }), {}, [0, 2000, 6000, 12_000]],
+  [{ statusCode: 404 }, { retryOn404: true }, [0, 2000, 6000, 12_000]],
+  [{ statusCode: 404 }, {}, [0]],
+  [new TypeError('No network'), { retryOn404: true }, [0]],
+  [new TypeError('No network'), { retryOnCut: true }, [0, 2000, 6000, 12_000]],
+])('a request that fails with %o is tried, with %j, at %j', async (failure, options, expected) => {
   vi.useFakeTimers({ now: 0 });
   onTestFinished(() => void vi.useRealTimers());
   const times: number[] = [];
   const request = () => (times.push(Date.now()), Promise.reject(failure));
-  const outcome = withRetries('test', request, { retryOn404 }).catch((error: unknown) => error);
+  const outcome = withRetries('test', request, options).catch((error: unknown) => error);
   await vi.runAllTimersAsync();
   expect([await outcome, times]).toEqual([failure, expected]);
 });

@@ -6,6 +6,8 @@ interface RetryOptions {
   scalingDelay?: number;
   /** For changes of a message that the service's lists may not hold yet. */
   retryOn404?: boolean;
+  /** For what may reach the service twice: also when no answer came. */
+  retryOnCut?: boolean;
   /** No further attempt follows once it is aborted. */
   signal?: AbortSignal;
 }
@@ -39,7 +41,7 @@ export function isRefusal(failure: unknown): boolean {
 export async function withRetries<T>(
   label: string,
   request: () => Promise<T>,
-  { maxRetries = 3, scalingDelay = 2000, retryOn404 = false, signal }: RetryOptions = {},
+  { maxRetries = 3, scalingDelay = 2000, retryOn404 = false, retryOnCut = false, signal }: RetryOptions = {},
 ): Promise<T> {
   let failures = 0;
   try {
@@ -48,7 +50,10 @@ export async function withRetries<T>(
         return await request();
       } catch (failure) {
         const status = String(statusOf(failure));
-        const isPassing = status.startsWith('5') || (retryOn404 && status === '404');
+        const isPassing =
+          status.startsWith('5') ||
+          (retryOn404 && status === '404') ||
+          (retryOnCut && status === 'undefined');
         if (++failures > maxRetries || !isPassing) throw failure;
       }
       log.info(`[sharedhelpers.genericRetryStrategy] retry ${failures}: ${label}`);

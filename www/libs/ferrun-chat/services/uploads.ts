@@ -150,6 +150,7 @@ export class Uploads {
     return withRetries(
       `[chat.component.handleAttachments()] - updateAttachmentMeta ${conversationId} ${attachmentId}`,
       () => hub.chat.updateAttachmentMeta({ conversationId, attachmentId, body: { displayName: name } }),
+      { retryOnCut: true },
     ).then(
       () => true,
       (error: unknown) => {

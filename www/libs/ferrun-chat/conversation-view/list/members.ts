@@ -141,6 +141,7 @@ async function joinIfWanted(view: View, record: Conversation, members: Participa
     if (!signal.aborted) void loadConversation(view);
   } catch (error) {
     log.error(`chat.component.loadConversation(): ${joins ? 'Join' : 'Accept'} failed`, error);
+    if (!signal.aborted) outlast(view, error);
   }
 }
 

@@ -213,7 +213,7 @@ export class Editor {
       const answer = await withRetries(
         `${source}: edit message ${conversationId} ${messageId}`,
         () => services.conversations.editMessage({ conversationId, messageId, body }),
-        { retryOn404: !isLocal(owner.item), signal },
+        { retryOn404: !isLocal(owner.item), retryOnCut: true, signal },
       );
       this.#take(answer);
     } catch (error) {
