@@ -3,6 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { slots } from '../../core/slots.ts';
+import { within } from '../../core/utils/waiting.ts';
 import { CALLTHROUGH_HANDLER } from './callthrough.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isCallthroughDestination } from '../../server/user/numbers/callthrough.ts';
@@ -12,6 +13,9 @@ import { USER } from '../../server/user/index.ts';
 import { NO_ZAM, PROMPT, TAG, type Dialable } from './constants.ts';
 
 // The phones from which the user may call.
+
+/** How long a call waits for the devices at most, in ms. The last known ones will do. */
+const DEVICES_WAIT = 2000;
 
 let lastList: readonly Dialable[] = [];
 
@@ -53,8 +57,10 @@ export async function getDialableFrom(
     USER.getDestinations().catch(() => USER.destinations ?? []),
   ]);
   let list = getDestinationList(destinations, Boolean(hasNative));
-  if (isKolbrekPbx())
-    await USER.getCtiDevices().catch(() => LOG.w(TAG, 'getDialableFrom() got no CTI devices'));
+  if (isKolbrekPbx()) {
+    const devices = within(DEVICES_WAIT, USER.getCtiDevices());
+    await devices.catch(() => LOG.w(TAG, 'getDialableFrom() got no CTI devices'));
+  }
   if (addPrompt) list.unshift(entry(PROMPT, Locale.S.Prompt));
   if (oneNumberServiceActive() && !keepSoftphoneDevices)
     list = list.filter((each) => !isSoftphoneDevice(each));
