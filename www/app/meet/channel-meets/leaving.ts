@@ -1,3 +1,4 @@
+import { FEW_RETRIES, outlasting } from '../../cloud/failures.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
@@ -15,7 +16,11 @@ export async function leaveMeet(id?: MeetId | null, connectionLost = false): Pro
   if (personalId) state.leaving.add(meetId);
   clearActive(meetId, { connectionLost });
   onMeetLeft({ meetId });
-  if (personalId) await DAVAVASERVICE.removeUserFromMeet(meetId, personalId);
+  // Until it arrives, the others see the user there. Who has come back by then stays.
+  const isBack = () =>
+    state.joining?.meetId === meetId || joinAnswerOf(state.meets.get(meetId)) !== undefined;
+  const tell = async () => isBack() || DAVAVASERVICE.removeUserFromMeet(meetId, personalId!);
+  if (personalId) await outlasting(tell, FEW_RETRIES);
 }
 
 /** The server also says so when another of the user's clients has left. */

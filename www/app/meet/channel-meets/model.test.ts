@@ -101,6 +101,23 @@ test('only the active meet is polled: through refreshes, with one timer, and not
   expect(await pollsIn(60)).toBe('');
 });
 
+test('a leave that is lost on its way is told again, unless the user has come back', async () => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const removeUserFromMeet = vi.fn().mockRejectedValueOnce(refusal(504)).mockResolvedValue({});
+  Object.assign(DAVAVASERVICE, { removeUserFromMeet });
+  await MEET_MODEL.joinMeet(1);
+  void MEET_MODEL.leaveMeet();
+  await pollsIn(5);
+  expect(removeUserFromMeet).toHaveBeenCalledTimes(2);
+
+  await MEET_MODEL.joinMeet(1);
+  removeUserFromMeet.mockRejectedValueOnce(refusal(504));
+  void MEET_MODEL.leaveMeet();
+  await MEET_MODEL.joinMeet(1);
+  await pollsIn(5);
+  expect(removeUserFromMeet).toHaveBeenCalledTimes(3);
+});
+
 test('a failed poll is tried again after 15 seconds, and one for a meet that is gone ends it', async () => {
   await MEET_MODEL.joinMeet(1);
   await pollsIn(1);
