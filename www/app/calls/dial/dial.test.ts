@@ -125,7 +125,9 @@ describe('in a browser', () => {
 
   test.each([
     ['PSP_Offline', 3000, ['2002'], 'softphone 2002', [desk, softphone]],
+    ['PSP_SlotConfigured', 3000, ['2002'], 'softphone 2002', [desk, softphone]],
     ['PSP_RegistrationLost', 3000, ['911'], 'softphone 911', [desk, softphone]],
+    ['PSP_RegistrationFailed', 3000, ['911'], 'softphone 911', [desk, softphone]],
     ['PSP_Offline', 9000, ['2002'], 'dial 82001 2002', [desk, softphone]],
     ['PSP_Offline', 9000, ['911'], 'dial 2001 911', [desk, softphone]],
     ['PSP_Offline', 9000, ['911'], 'dial 82001 911', [softphone]],

@@ -34,8 +34,13 @@ const USUAL_PAUSES = 2;
 /** So long a call waits for the softphone's next socket, in ms: the time of two tries. */
 const RETURN_TIME = 5000;
 
-/** The call that waits for the softphone, and until when. */
-let waiting: { isForHelp: boolean; end: number } | undefined;
+/** A call that waits for the softphone, and until when. */
+interface Wait {
+  isForHelp: boolean;
+  end: number;
+}
+
+let waiting: Wait | undefined;
 let dismissDialling: (() => void) | undefined;
 
 /** Places the call on the road that the phone takes: its own dialler, the softphone, through the office, or the server. */
@@ -59,7 +64,7 @@ export async function makeCallWith(
   waiting = call;
   const own = USER.getActiveSipPhoneDest();
   if (isSipPhone(dialable) && (!own || isSameId(own.id, dialable.id))) {
-    await awaitSoftphone(call.end, () => waiting === call);
+    await awaitSoftphone(call);
   }
   if (waiting !== call) return drop(number);
   waiting = undefined;
@@ -84,12 +89,15 @@ export async function makeCallWith(
  * Mostly a lost socket is replaced at once. The call server would first ring the user's own phone: this one, which
  * can't ring yet. Nor does it know where the user is.
  */
-async function awaitSoftphone(end: number, isWanted: () => boolean): Promise<void> {
-  const returning: readonly number[] = [PSP.PSP_Offline, PSP.PSP_RegistrationLost, PSP.PSP_RegisteringSlot];
+async function awaitSoftphone(call: Wait): Promise<void> {
+  const { PSP_Offline, PSP_RegistrationLost, PSP_SlotConfigured, PSP_RegisteringSlot } = PSP;
+  const returning: number[] = [PSP_Offline, PSP_RegistrationLost, PSP_SlotConfigured, PSP_RegisteringSlot];
+  // A refusal may pass, as when the call server restarts.
+  if (call.isForHelp) returning.push(PSP.PSP_RegistrationFailed);
   const isReturning = () => returning.includes(PSP.getStackState());
   if (!isReturning()) return;
   const dismiss = DialogUtils.extendedDismissToast(Locale.S.PSPDialing, null, RETURN_TIME);
-  while (isReturning() && isWanted() && performance.now() < end) await pause(20);
+  while (isReturning() && waiting === call && performance.now() < call.end) await pause(20);
   dismiss();
 }
 
