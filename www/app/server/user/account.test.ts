@@ -46,3 +46,17 @@ test('a change that comes while the user’s contact is still being fetched is a
   await first;
   expect((await second).firstName).toBe('Anna');
 });
+
+test.each([
+  ['enabled', 'enabled'],
+  ['disabled', 'cut'],
+])('an answer was lost, and the server has %j: the outcome is %j', async (atServer, outcome) => {
+  user.account = { presencePrivacyAccountSettings: 'disabled' };
+  Object.assign(SERVICES, {
+    getAccountInfo: async () => ({ result: { presencePrivacyAccountSettings: atServer } }),
+    setAccountInfo: () => Promise.reject(new Error('cut')),
+  });
+  const change = updateAccountInfo({ presencePrivacyAccountSettings: 'enabled' });
+  const setting = change.then(() => user.account.presencePrivacyAccountSettings);
+  expect(await setting.catch(({ message }) => message)).toBe(outcome);
+});

@@ -1,3 +1,4 @@
+import { isEqual } from 'es-toolkit';
 import { roof } from '../../core/roof.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -64,10 +65,18 @@ export function updateAccountInfo(changed: Partial<Account>): Promise<unknown> {
   return inTurn(async () => {
     if (!hasAccount()) throw new Error('There is no account to change');
     const next = writeAccount(withChanges({ ...user.account }, changed));
-    const answer = await atServer.change(SERVICES.setAccountInfo(next));
+    const answer = await atServer.change(SERVICES.setAccountInfo(next)).catch(async (error: unknown) => {
+      if (!(await isAtServer(changed).catch(() => false))) throw error;
+    });
     withChanges(user.account, changed);
     return answer;
   });
+}
+
+/** Only the answer to a change may have been lost. */
+async function isAtServer(changed: Partial<Account>): Promise<boolean> {
+  const kept = readAccount(checkHasResult<object>(await SERVICES.getAccountInfo()));
+  return isEqual(withChanges({ ...kept }, changed), kept);
 }
 
 function withChanges(account: Account, changed: Partial<Account>): Account {
