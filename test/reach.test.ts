@@ -211,6 +211,9 @@ describe('in the browser', () => {
       await settingsOf(page).hears('Unable to update group presence');
       await isOn(page, 'Support');
 
+      // What only loses its answer is done, and nothing is told of a failure.
+      for (const at of ['updateGlobalGroupPresence', 'updateGroupPresence'])
+        troubles.make({ at, times: 1, after: true, answer: { status: 504 } });
       await press(toggle(page, 'Ring Groups'));
       await expect.poll(presence).toEqual([false, false, false]);
       for (const state of [true, false]) {

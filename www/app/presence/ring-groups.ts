@@ -177,6 +177,16 @@ function logGlobalFailure(error: unknown): void {
   LOG.e(TAG, `Failed to update Global Toggle, Error: ${stringifyError(error)}`);
 }
 
+const wordFor = (isPresent: boolean): string => (isPresent ? 'PRESENT' : 'ABSENT');
+
+/** Fails with the change, unless only its answer was lost: then the server has it. */
+async function unlessDone(change: Promise<unknown>, isDone: (info: GroupInfo) => boolean): Promise<void> {
+  await change.catch(async (error: unknown) => {
+    const info = await SERVICES.getGroupInfo().catch(nullFunc);
+    if (!info || !isDone(info)) throw error;
+  });
+}
+
 /**
  * With `keepLocal` only the server hears of it, and the user's choice for the group stays. Out of all groups, the
  * user is absent from this one, whatever they choose for later.
@@ -195,9 +205,17 @@ async function updatePresence(
     keepGroups();
   };
   choose(isPresent);
+  const state = isInGroups && isPresent;
+  const isDone = ({ groupInfo = [] }: GroupInfo) =>
+    groupInfo.some(
+      (each) =>
+        String(each.groupNumber) === group.groupNumber &&
+        each.groupPresence === wordFor(state) &&
+        (!serverRemembers() || each.groupPresenceTemp === wordFor(isPresent)),
+    );
   try {
     await atServer.change(
-      SERVICES.updateGroupPresence(isInGroups && isPresent, group.number, group.groupNumber, remembered),
+      unlessDone(SERVICES.updateGroupPresence(state, group.number, group.groupNumber, remembered), isDone),
     );
   } catch (error) {
     choose(!isPresent);
@@ -228,7 +246,10 @@ async function switchGlobal(): Promise<void> {
   LOG.i(TAG, `Global toggle value to be set on server: ${isWanted}`);
   isInGroups = isWanted;
   const switchAll = async () => {
-    await SERVICES.updateGlobalGroupPresence(isWanted);
+    await unlessDone(
+      SERVICES.updateGlobalGroupPresence(isWanted),
+      ({ globalGroupPresenceControl }) => globalGroupPresenceControl === (isWanted ? '1' : '0'),
+    );
     user.account.globalGroupPresenceControl = isWanted;
     updateGroupsPresence().catch(nullFunc);
   };
