@@ -86,3 +86,19 @@ test.each([
     ),
   ).toBe(outcome);
 });
+
+test.each([
+  ['request', 'cut', [1]],
+  ['answer', 'removed', []],
+])('where the %s of a removal got lost, the outcome is %j', async (lost, outcome, left) => {
+  const { SERVICES } = await import('../server/services/index.ts');
+  Object.assign(SERVICES, {
+    async removeStatusAlarm() {
+      if (lost === 'answer') atServer = [];
+      throw new Error('cut');
+    },
+  });
+  const removing = SCHEDULES.removeSchedule(noon).then(() => 'removed');
+  expect(await removing.catch(({ message }) => message)).toBe(outcome);
+  expect(SCHEDULES.heldSchedules().map(({ id }) => id)).toEqual(left);
+});

@@ -176,12 +176,13 @@ async function removeSchedule(which: Schedule | number | string): Promise<void> 
   try {
     await atServer.change(SERVICES.removeStatusAlarm(id));
     delete taken[id];
-  } catch {
-    await getSchedules(true).catch((error: unknown) => {
+  } catch (error) {
+    await getSchedules(true).catch(() => {
       // Nobody can be asked: it still runs there.
       put(id, taken[id]);
       announce();
-      throw error;
     });
+    // Otherwise only the answer was lost.
+    if (schedules?.[id]) throw error;
   }
 }
