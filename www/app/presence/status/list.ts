@@ -70,7 +70,16 @@ function store(): void {
 }
 
 export async function addStatus(status: DynamicStatus): Promise<DynamicStatus> {
-  const added = checkHasResult<DynamicStatus>(await atServer.change(SERVICES.addStatus(status)));
+  const before = new Set(statuses.list.map(({ id }) => id));
+  const added = await atServer
+    .change(SERVICES.addStatus(status))
+    .then(checkHasResult<DynamicStatus>)
+    .catch(async (error: unknown) => {
+      // Who tries again although only the answer was lost would find the name taken.
+      await askForList().catch(nullFunc);
+      const isMade = ({ id, name }: DynamicStatus) => !before.has(id) && name === status.name;
+      return statuses.list.find(isMade) ?? Promise.reject(error);
+    });
   // The server's word of it may have been faster than its answer.
   statuses.list = [...statuses.list.filter(({ id }) => id !== added.id), added];
   store();
@@ -85,7 +94,10 @@ export async function updateStatus(status: DynamicStatus): Promise<DynamicStatus
 }
 
 export async function removeStatus(id: number): Promise<void> {
-  await atServer.change(SERVICES.removeStatus(id));
+  await atServer.change(SERVICES.removeStatus(id)).catch(async (error: unknown) => {
+    await askForList().catch(nullFunc);
+    if (statuses.list.some((status) => status.id === id)) throw error;
+  });
   // It is gone, even if the list can't be had now.
   statuses.list = statuses.list.filter((status) => status.id !== id);
   await fetchStatuses();

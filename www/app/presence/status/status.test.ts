@@ -97,6 +97,29 @@ test('defaults are asked for once, and only when the server has said that there 
   expect(server.defaults).toBe(1);
 });
 
+test('a status that was made or removed counts as that, though the answer got lost', async () => {
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const made = { id: 9, name: 'Workshop' };
+  const change = (list: DynamicStatus[]) => {
+    server.list = list;
+    return Promise.reject(new Error('cut'));
+  };
+  Object.assign(SERVICES, {
+    addStatus: () => change([...server.list!, made]),
+    removeStatus: (id: number) => change(server.list!.filter((status) => status.id !== id)),
+  });
+  expect(await STATUS.addStatus({ id: 0, name: 'Workshop' })).toEqual(made);
+  await STATUS.removeStatus(9);
+  expect(STATUS.getStatuses()).toHaveLength(3);
+
+  Object.assign(SERVICES, {
+    addStatus: () => change(server.list!),
+    removeStatus: () => change(server.list!),
+  });
+  await expect(STATUS.addStatus({ id: 0, name: 'Workshop' })).rejects.toThrow('cut');
+  await expect(STATUS.removeStatus(ROAD)).rejects.toThrow('cut');
+});
+
 const steps: Record<string, () => unknown> = {
   lock: () => STATUS.setAwayLockedStatus(true),
   unlock: () => STATUS.setAwayLockedStatus(false),
