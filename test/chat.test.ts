@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { chatsOn } from './chat-page.ts';
@@ -21,6 +22,14 @@ async function arrive(login: string) {
   });
   await expect.poll(() => page.evaluate('CHATMODEL.getRegistered() && CONTACTS.isSyncDone()')).toBe(true);
   return chatsOn(page);
+}
+
+/** Answers what lets the link come back. */
+async function unlink(page: Page, person: string): Promise<() => void> {
+  const release = company.servers.troubles.make({ at: 'attach', hold: true });
+  company.servers.actions.dropLinks({ person });
+  await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(false);
+  return release;
 }
 
 test('two people write to each other and in a group, through a cut link, a lost text and a reload', async () => {
@@ -62,8 +71,11 @@ test('two people write to each other and in a group, through a cut link, a lost 
 
   await expect.poll(bob.texts).toEqual(['Hello <img src=x> [1]', 'Hi Ann', 'Still there?']);
 
+  // Who is added while the link is down comes with the next one.
   await press(ann.page.getByRole('button', { name: 'Add Participants' }));
+  const relink = await unlink(ann.page, 'ann');
   await ann.pick('Elin Strand');
+  relink();
   await ann.log.getByText('Elin Strand joined conversation').waitFor();
   await ann.page.getByRole('heading', { name: 'Bob & Elin' }).waitFor();
   await ann.write('Welcome');
@@ -170,8 +182,12 @@ test('beside an open conversation, only the list that is shown selects; search, 
   await marks.first().waitFor();
   await press(marks.nth((await farid.titles()).indexOf('Elin Strand')));
   await press(page.getByRole('button', { name: 'Done' }));
+  const relink = await unlink(page, 'farid');
   await press(page.getByRole('dialog').getByRole('button', { name: /OK|Yes/ }));
   await expect.poll(farid.texts).toEqual(['First', 'Second']);
+  relink();
+  // In the room that he has left, nobody would hear the next text.
+  await expect.poll(() => company.servers.arrivals.of('chat removeMeMessage').length).toBe(1);
 
   // The next conversation gets the id of the deleted one, and nothing else of it.
   actions.write({ from: 'elin', to: 'farid', text: 'Back again' });

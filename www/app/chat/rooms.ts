@@ -55,7 +55,7 @@ export function removeActiveRoom(room: ActiveRoom): void {
 }
 
 export function leaveRoom(roomId: RoomId): void {
-  sendChatService('removeMeMessage', { roomId });
+  sendChatService('removeMeMessage', { roomId }, true);
   const room = roomOf(roomId);
   if (room) removeActiveRoom(room);
   else send('reloadChats');

@@ -101,7 +101,7 @@ export async function addParticipantsToChatConversation(
     return corrId;
   }
   const room = await roomFor(convId);
-  for (const user of added) sendChatService('addChatRoomParticipant', { roomId: room.roomId, user });
+  for (const user of added) sendChatService('addChatRoomParticipant', { roomId: room.roomId, user }, true);
   return room.corrId ?? corrId;
 }
 

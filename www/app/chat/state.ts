@@ -117,12 +117,14 @@ export function postChange(news: ChatNews): void {
   Messenger.postBroadcastMessage({ ...news, name: constants.CHANGE_MESSAGE });
 }
 
+/** What nobody would notice to be lost can wait for the link. */
 export function sendChatService(
   service: string,
   message: { roomId?: RoomId; [field: string]: unknown },
+  canWait = false,
 ): void {
   LOG.d(TAG, `send: ${service}, room ${message.roomId}`);
-  WSP.sendServiceMessage('chat', service, message);
+  WSP.sendServiceMessage('chat', service, message, canWait);
 }
 
 /** Whatever the store says of its failure, callers hear one thing. */
