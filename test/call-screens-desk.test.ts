@@ -228,6 +228,10 @@ test('in a narrow window the pages stay within reach, and the banner leads back'
   await ann.screen.waitFor({ state: 'hidden' });
   await press(page.getByRole('button', { name: 'Return To Call' }));
   await ann.screen.waitFor();
+  const lost = { at: 'PUT /kvt/rest/api/v1/call/:session', answer: { status: 504 }, times: 1 };
+  company.servers.troubles.make(lost);
+  await ann.use(ann.button('End Call'));
+  await page.getByText('End Call request failed').waitFor();
   await ann.use(ann.button('End Call'));
   await ann.gone();
 
