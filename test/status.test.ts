@@ -32,6 +32,11 @@ describe('in the browser', () => {
     expect(await ann.getByPlaceholder('Your personal message').inputValue()).toBe('');
     await press(button(ann, 'Edit').last());
     await ann.keyboard.type('Back at 3');
+    troubles.make({ at: 'setCurrentStatusIMInlineText', times: 1, answer: { status: 504 } });
+    await ann.keyboard.press('Enter');
+    await ann.getByText('Your personal message could not be saved').waitFor();
+    await press(button(ann, 'OK'));
+    await press(button(ann, 'Edit').last());
     await ann.keyboard.press('Enter');
     expect(await ann.evaluate('document.activeElement.ariaLabel')).toBe('Edit');
     await choose(ann, 'Availability', 'On the road');

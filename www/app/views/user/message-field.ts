@@ -48,11 +48,14 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
   }
 
   async function send(): Promise<void> {
+    const text = field.value;
     field.readOnly = true;
     unanswered++;
-    await STATUS.setCurrentStatusIMInlineText(field.value).catch(() =>
-      showToast(Locale.S.MessageNotSet, Locale.S.DravixError),
-    );
+    await STATUS.setCurrentStatusIMInlineText(text).catch(() => {
+      showToast(Locale.S.MessageNotSet, Locale.S.DravixError);
+      // It stays to be sent again.
+      if (field.value === text) field.readOnly = false;
+    });
     unanswered--;
     fill();
   }

@@ -24,3 +24,18 @@ test.each([
   input.blur();
   expect(store.mock.calls).toEqual([['Back at 3']]);
 });
+
+test('what was not stored stays in its field, and is stored when that is left again', async () => {
+  const store = vi.fn(async (_text: string) => store.mock.calls.length > 1);
+  const row = { kind: 'field', type: 'text', label: 'Personal Message', value: '', store } as const;
+  const control = fieldControl(document.body, row, (action) => action());
+  const input = document.querySelector('input')!;
+  await userEvent.fill(input, 'Back at 3');
+  for (const calls of [1, 2, 2]) {
+    input.focus();
+    input.blur();
+    await Promise.allSettled(store.mock.results.map(({ value }) => value));
+    control.show(row);
+    expect([store.mock.calls.length, input.value]).toEqual([calls, calls === 1 ? 'Back at 3' : '']);
+  }
+});

@@ -65,13 +65,17 @@ export function fieldControl(host: HTMLElement, row: RowOf<'field'>, act: Act): 
   const store = () => {
     if (!isEdited || !isValid()) return;
     isEdited = false;
-    act(() => row.store(input.value));
+    act(async () => {
+      // What was typed stays, and is stored when the field or the page is left again.
+      if ((await row.store(input.value)) === false) isEdited = true;
+    });
   };
   handleEvent(input, 'input', () => {
     isEdited = true;
     input.ariaInvalid = isValid() ? null : 'true';
   });
   handleEvent(input, 'change', store);
+  handleEvent(input, 'blur', store);
   handleEvent(input, 'keydown', ({ key, isComposing }) => {
     // It ends what a phone's keyboard is up for.
     if (key === 'Enter' && !isComposing && !METRICS.STATIC_LAYOUT) input.blur();

@@ -39,6 +39,7 @@ type Control =
       kind: 'field';
       type: 'text' | 'password' | 'tel' | 'number';
       value: string;
+      /** False says that it was not stored. */
       store: (text: string) => unknown;
       limits?: Limits;
       placeholder?: string;

@@ -47,14 +47,15 @@ function chooseAvailability(): void {
 /** The personal message while it is on its way to the server. */
 let typed: string | undefined;
 
-async function sendPersonalMessage(text: string): Promise<void> {
+async function sendPersonalMessage(text: string): Promise<boolean> {
   typed = text;
-  try {
-    await STATUS.setCurrentStatusIMInlineText(text);
-  } catch {
-    showToast(Locale.S.UnexpectedError, Locale.S.DravixError);
-  }
+  const isSaved = await STATUS.setCurrentStatusIMInlineText(text).then(
+    () => true,
+    () => false,
+  );
+  if (!isSaved) showToast(Locale.S.UnexpectedError, Locale.S.DravixError);
   if (typed === text) typed = undefined;
+  return isSaved;
 }
 
 function drawSoftphone(element: HTMLElement, signal: AbortSignal): void {
