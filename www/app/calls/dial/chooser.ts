@@ -37,7 +37,7 @@ export function dialWithDialog(
   number: string,
   contact: Callee,
 ): Promise<Dialable> {
-  open?.dismiss();
+  closeChooser();
   const busy = { multicallDests: [] as Dialable[], consultCalls: [] as CallUiEntry[] };
   const idle = CALL_UI.filterDestsIdle(candidates, busy);
   const consultable = busy.consultCalls.map(({ callV2 }) => callV2);
@@ -82,9 +82,17 @@ function describeCall(call: CallV2): string {
   return phone ? `${phone} >> ${who}` : who;
 }
 
+/** Takes the question back, as if the user had cancelled it. */
+export function closeChooser(): void {
+  open?.dismiss();
+}
+
 function show([first, ...others]: Section[], options: DialOptions, cancel: () => void): void {
   const onSelect = (index: number) => (index < 0 ? cancel() : first!.pick(index));
-  open = new choiceListDialog(first!.title, first!.labels, onSelect, undefined, undefined, options);
+  open = new choiceListDialog(first!.title, first!.labels, onSelect, undefined, undefined, {
+    ...options,
+    onDismiss: cancel,
+  });
   switchOff(open.chooser, first!);
   for (const section of others) {
     const { chooser } = open.addSelectMore(section.title, section.labels, section.pick);

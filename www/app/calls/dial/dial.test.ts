@@ -1,21 +1,25 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { dialRules } from '../../../../dev/servers/company/calls/numbers.ts';
 import { desk, startCalls, type Stage } from '../calls.fixture.ts';
+import type { choiceListDialog } from '../../widgets/dialogs/dialogs.ts';
 import type { CallV2 } from '../model/call.ts';
+import type { stackStates } from '../../softphone/constants.ts';
 import { typedNumbers } from './typed-numbers.fixture.ts';
 
 const softphone = { id: 503, number: '82001', dialableFrom: true, destTypes: { attribute: ['sip'] } };
 const NATIVE = 102;
 
-// Who is asked with which phone to call takes the first.
+/** Who is asked with which phone to call takes the first, unless they hesitate. */
+const user = vi.hoisted(() => ({ hesitates: false }));
 vi.mock('../../widgets/dialogs/dialogs.ts', async (original) => ({
   ...(await original<object>()),
   choiceListDialog: class {
     chooser = { elements: [] };
-    constructor(_title: string, _labels: string[], onSelect: (index: number) => void) {
-      onSelect(0);
+    dismiss: () => void;
+    constructor(...[, , onSelect, , , options]: ConstructorParameters<typeof choiceListDialog>) {
+      this.dismiss = options!.onDismiss!;
+      if (!user.hesitates) onSelect(0);
     }
-    dismiss() {}
   },
 }));
 
@@ -123,6 +127,26 @@ describe('in a browser', () => {
     PHONE_UI.endPspSelection();
   });
 
+  /** The user's softphone can't be used for so many ms. The result undoes that. */
+  function loseSoftphone(state: keyof typeof stackStates, time: number): () => void {
+    const { PSP, SETTINGS } = stage;
+    const { isPSPActive, isPSPReady, isUsingWebPSP, getStackState } = PSP;
+    const isBack = () => Date.now() >= now + time;
+    const isOn = () => true;
+    Object.assign(PSP, {
+      isPSPActive: isOn,
+      isPSPReady: isBack,
+      isUsingWebPSP: isOn,
+      getStackState: () => (isBack() ? PSP.PSP_Ready : PSP[state]),
+    });
+    SETTINGS.set('accounts.name_of_account.pbx.sip_user_name', softphone.number);
+    stage.app.settings.callUsing = softphone.id;
+    return () => {
+      Object.assign(PSP, { isPSPActive, isPSPReady, isUsingWebPSP, getStackState });
+      SETTINGS.set('accounts.name_of_account.pbx.sip_user_name', '');
+    };
+  }
+
   test.each([
     ['PSP_Offline', 3000, ['2002'], 'softphone 2002', [desk, softphone]],
     ['PSP_SlotConfigured', 3000, ['2002'], 'softphone 2002', [desk, softphone]],
@@ -134,29 +158,34 @@ describe('in a browser', () => {
     ['PSP_Offline', 500, ['2002', '2005'], 'softphone 2005', [desk, softphone]],
     ['PSP_Offline', 500, ['2002', '911', '112', '2005'], 'softphone 112', [desk, softphone]],
   ] as const)('%s for %i ms, of %j only "%s" leaves', async (state, time, numbers, request, phones) => {
-    const { PSP, SETTINGS, USER } = stage;
-    const { isPSPActive, isPSPReady, isUsingWebPSP, getStackState } = PSP;
-    const isBack = () => Date.now() >= now + time;
-    const getState = () => (isBack() ? PSP.PSP_Ready : PSP[state]);
-    const isOn = () => true;
-    Object.assign(PSP, {
-      isPSPActive: isOn,
-      isPSPReady: isBack,
-      isUsingWebPSP: isOn,
-      getStackState: getState,
-    });
-    SETTINGS.set('accounts.name_of_account.pbx.sip_user_name', softphone.number);
-    USER.destinations = [...phones];
-    stage.app.settings.callUsing = softphone.id;
+    const undo = loseSoftphone(state, time);
+    stage.USER.destinations = [...phones];
     await dial(...numbers);
     await vi.advanceTimersByTimeAsync(4000);
     // Pressing again and again puts nothing off.
     if (time > 4000) await dial(...numbers);
     await vi.advanceTimersByTimeAsync(1100);
     expect(stage.requests).toEqual([request]);
-    Object.assign(PSP, { isPSPActive, isPSPReady, isUsingWebPSP, getStackState });
-    SETTINGS.set('accounts.name_of_account.pbx.sip_user_name', '');
+    undo();
   });
+
+  test.each([
+    ['2002', 'softphone 911'],
+    ['112', 'softphone 112'],
+  ])(
+    'asked for another phone for help, the user dials %s; of all only "%s" leaves',
+    async (next, request) => {
+      const undo = loseSoftphone('PSP_Offline', 9000);
+      user.hesitates = true;
+      await dial('911');
+      await vi.advanceTimersByTimeAsync(6000);
+      await dial(next);
+      await vi.advanceTimersByTimeAsync(4000);
+      expect(stage.requests).toEqual([request]);
+      user.hesitates = false;
+      undo();
+    },
+  );
 
   test('a number is for help if that is what will be dialled', async () => {
     const { isEmergencyNumber } = await import('./emergency.ts');

@@ -19,7 +19,7 @@ import { setCallthroughCallParams } from '../model/pending-dials.ts';
 import { removePendingProperty } from '../model/pending-properties.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../sound/dtmf-player.ts';
 import { awaitCallthrough } from './callthrough-wait.ts';
-import { dialWithDialog } from './chooser.ts';
+import { closeChooser, dialWithDialog } from './chooser.ts';
 import { NO_CHOICE, NO_ZAM, TAG, type Dialable } from './constants.ts';
 import { cleanDialString, getDialParams, splitDialString, type Callee } from './dialer.ts';
 import { findCandidates } from './device-choice.ts';
@@ -66,12 +66,11 @@ export async function makeCallWith(
   if (isSipPhone(dialable) && (!own || isSameId(own.id, dialable.id))) {
     await awaitSoftphone(call);
   }
+  const isAway = call.isForHelp && isSameId(own?.id, dialable.id) && !PSP.isPSPReady();
+  const phone = isAway ? await phoneInstead(dialable, number, contact, call).catch(() => dialable) : dialable;
   if (waiting !== call) return drop(number);
   waiting = undefined;
-  if (call.isForHelp && isSameId(own?.id, dialable.id) && !PSP.isPSPReady()) {
-    const phone = await phoneInstead(dialable, number, contact);
-    if (phone !== dialable) return phone && makeCallWith(number, contact, phone, type);
-  }
+  if (phone !== dialable) return phone && makeCallWith(number, contact, phone, type);
   if (dialable.id !== NO_ZAM && isOwnSoftphone(dialable)) {
     // The softphone can pause, but not wait.
     const transformed = await numberToDial(cleanDialString(number, true).replaceAll(';', ','));
@@ -103,13 +102,19 @@ async function awaitSoftphone(call: Wait): Promise<void> {
 
 /**
  * The softphone stays out of reach, and the call server would ring it. Which other phone is at hand only the user knows.
- * None if they cancel.
+ * None if they cancel. When the softphone returns first, it takes the call.
  */
-async function phoneInstead(softphone: Dialable, number: string, contact: Callee) {
+async function phoneInstead(softphone: Dialable, number: string, contact: Callee, call: Wait) {
   const others = (await findCandidates()).filter(({ clSoftphoneActive }) => !clSoftphoneActive);
-  return dialWithDialog(others, { enableHotkeys: true }, number, contact).catch((reason: unknown) =>
-    reason === NO_CHOICE.NONE_AVAILABLE ? softphone : undefined,
-  );
+  if (waiting !== call) return undefined;
+  let isAsking = true;
+  const choice = dialWithDialog(others, { enableHotkeys: true }, number, contact)
+    .catch((reason: unknown) => (reason === NO_CHOICE.NONE_AVAILABLE ? softphone : undefined))
+    .finally(() => (isAsking = false));
+  while (isAsking && waiting === call && !PSP.isPSPReady()) await pause(20);
+  if (!isAsking) return choice;
+  closeChooser();
+  return softphone;
 }
 
 /** What was meant for this call is for no other. */
