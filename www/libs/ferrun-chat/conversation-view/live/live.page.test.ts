@@ -59,3 +59,26 @@ test('a reload takes away its own failure, and nothing else that the user was to
   reloadConversation(view);
   expect(view.error).toBe('');
 });
+
+test.each([
+  ['holds, ever more rarely', true, 15],
+  ['is missing, only once it is there', false, 0],
+])('while the connection %s, the chat asks again for what it lacks', async (_, isConnected, inOneHour) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const random = vi.spyOn(Math, 'random').mockReturnValue(0);
+  onTestFinished(() => void random.mockRestore());
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { hub, session } = openChat().services;
+  vi.spyOn(session, 'whenSignedIn').mockResolvedValue();
+  vi.spyOn(hub, 'lacksSubscriptions', 'get').mockReturnValue(true);
+  const fail = async () => hub.subscriptionError$.next('users');
+  const placing = vi.spyOn(hub, 'subscribeToSubs').mockImplementation(fail);
+  Object.assign(hub, { notify: { mqttSocket: { isConnected: () => isConnected } } });
+  await fail();
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(placing).toHaveBeenCalledTimes(inOneHour);
+  hub.socket$.next('connected');
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(placing).toHaveBeenCalledTimes(inOneHour + 1);
+});

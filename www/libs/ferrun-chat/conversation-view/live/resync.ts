@@ -6,6 +6,8 @@ import { newestOf } from '../list/messages.ts';
 import type { View } from '../state.ts';
 
 const where = 'chat.component.initialize():';
+/** In milliseconds. */
+const longestWait = 300_000;
 
 /** Watches the services' start, the network and the socket, and fetches what was missed. */
 export function followConnection(view: View): void {
@@ -38,9 +40,9 @@ function followSocket(view: View): void {
   const { hub, session } = view.services;
   let wasLost = hub.isDisconnected;
   let waiting: ReturnType<View['later']>;
-  const checkLater = () => {
+  const checkLater = (more = 0) => {
     view.cancel(waiting);
-    waiting = view.later(reconnectWait(), async () => {
+    waiting = view.later(reconnectWait() + more, async () => {
       // The network may have been there all the time, and the service not.
       const isRevived = session.revive();
       // After a loss the newest message proves nothing: the user's own still pass, by their answers.
@@ -57,9 +59,12 @@ function followSocket(view: View): void {
     wasLost ||= state === 'disconnected';
     if (state !== 'disconnected') checkLater();
   });
-  // A connection that holds tells nobody when the service is back.
-  view.follow(hub.subscriptionError$, 'missing subscription', () => {
-    if (hub.lacksSubscriptions && !hub.isDisconnected) checkLater();
+  // A connection that holds tells nobody when the service is back. The longer it is away, the more rarely it is asked.
+  let failingSince: number | undefined;
+  view.follow(hub.subscriptionError$, 'missing subscription', (kind) => {
+    failingSince = kind ? (failingSince ?? Date.now()) : undefined;
+    if (failingSince && hub.lacksSubscriptions && hub.notify?.mqttSocket?.isConnected())
+      checkLater(Math.min(Date.now() - failingSince, longestWait));
   });
 }
 
