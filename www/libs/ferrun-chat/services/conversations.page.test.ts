@@ -1,26 +1,30 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Services } from './index.ts';
 
-test('a last-read date that is lost is told again, or the newer one; a refused one isn’t', async () => {
+test('a last-read date that is lost is told again, but not after an outage; a refused one isn’t', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   const { conversations, hub, session } = new Services();
   vi.spyOn(session, 'whenSignedIn').mockResolvedValue();
   const told: string[] = [];
-  const failures = [{ statusCode: 504 }, new TypeError('Failed to fetch'), undefined, { statusCode: 403 }];
+  let failures: unknown[] = [];
   const updateParticipant = async ({ body }: { body: { lastReadMessageDate: string } }) => {
     told.push(body.lastReadMessageDate);
     const failure = failures.shift();
     if (failure) throw failure;
   };
   Object.assign(hub, { chat: { updateParticipant } });
+  const tell = async (date: string, fails: unknown[]) => {
+    failures = fails;
+    void conversations.updateLastRead('c', date);
+    await vi.advanceTimersByTimeAsync(60_000);
+    return told.splice(0).join(' ');
+  };
 
-  void conversations.updateLastRead('c', 'one');
-  await vi.advanceTimersByTimeAsync(15_000);
-  void conversations.updateLastRead('c', 'two');
-  await vi.advanceTimersByTimeAsync(60_000);
-  void conversations.updateLastRead('c', 'three');
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(told).toEqual(['one', 'one', 'two', 'three']);
+  const cut = new TypeError('Failed to fetch');
+  expect(await tell('lost', [{ statusCode: 504 }, cut])).toBe('lost lost lost');
+  expect(await tell('refused', [{ statusCode: 403 }])).toBe('refused');
+  expect(await tell('outage', Array(99).fill(cut))).toBe('outage outage outage outage');
+  expect(await tell('next', [])).toBe('next');
 });

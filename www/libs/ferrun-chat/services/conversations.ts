@@ -2,15 +2,12 @@ import { ReplaySubject, Subject } from 'rxjs';
 import type { Conversation, Participant } from '../records/message.ts';
 import type { Hub } from './hub/index.ts';
 import { log, type ChatErrorReport } from './log.ts';
-import { isOutage, pause } from './retry.ts';
+import { withRetries } from './retry.ts';
 import type { Session } from './session.ts';
 
 type ParticipantsUpdate = { conversationId: string } & (
   { participants: Participant[] } | { largeLoad: true }
 );
-
-/** In milliseconds. */
-const lastReadAgainAfter = 10_000;
 
 /** The chat service's operations on a conversation, as the user; and what the library's elements tell each other. */
 export class Conversations {
@@ -63,24 +60,21 @@ export class Conversations {
   }
 
   /**
-   * One request at a time for a conversation, and then one with the newest date: so none overtakes another. One that is
-   * lost is repeated, as the view takes the date as told.
+   * One request at a time for a conversation, and then one with the newest date: so none overtakes another. A lost one is
+   * repeated only for seconds: later, the user may have read on or marked as unread elsewhere.
    */
   async updateLastRead(conversationId: string, date: string): Promise<void> {
+    const where = 'chat-conversation.service.updateLastRead()';
     const waiting = this.#nextLastRead;
     if (waiting.has(conversationId)) return void waiting.set(conversationId, date);
-    for (let next: string | undefined = date; next;) {
-      let isLost = false;
+    for (let next: string | undefined = date; next; next = waiting.get(conversationId)) {
       waiting.set(conversationId, undefined);
       await this.#session.whenSignedIn();
-      await this.#hub.chat
-        .updateParticipant({ ...this.#me(conversationId), body: { lastReadMessageDate: next } })
-        .catch((error: unknown) => {
-          log.error('chat-conversation.service.updateLastRead(): Error', conversationId, error);
-          isLost = isOutage(error);
-        });
-      if (isLost) await pause(lastReadAgainAfter);
-      next = waiting.get(conversationId) ?? (isLost ? next : undefined);
+      const change = { ...this.#me(conversationId), body: { lastReadMessageDate: next } };
+      const request = () => this.#hub.chat.updateParticipant(change);
+      await withRetries(`[${where}]`, request, { retryOnCut: true }).catch(
+        log.failure(`${where}: Error`, conversationId),
+      );
     }
     waiting.delete(conversationId);
   }
