@@ -122,7 +122,13 @@ async function markVMAsRead(message: VoicemailMessage): Promise<void> {
   message.read = true;
   // The others know by the download.
   atServer.outdate();
-  if (isDuvo()) await atServer.change(SERVICES.markVoicemailRead(recordingID));
+  if (isDuvo()) {
+    await atServer.change(SERVICES.markVoicemailRead(recordingID)).catch((error) => {
+      // Only the answer may have been lost: the next list says.
+      void fetchVoiceMailMessages();
+      throw error;
+    });
+  }
   const holds = (entry: VoicemailEntry) => findMessage(entry.message, recordingID);
   const entry =
     mailbox.entries.find((each) => each.message.recordingID === recordingID) ?? mailbox.entries.find(holds);

@@ -178,6 +178,15 @@ test.each([
   expect(VOICEMAIL.getVoiceMailMessages()).toHaveLength(outcome === 'deleted' ? 1 : 2);
 });
 
+test('a message that was heard is read here too, though the server’s answer to that was lost', async () => {
+  user.account.voiceMailType = 'DUVO';
+  answers = [[message(1)], [message(1, 1)]];
+  await VOICEMAIL.fetchVoiceMailMessages();
+  Object.assign(SERVICES, { markVoicemailRead: () => Promise.reject(new Error('cut')) });
+  await VOICEMAIL.markVMAsRead(structuredClone(mailbox.entries[0]!.message)).catch(() => {});
+  await vi.waitFor(() => expect(VOICEMAIL.getVoicemailCount()).toBe(0));
+});
+
 test('a refused PIN is not tried again until one is verified', async () => {
   answers = [refusal('GENERIC', 'Invalid passcode'), []];
   await Promise.all([VOICEMAIL.fetchVoiceMailMessages(), VOICEMAIL.fetchVoiceMailMessages()]);
