@@ -99,14 +99,21 @@ export function verifyPin(number: string, hasNoPin: boolean, typed: string): Pro
     const messages = await open(number, pin);
     if (number !== USER.account.voiceMailbox) return mailbox.entries;
     dropEnteredPin();
-    if (pin !== USER.account.vmPassword) {
-      await USER.getAccountInfo(true);
-      LOG.i(TAG, 'Updating voicemail PIN');
-      await USER.updateAccountInfo({ vmPassword: pin });
-    }
+    if (pin !== USER.account.vmPassword) await keepPin(pin);
     await takeIn(messages, true);
     return mailbox.entries;
   });
+}
+
+async function keepPin(pin: string): Promise<void> {
+  LOG.i(TAG, 'Updating voicemail PIN');
+  try {
+    await USER.getAccountInfo(true);
+    await USER.updateAccountInfo({ vmPassword: pin });
+  } catch {
+    // It has opened the mailbox. Who heard that it's wrong would try others, until the mailbox is locked.
+    USER.account.vmPassword = pin;
+  }
 }
 
 async function open(number: string, pin: string): Promise<VoicemailMessage[]> {

@@ -196,6 +196,17 @@ test('a refused PIN is not tried again until one is verified', async () => {
   expect(VOICEMAIL.isVoicemailSetup()).toBe(true);
 });
 
+test('a PIN that has opened the mailbox is good, also when the account can’t take it just then', async () => {
+  answers = [[message(1)]];
+  user.account.vmPassword = '';
+  Object.assign(SERVICES, {
+    getAccountInfo: async () => ({ result: { ...user.account } }),
+    setAccountInfo: () => Promise.reject(new Error('cut')),
+  });
+  expect(await VOICEMAIL.verifyPin('2001', false, '1234')).toHaveLength(1);
+  expect(VOICEMAIL.isVoicemailSetup()).toBe(true);
+});
+
 test('an empty mailbox is told of only when it could not be read before', async () => {
   let told = 0;
   on('vmListUpdated', () => told++);
