@@ -112,3 +112,30 @@ test('a new group has its members, also when they were told before the group was
   await listed;
   await vi.waitFor(() => expect(GROUPS.getMemberListSync(crew.id)).toEqual(['a']));
 });
+
+const crew = { id: 9, name: 'Crew' };
+
+test.each([
+  ['a new group', 'lost its answer', 0, [team], [team, crew], 9],
+  ['a new name', 'lost its answer', 7, [team], [{ id: 7, name: 'Crew' }], 7],
+  ['a new group', 'never arrived', 0, [team], [team], 'not saved'],
+  ['a new group', 'has the name of another', 0, [team, crew], [team, crew], 'not saved'],
+])('%s whose request %s', async (_what, _how, id, before, after, outcome) => {
+  const done = async () => {};
+  useDatastore({ populateGroupMembers: done, deleteGroupMembers: done, setGeneral: done } as never);
+  const lists = [before, after];
+  const lose = () => Promise.reject(new Error('cut'));
+  Object.assign(SERVICES, {
+    getGroupsList: async () => ({ result: { corpContactGroup: lists.shift() } }),
+    getGroupMembers: async () => ({ result: { corpContactGroupMember: [] } }),
+    addContactGroup: lose,
+    editContactGroup: lose,
+  });
+  await GROUPS.fetchContactGroups();
+  const saving = id ? GROUPS.editContactGroup({ id, name: 'Crew' }) : GROUPS.addContactGroup('Crew');
+  const saved = await saving.then(
+    (group) => group.id,
+    () => 'not saved',
+  );
+  expect(saved).toBe(outcome);
+});

@@ -62,14 +62,12 @@ export const GROUPS = {
   isGroupNameTaken: (name: string): boolean =>
     table.groupList()?.some((group) => group.name === name) ?? false,
 
-  addContactGroup: (group: string | ContactGroup): Promise<ContactGroup> =>
-    takeGroup(
-      SERVICES.addContactGroup(
-        typeof group === 'string' ? { type: 'SUBSCRIBER', id: 0, name: group } : group,
-      ),
-    ),
+  addContactGroup(group: string | ContactGroup): Promise<ContactGroup> {
+    const wanted = typeof group === 'string' ? { type: 'SUBSCRIBER', id: 0, name: group } : group;
+    return takeGroup(wanted, SERVICES.addContactGroup(wanted));
+  },
   editContactGroup: (group: ContactGroup): Promise<ContactGroup> =>
-    takeGroup(SERVICES.editContactGroup(group)),
+    takeGroup(group, SERVICES.editContactGroup(group)),
   removeContactGroup,
   removeContactGroups,
   editGroupMembers,
@@ -129,14 +127,29 @@ function changeList(change: () => void): void {
   for (const { id } of before) if (!table.group(id)) DATASTORE.deleteGroupMembers(id).catch(reportException);
 }
 
-async function takeGroup(reply: Promise<unknown>): Promise<ContactGroup> {
+async function takeGroup(wanted: ContactGroup, reply: Promise<unknown>): Promise<ContactGroup> {
   const request = ++requests;
-  const group = groupIn(await reply);
+  const before = table.groupList();
+  const group = await reply.then(groupIn).catch((error) => findSaved(wanted, before, error));
   isNewest('list', request);
   const isNew = !table.group(group.id);
   changeList(() => table.updateGroup(group));
   if (isNew) void fetchFirstMembers(group.id);
   return group;
+}
+
+/** Only the answer may have been lost. Then the next attempt would hear that the name is taken. */
+async function findSaved(
+  { id, name }: ContactGroup,
+  before: readonly ContactGroup[] | null,
+  error: unknown,
+): Promise<ContactGroup> {
+  await fetchContactGroups().catch(nullFunc);
+  const isMeant = (group: ContactGroup) =>
+    id ? group.id === id : before?.every((each) => each.id !== group.id);
+  const saved = table.groupList()?.find((group) => group.name === name && isMeant(group));
+  if (!saved) throw error;
+  return saved;
 }
 
 async function removeContactGroup(group: Identified): Promise<void> {
