@@ -1,3 +1,4 @@
+import { nullFunc } from '../core/namespace.ts';
 import { COMMS } from '../server/http/index.ts';
 import { inPath } from '../server/services/define.ts';
 import { SERVICES } from '../server/services/index.ts';
@@ -20,13 +21,24 @@ async function ask(path: string, method: string, body?: object, counter?: string
   return answer;
 }
 
+/** Only the answer to a change may have been lost: the entries say what has become of this one. */
+async function orRead(change: Promise<unknown>, key: string, isWanted: boolean): Promise<unknown> {
+  return change.catch(async (error) => {
+    const entries = await keystore.read().catch(nullFunc);
+    const isThere = entries?.some((entry) => (entry as ShortcutEntry | null)?.key === key);
+    if (isThere !== isWanted) throw error;
+    return true;
+  });
+}
+
 export const keystore = {
   async read(): Promise<unknown[]> {
     const entries = (await ask(PATH, 'GET', undefined, 'ReadShortcuts')) ?? [];
     if (!Array.isArray(entries)) throw new Error('The keystore is no list');
     return entries;
   },
-  post: (entry: ShortcutEntry, counter?: string) => ask(PATH, 'POST', onWire(entry), counter),
+  post: (entry: ShortcutEntry, counter?: string) =>
+    orRead(ask(PATH, 'POST', onWire(entry), counter), entry.key, true),
   /** From release 9.3 on. */
   put: (entry: ShortcutEntry) => SERVICES.updateKeyStore(entry.key, onWire(entry).value),
   /** From release 9.3.0.11 on. */
@@ -34,7 +46,7 @@ export const keystore = {
   /** An empty answer means that nothing was deleted. */
   delete: async (key: string) => {
     unannounced.add(key);
-    return ask(`${PATH}/${inPath(key)}`, 'DELETE');
+    return orRead(ask(`${PATH}/${inPath(key)}`, 'DELETE'), key, false);
   },
   /** Whether what the server announces is this client's doing. The next time, it is somebody else's. */
   isOwnChange: (key: string): boolean => unannounced.delete(key),

@@ -144,3 +144,22 @@ test('a change that is announced shows even if the server is out of reach just t
   vi.useRealTimers();
   expect(SHORTCUTS.getShortcutsList().map(({ key }) => key)).toEqual(['a_shortcut']);
 });
+
+test.each([
+  ['only its answer got lost', true, 'fulfilled'],
+  ['it got lost itself', false, 'rejected'],
+])('a change of which %s', async (_what, isDone, outcome) => {
+  const { COMMS } = await import('../server/http/index.ts');
+  const { keystore } = await import('./keystore.ts');
+  const kept = new Set(['old']);
+  const davavaRequest = async (_path: string, method: string) => {
+    if (method === 'GET') return [...kept].map((key) => ({ key, value: '{}' }));
+    if (isDone && method === 'POST') kept.add('new');
+    if (isDone && method === 'DELETE') kept.delete('old');
+    throw new Error('cut');
+  };
+  Object.assign(COMMS, { davavaRequest });
+  const changes = [keystore.post({ key: 'new', value: {} }), keystore.delete('old')];
+  const outcomes = await Promise.allSettled(changes);
+  expect(outcomes.map(({ status }) => status)).toEqual([outcome, outcome]);
+});
