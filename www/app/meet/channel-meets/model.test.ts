@@ -208,10 +208,14 @@ test.each([
 ])('a %s that has begun though the answer was lost is the one that goes on', async (_, list, start) => {
   const { DAVAVASERVICE } = await import('../service/index.ts');
   const { adhocState, meetState } = await import('../meets/state.ts');
-  const meets = ['7', '8'].map((meetId) => ({ ...record(meetId), meetName: 'Review', leader: true }));
-  Object.assign(DAVAVASERVICE, { [list]: async () => meets.slice(0, 1) });
+  const meets = ['7', '6', '8'].map((meetId) => ({ ...record(meetId), meetName: 'Review' }));
+  Object.assign(DAVAVASERVICE, {
+    [list]: async () => meets.slice(0, 1),
+    // Number 6 is a colleague's.
+    getMeetDetails: async (meetId: string) => ({ ...record(meetId), leader: meetId !== '6' }),
+    startMeet: () => Promise.reject(refusal(504)),
+  });
   await Promise.all([ZEBCREATE_MODEL.getAdhocMeets(true), MEET_MODEL.getMeets(true)]);
-  Object.assign(DAVAVASERVICE, { startMeet: () => Promise.reject(refusal(504)) });
   await expect(start()).rejects.toBeDefined();
   expect(told).toHaveLength(1);
 

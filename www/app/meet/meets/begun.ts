@@ -1,3 +1,4 @@
+import { nullFunc } from '../../core/namespace.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { idOf, readMeets } from './record.ts';
 import type { MeetBook } from './state.ts';
@@ -39,10 +40,11 @@ export async function begin(
   } catch (failure) {
     const request = adhoc ? DAVAVASERVICE.getAdhocMeets() : DAVAVASERVICE.getMeets();
     const listed = await request.then(readMeets).catch(() => []);
-    const own = listed.find(
-      ({ meetId, meetName, leader }) => leader === true && meetName === title && !before.includes(meetId),
-    );
-    if (!own) throw failure;
-    return own.meetId;
+    for (const { meetId, meetName } of listed) {
+      if (meetName !== title || before.includes(meetId)) continue;
+      const { leader } = Object(await DAVAVASERVICE.getMeetDetails(meetId).catch(nullFunc));
+      if (leader === true) return meetId;
+    }
+    throw failure;
   }
 }
