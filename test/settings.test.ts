@@ -93,6 +93,8 @@ test('a number is added, published and removed, and the server has the last word
   await dialog.getByLabel('Number').fill('0305551234');
   const listed = company.servers.arrivals.of('getDestinations').length;
   const release = company.servers.troubles.make({ at: 'getDestinations', hold: true });
+  // It is there all the same.
+  company.servers.troubles.make({ at: 'addDestination', times: 1, after: true, answer: { status: 504 } });
   await settings.answer('Add');
   await expect.poll(() => company.servers.arrivals.of('getDestinations').length).toBeGreaterThan(listed);
   expect(await dialog.getByRole('button', { name: 'Add' }).isDisabled()).toBe(true);

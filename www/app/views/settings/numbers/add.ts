@@ -3,6 +3,7 @@ import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
+import { isSameId } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
@@ -46,6 +47,7 @@ export function showAddDialog(): void {
     if (isRemote) LOG.i('myNumbers', `add number as potential remote extension: ${text}`);
     const [prgDN, converted] = isRemote ? [exchange.remoteDevice?.number, bare(text)] : ['', text];
     const type = did?.checked ? 'DID' : 'Other';
+    const before = USER.getDestinationList()?.map(({ id }) => id) ?? [];
     add.setBusy(true);
     try {
       await SETTINGS.addDestination(
@@ -58,14 +60,18 @@ export function showAddDialog(): void {
         prgDN,
         converted,
       );
-      // Until the list has it, it would look as if nothing had come of it.
-      await USER.getDestinations(true).catch(nullFunc);
-      dialog.dismiss();
     } catch (failure) {
-      add.setBusy(false);
-      check();
-      explain(refusalCode(failure));
+      // Who tries again although only the answer was lost would hear that the number exists.
+      const now = await USER.getDestinations(true).catch(nullFunc);
+      if (!now?.some((each) => each.number === text && !before.some((id) => isSameId(id, each.id)))) {
+        add.setBusy(false);
+        check();
+        return explain(refusalCode(failure));
+      }
     }
+    // Until the list has it, it would look as if nothing had come of it.
+    await USER.getDestinations(true).catch(nullFunc);
+    dialog.dismiss();
   }
 }
 
