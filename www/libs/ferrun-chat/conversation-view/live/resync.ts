@@ -40,9 +40,9 @@ function followSocket(view: View): void {
   const { hub, session } = view.services;
   let wasLost = hub.isDisconnected;
   let waiting: ReturnType<View['later']>;
-  const checkLater = (more = 0) => {
+  const checkLater = () => {
     view.cancel(waiting);
-    waiting = view.later(reconnectWait() + more, async () => {
+    waiting = view.later(reconnectWait(), async () => {
       // The network may have been there all the time, and the service not.
       const isRevived = session.revive();
       // After a loss the newest message proves nothing: the user's own still pass, by their answers.
@@ -61,10 +61,14 @@ function followSocket(view: View): void {
   });
   // A connection that holds tells nobody when the service is back. The longer it is away, the more rarely it is asked.
   let failingSince: number | undefined;
+  let asking: ReturnType<View['later']>;
+  const ask = () => {
+    if (hub.lacksSubscriptions && hub.notify?.mqttSocket?.isConnected()) view.resync.request();
+  };
   view.follow(hub.subscriptionError$, 'missing subscription', (kind) => {
     failingSince = kind ? (failingSince ?? Date.now()) : undefined;
-    if (failingSince && hub.lacksSubscriptions && hub.notify?.mqttSocket?.isConnected())
-      checkLater(Math.min(Date.now() - failingSince, longestWait));
+    const lasted = Date.now() - (failingSince ?? Date.now());
+    asking = view.later(reconnectWait() + Math.min(lasted, longestWait), ask, asking);
   });
 }
 
