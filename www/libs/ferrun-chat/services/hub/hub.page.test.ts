@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PolicyTestRequest } from '../../../ferrun-sdk.bundle/authentication/records.ts';
 import { ids, message } from '../../records/message.fixture.ts';
 import { Services } from '../index.ts';
+import { pause } from '../retry.ts';
 import { EchoWindow } from './echo-window.ts';
 import * as routes from './routing.ts';
 
@@ -92,31 +93,65 @@ test('for 15 s after its last change, a message makes up for a page that lags', 
   expect(window.recentMessages).toEqual([]);
 });
 
-test('a resync places only the subscriptions that are missing, and none that was refused', async () => {
+/** A hub whose subscriptions get these statuses; the others are placed. */
+function subscribing(answers: Record<string, number>) {
   const { hub } = new Services();
-  const answers: Record<string, number> = { '/users': 403, '/contacts': 503 };
   const asked: string[] = [];
   const beginSubscribe = (subscriptionId = '') => ({
     appendResource: ({ type }: { type: string }) => beginSubscribe(`${subscriptionId}/${type}`),
     async endSubscribe() {
       asked.push(subscriptionId);
-      if (answers[subscriptionId]) throw { statusCode: answers[subscriptionId] };
+      const statusCode = answers[subscriptionId] ?? answers.all;
+      if (statusCode) throw { statusCode };
       return { subscriptionId };
     },
   });
   const notifications = () => ({ beginSubscribe, asObservable: () => new Subject() });
-  const getSubscriptions = async ({ $Filter }: { $Filter: string }) => ({
-    count: $Filter.split(' or ').length,
-  });
+  const getSubscriptions = async ({ $Filter }: { $Filter: string }) => {
+    await pause(1000);
+    return { count: $Filter.split(' or ').length };
+  };
   Object.assign(hub, { chat: { notifications }, admin: { notifications }, notify: { getSubscriptions } });
+  return { hub, asked };
+}
+
+test('a resync places only the subscriptions that are missing, and none that was refused or fails for good', async () => {
+  const answers: Record<string, number> = { '/users': 403, '/attachments': 500, '/contacts': 503 };
+  const { hub, asked } = subscribing(answers);
   await hub.subscribeToSubs();
   await vi.advanceTimersByTimeAsync(13_000);
   expect([hub.subscriptionError$.value, hub.lacksSubscriptions]).toEqual(['contacts', true]);
 
   asked.length = 0;
   answers['/contacts'] = 0;
-  for (let resyncs = 0; resyncs < 2; resyncs++) await hub.subscribeToSubs(true);
+  for (let resyncs = 0; resyncs < 2; resyncs++) {
+    void hub.subscribeToSubs(true);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
   expect([asked, hub.lacksSubscriptions]).toEqual([['/contacts'], false]);
+});
+
+test('where all subscriptions were refused, a resync places them anew', async () => {
+  const { hub, asked } = subscribing({ all: 401 });
+  await hub.subscribeToSubs();
+  await vi.advanceTimersByTimeAsync(0);
+  await hub.subscribeToSubs(true);
+  expect(asked).toHaveLength(14);
+});
+
+test('while subscriptions are tried again, messages wait only for their own, and a conversation for none', async () => {
+  const answers: Record<string, number> = { '/conversations/messages': 503, '/contacts': 503 };
+  const { hub } = subscribing(answers);
+  await hub.subscribeToSubs();
+  await vi.advanceTimersByTimeAsync(13_000);
+  const states: unknown[] = [];
+  hub.messageSubscriptionReady$.subscribe((state) => states.push(state));
+  answers['/conversations/messages'] = 0;
+  const isOver = vi.fn();
+  void hub.subscribeToSubs(true).then(isOver);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(isOver).toHaveBeenCalled();
+  expect(states).toEqual([false, true]);
 });
 
 test('of a changed user, what should be a text and isn’t reaches nobody', () => {

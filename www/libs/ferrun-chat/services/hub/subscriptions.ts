@@ -2,7 +2,7 @@ import type { SubscriptionResource } from '../../../ferrun-sdk.bundle/runtime/to
 import { filterText } from '../../helpers/texts.ts';
 import { itemsOf, timeOf } from '../../records/message.ts';
 import { log } from '../log.ts';
-import { isRefusal, withRetries } from '../retry.ts';
+import { isOutage, withRetries } from '../retry.ts';
 import type { Hub } from './index.ts';
 import * as routes from './routing.ts';
 
@@ -51,7 +51,7 @@ export class Subscriptions {
   #hub: Hub;
   #subIds = new Set<string>();
   #round = new AbortController();
-  /** What this round couldn't place. */
+  /** What this round couldn't place. "Refused" is also what fails for good. */
   #failed = new Map<SubscriptionKind, 'refused' | 'missing' | 'tried again'>();
 
   constructor(hub: Hub) {
@@ -74,12 +74,12 @@ export class Subscriptions {
     for (const kind of Object.keys(wishes) as SubscriptionKind[]) void this.#place(kind, this.#round.signal);
   }
 
-  /** Places what has failed in this round, except what was refused. */
+  /** Places what has failed in this round, except what was refused. Only for messages does anybody have to wait. */
   async placeMissing(): Promise<void> {
     const missing = [...this.#failed].filter(([, state]) => state === 'missing').map(([kind]) => kind);
     for (const kind of missing) this.#failed.set(kind, 'tried again');
-    if (missing.includes('messages')) this.#hub.messageSubscriptionReady$.next(undefined);
-    await Promise.all(missing.map((kind) => this.#place(kind, this.#round.signal)));
+    const placing = missing.map((kind) => this.#place(kind, this.#round.signal));
+    await placing[missing.indexOf('messages')];
   }
 
   async #place(kind: SubscriptionKind, signal: AbortSignal): Promise<void> {
@@ -110,7 +110,7 @@ export class Subscriptions {
     } catch (error) {
       if (signal.aborted) return;
       log.error(`${where} ${transport}.error`, error);
-      this.#failed.set(kind, isRefusal(error) ? 'refused' : 'missing');
+      this.#failed.set(kind, isOutage(error) ? 'missing' : 'refused');
       if (kind === 'messages') hub.messageSubscriptionReady$.next(false);
       hub.subscriptionError$.next(kind);
     }
@@ -121,13 +121,15 @@ export class Subscriptions {
     const where = 'chat-ferrun.service.refreshSubscriptionsExpiries()';
     const { notify } = this.#hub;
     log.info(where, always);
-    const $Filter = Array.from(this.#subIds, (id) => `subscriptionId eq ${filterText(id)}`).join(' or ');
+    // Others may be placed meanwhile.
+    const ids = [...this.#subIds];
+    const $Filter = ids.map((id) => `subscriptionId eq ${filterText(id)}`).join(' or ');
     if (!notify) return false;
-    if (!$Filter) return this.#failed.size > 0;
+    if (!$Filter) return [...this.#failed.values()].some((state) => state !== 'refused');
     const page = await withRetries(`[${where}]`, () =>
       notify.getSubscriptions({ $Skip: 0, $Top: 100, $Filter }),
     );
-    if (page.count !== this.#subIds.size) return false;
+    if (page.count !== ids.length) return false;
 
     const expiry = itemsOf(page)[0]?.expiryDateTime;
     if (!always && timeOf(expiry) - Date.now() > plentyOfTime) {
