@@ -139,3 +139,25 @@ test.each([
   );
   expect(saved).toBe(outcome);
 });
+
+test.each([
+  ['lost its answer', [], 'removed'],
+  ['never arrived', [team], 'not removed'],
+])('a removal that %s', async (_how, after, outcome) => {
+  const done = async () => {};
+  useDatastore({ deleteGroupMembers: done, setGeneral: done } as never);
+  const lists = [[team], after];
+  Object.assign(SERVICES, {
+    getGroupsList: async () => ({ result: { corpContactGroup: lists.shift() } }),
+    getGroupMembers: async () => ({ result: { corpContactGroupMember: [] } }),
+    removeContactGroup: () => Promise.reject(new Error('cut')),
+  });
+  await GROUPS.fetchContactGroups();
+  const removal = GROUPS.removeContactGroup(team);
+  expect(
+    await removal.then(
+      () => 'removed',
+      () => 'not removed',
+    ),
+  ).toBe(outcome);
+});

@@ -154,7 +154,11 @@ async function findSaved(
 
 async function removeContactGroup(group: Identified): Promise<void> {
   const request = ++requests;
-  await SERVICES.removeContactGroup(_getId(group));
+  await SERVICES.removeContactGroup(_getId(group)).catch(async (error) => {
+    await fetchContactGroups().catch(nullFunc);
+    // Its shortcut goes only with a removal that has succeeded, be it without an answer.
+    if (table.group(_getId(group))) throw error;
+  });
   isNewest('list', request);
   changeList(() => table.removeGroup(_getId(group)));
 }
