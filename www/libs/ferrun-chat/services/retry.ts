@@ -27,15 +27,12 @@ export const lostAnswerTime = 2000;
 /** The work may be done all the same. */
 export const isUnanswered = (failure: unknown): boolean => [undefined, 504].includes(statusOf(failure));
 
-/** Neither a refusal nor an error of the service itself: the same request works once the trouble is over. */
+/**
+ * Neither a refusal nor an error of the service itself: the same request works once the trouble is over. The SDK gives
+ * 511 for the page of a proxy or of a network's login.
+ */
 export const isOutage = (failure: unknown): boolean =>
-  [undefined, 0, 408, 429, 502, 503, 504].includes(statusOf(failure));
-
-/** The service would refuse the same request again. */
-export function isRefusal(failure: unknown): boolean {
-  const status = statusOf(failure) ?? 0;
-  return status >= 400 && status < 500 && status !== 408 && status !== 429;
-}
+  [undefined, 0, 408, 429, 502, 503, 504, 511].includes(statusOf(failure));
 
 /** The library's retry policy: repeats a request that the service itself failed at. The last failure is the caller's. */
 export async function withRetries<T>(

@@ -7,7 +7,9 @@ test.each([
   ['a short cut', new TypeError('Failed to fetch'), 'listed'],
   ['too many requests', { statusCode: 429 }, 'listed'],
   ['a minute’s outage', { statusCode: 503 }, 'listed'],
+  ['a network’s own page', { statusCode: 511 }, 'listed'],
   ['a refusal', { statusCode: 403 }, 'failed'],
+  ['an error of the service’s own', { statusCode: 500 }, 'failed'],
 ])(
   'after %s at each step the list comes, also with what a lost connection missed, or says why not',
   async (_, failure, expected) => {
@@ -44,3 +46,37 @@ test.each([
     feed.end();
   },
 );
+
+test('what was missed is asked for by one at a time, and hides no failure to send', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  const { hub, session } = services;
+  vi.spyOn(session, 'whenSignedIn').mockResolvedValue();
+  const outage = { statusCode: 503 };
+  const getMessages = vi
+    .fn()
+    .mockResolvedValueOnce({ _embedded: { items: [] } })
+    .mockRejectedValue(outage);
+  const getTag = async () => ({ value: 'suggestions' });
+  const createMessage = vi.fn().mockRejectedValue(outage);
+  // The service never says whether the user is in.
+  const getParticipant = vi.fn().mockRejectedValue(outage);
+  Object.assign(hub, { chat: { getTag, getParticipant, getMessages, createMessage } });
+  const feed = new Feed('parent', { changed() {}, arrives() {} });
+  void feed.start();
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(feed.state).toBe('listed');
+
+  await feed.send({ body: 'An article' });
+  hub.messageSubscriptionReady$.next(true);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(feed.error).toBe('ai_suggestions.errors.failed_to_send');
+  for (let losses = 0; losses < 5; losses++) hub.socket$.next('connected');
+  await vi.advanceTimersByTimeAsync(15_000);
+  getMessages.mockClear();
+  await vi.advanceTimersByTimeAsync(66_000);
+  // Three rounds of four.
+  expect(getMessages).toHaveBeenCalledTimes(12);
+  feed.end();
+});

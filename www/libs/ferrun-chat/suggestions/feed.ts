@@ -1,10 +1,11 @@
+import { filter, merge, skip } from 'rxjs';
 import { Cursor } from '../conversation-view/list/paging.ts';
 import { follow } from '../helpers/follow.ts';
 import { messagesOf, type Message } from '../records/message.ts';
 import { Utils } from '../sdk/index.ts';
 import { getAttachmentAsBlob } from '../services/downloads.ts';
 import { services } from '../services/index.ts';
-import { isRefusal, pause, reconnectWait, withRetries } from '../services/retry.ts';
+import { isOutage, pause, reconnectWait, withRetries } from '../services/retry.ts';
 import { entryOf, merged, withDayLines, type SuggestionEntry } from './entries.ts';
 import { postFeedback, putArchived, type CorrectnessLevel } from './gateway.ts';
 import { resultsOf, type Answer } from './results.ts';
@@ -17,6 +18,9 @@ const checkEvery = 500;
 const goesOnAfter = 10_000;
 
 type Failure = 'load' | 'send' | 'send_feedback' | 'archive';
+
+const label = '[chat-suggestion.component] - ';
+const textOf = (failure: Failure) => `ai_suggestions.errors.failed_to_${failure}`;
 
 interface Listener {
   changed(): void;
@@ -39,6 +43,7 @@ export class Feed {
   #id = '';
   #cursor = new Cursor({ $Top: pageSize });
   #fetching: Promise<boolean> | undefined;
+  #catchingUp = new AbortController();
 
   constructor(parentId: string, listener: Listener) {
     this.#parentId = parentId;
@@ -62,7 +67,11 @@ export class Feed {
       this.#id = value;
       await this.#waitToBeLetIn();
       follow(hub.messagesChanged$, this.signal, (message) => this.#receive(message));
-      follow(hub.socket$, this.signal, (state) => state === 'connected' && this.#catchUp());
+      const isBack$ = merge(
+        hub.socket$.pipe(filter((state) => state === 'connected')),
+        hub.messageSubscriptionReady$.pipe(skip(1), filter(Boolean)),
+      );
+      follow(isBack$, this.signal, () => void this.#catchUp());
       this.state = (await this.fetchOlder()) ? 'listed' : 'failed';
     } catch (error) {
       this.state = 'failed';
@@ -73,6 +82,7 @@ export class Feed {
 
   end(): void {
     this.#life.abort();
+    this.#catchingUp.abort();
   }
 
   /** Whether it came. Who asks meanwhile waits for the same page. */
@@ -148,9 +158,11 @@ export class Feed {
       isMember ||= member.conversationId === conversationId && member.userId === userId;
     });
     const request = () => hub.chat.getParticipant({ conversationId, participantId: userId });
-    await this.#read('getParticipant', request).then(
+    await withRetries(`${label}getParticipant`, request, { signal: this.signal }).then(
       () => (isMember = true),
-      (error: unknown) =>
+      (error: unknown) => {
+        // Without an answer, the page says whether the user is in.
+        isMember ||= isOutage(error);
         console.error(
           'Error while checking if user',
           userId,
@@ -158,7 +170,8 @@ export class Feed {
           conversationId,
           ' :: ',
           String(error),
-        ),
+        );
+      },
     );
     for (let check = 0; check < checks; check++) {
       await pause(checkEvery, this.signal);
@@ -169,19 +182,19 @@ export class Feed {
   }
 
   /** Nothing else would ask again before the agent has gone to another customer and back. */
-  async #read<T>(name: string, request: () => Promise<T>): Promise<T> {
-    const label = `[chat-suggestion.component] - ${name}`;
+  async #read<T>(name: string, request: () => Promise<T>, signal = this.signal): Promise<T> {
     for (let hasFailed = false; ; hasFailed = true) {
       try {
-        const answer = await withRetries(label, request, { signal: this.signal });
-        if (hasFailed) this.clearError();
+        const answer = await withRetries(label + name, request, { signal });
+        if (hasFailed && this.error === textOf('load')) this.clearError();
         return answer;
       } catch (error) {
-        if (isRefusal(error)) throw error;
-        this.#fail('load', label, error);
+        if (signal.aborted || !isOutage(error)) throw error;
+        // Once is enough: the agent may have closed it.
+        if (!hasFailed) this.#fail('load', label + name, error);
       }
-      await pause(goesOnAfter, this.signal);
-      this.signal.throwIfAborted();
+      await pause(goesOnAfter, signal);
+      signal.throwIfAborted();
     }
   }
 
@@ -202,18 +215,22 @@ export class Feed {
     });
   }
 
-  /** Takes what has come while the connection was lost. */
+  /** Takes what has come while the connection was lost, or not yet subscribed. A further loss begins it anew. */
   async #catchUp(): Promise<void> {
-    await pause(reconnectWait(), this.signal);
-    if (this.signal.aborted) return;
+    this.#catchingUp.abort();
+    this.#catchingUp = new AbortController();
+    const { signal } = this.#catchingUp;
+    await pause(reconnectWait(), signal);
     const request = () =>
       services.hub.chat.getMessages({ conversationId: this.#id, $Skip: 0, $Top: pageSize });
     try {
-      const page = await this.#read('getMessages', request);
-      this.signal.throwIfAborted();
+      signal.throwIfAborted();
+      const page = await this.#read('getMessages', request, signal);
+      signal.throwIfAborted();
       for (const message of messagesOf(page)) this.#receive(message);
     } catch (error) {
-      this.#fail('load', 'chat-suggestion.component.fetchSuggestionMessages() missed', error);
+      if (!signal.aborted)
+        this.#fail('load', 'chat-suggestion.component.fetchSuggestionMessages() missed', error);
     }
   }
 
@@ -242,7 +259,9 @@ export class Feed {
     if (this.signal.aborted && failure === 'load') return;
     // As text: a failed request's record holds its headers.
     console.error(logText, String(error));
-    this.error = `ai_suggestions.errors.failed_to_${failure}`;
+    // Loading goes on by itself. That must not hide what didn't leave.
+    if (failure === 'load' && this.error) return;
+    this.error = textOf(failure);
     this.#changed();
   }
 
