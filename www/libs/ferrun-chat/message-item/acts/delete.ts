@@ -32,24 +32,34 @@ export async function deleteMessage(
     return services.hub.sendMessagesDeleted(messageId, true);
   }
   if (isLocal(message)) return;
-  await withRetries(
-    `${source}: delete message ${conversationId} ${messageId}`,
-    () => services.conversations.deleteMessage({ conversationId, messageId }),
-    { retryOn404: true },
-  ).catch(async (error) => {
-    if (!(await isGone(messageId, error)))
-      report('wz_chat.errorDeletingMessage', `${source}: Error deleting message`, error);
-  });
+  await deleteStored(`${source}: delete message ${conversationId} ${messageId}`, message, true).catch(
+    (error) => report('wz_chat.errorDeletingMessage', `${source}: Error deleting message`, error),
+  );
 }
 
-/** Whether a message is deleted although the request has failed: by a try whose answer was lost, or by somebody else. */
-async function isGone(messageId: string, error: unknown): Promise<boolean> {
-  const { hub } = services;
-  if (isUnanswered(error)) await pause(lostAnswerTime);
-  if (hub.recentDeletedMessages.has(messageId)) return true;
-  if (statusOf(error) !== 404) return false;
-  hub.sendMessagesDeleted(messageId, true);
-  return true;
+/** Rejects when the message is still there: a try whose answer was lost may have deleted it. */
+async function deleteStored(
+  label: string,
+  { conversationId, messageId }: Pick<Message, 'conversationId' | 'messageId'>,
+  retryOn404 = false,
+): Promise<void> {
+  const { conversations, hub } = services;
+  let mayBeDone = false;
+  const request = () =>
+    conversations.deleteMessage({ conversationId, messageId }).catch((error: unknown) => {
+      mayBeDone ||= isUnanswered(error);
+      throw error;
+    });
+  try {
+    await withRetries(label, request, { retryOn404 });
+  } catch (error) {
+    // A browser that repeats the request by itself brings the second answer.
+    const isMissing = statusOf(error) === 404;
+    if (isMissing || isUnanswered(error)) await pause(lostAnswerTime);
+    if (hub.recentDeletedMessages.has(messageId)) return;
+    if (!isMissing || !mayBeDone) throw error;
+    hub.sendMessagesDeleted(messageId, true);
+  }
 }
 
 /** Tells whether the file is gone now. */
@@ -97,12 +107,12 @@ export async function checkAndDeleteAttachmentMessage(
   const messageId = messagesOf(hits).find(({ body }) => body === attachmentId)?.messageId;
   if (!messageId) return log.info(`${source} - No attachment message found`, conversationId, attachmentId);
   try {
-    await withRetries(`[${source}] - delete message ${conversationId} ${messageId}`, () =>
-      services.conversations.deleteMessage({ conversationId, messageId }),
-    );
+    await deleteStored(`[${source}] - delete message ${conversationId} ${messageId}`, {
+      conversationId,
+      messageId,
+    });
     log.info(`${source} - Deleted attachment message`, conversationId, messageId);
   } catch (error) {
-    if (!(await isGone(messageId, error)))
-      report('wz_chat.errorDeletingMessage', `${source}: Error deleting message`, messageId, error);
+    report('wz_chat.errorDeletingMessage', `${source}: Error deleting message`, messageId, error);
   }
 }

@@ -17,18 +17,23 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test.each(Object.entries(failures))(
-  'a message that is deleted in spite of %s is no failure',
-  async (_, failure) => {
+test.each([
+  ['a lost answer', failures['a lost answer'], true, 0],
+  ['a lost answer and without news of it', failures['a lost answer'], false, 0],
+  ['a cut', failures['a cut'], true, 0],
+  ['nothing but refusals', gone, false, 1],
+])(
+  'after %s, a message that is gone is a failure only where no answer was lost',
+  async (_, failure, isAnnounced, reports) => {
     const deleted = vi.spyOn(services.hub, 'sendMessagesDeleted').mockReturnValue();
     const request = vi.fn().mockRejectedValue(gone).mockRejectedValueOnce(failure);
     Object.assign(services.hub, { chat: { deleteMessage: request } });
     const report = vi.fn();
     void deleteMessage(message('a'), report);
     await vi.advanceTimersByTimeAsync(1000);
-    services.hub.echoWindow.delete('a');
+    if (isAnnounced) services.hub.echoWindow.delete('a');
     await vi.advanceTimersByTimeAsync(60_000);
-    expect(report).not.toHaveBeenCalled();
+    expect(report).toHaveBeenCalledTimes(reports);
     deleted.mockRestore();
   },
 );
