@@ -149,6 +149,14 @@ test('an emergency call leaves without a microphone, in the middle of a consulta
   actions.cutSoftphones({ person: 'ann' });
   await expect.poll(() => page.evaluate('PSP.isPSPReady()')).toBe(false);
   expect(await dial(page, '112')).toBe(office);
+
+  // The softphone stands in for a desk phone whose server is out of reach.
+  await page.evaluate(
+    `PHONE.setCallUsing(USER.destinations.find(({ label }) => label === 'Desk').id, true, true)`,
+  );
+  troubles.make({ at: 'POST /kvt/rest/api/v1/call', times: 1, answer: { status: 503, body: '' } });
+  expect(await dial(page, '911')).toBe(office);
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
 });
 
 test('an update is offered, a stopped helper is noticed, and no location outlives a run or the service', async () => {

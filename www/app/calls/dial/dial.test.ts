@@ -169,6 +169,28 @@ describe('in a browser', () => {
     undo();
   });
 
+  const refusal = () => Promise.reject(new Error('Out of reach'));
+  const silence = () => new Promise(() => {});
+  test.each([
+    ['2002', 'refuses', refusal, ['dial 2001 2002']],
+    ['911', 'refuses', refusal, ['dial 2001 911', 'softphone 911']],
+    ['911', 'is silent', silence, ['dial 2001 911', 'softphone 911']],
+    [
+      '911',
+      'reports the call',
+      () => ((stage.CALLS.pendingCtiDialNumber = null), silence()),
+      ['dial 2001 911'],
+    ],
+  ])('%s from the desk phone, while the server %s', async (number, _, reply, requests) => {
+    const undo = loseSoftphone('PSP_Offline', 0);
+    stage.app.settings.callUsing = desk.id;
+    stage.replies.push(reply);
+    await dial(number);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(stage.requests).toEqual(requests);
+    undo();
+  });
+
   test.each([
     ['2002', 'softphone 911'],
     ['112', 'softphone 112'],

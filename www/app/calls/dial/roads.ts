@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { textAt } from '../../core/settings/lookup.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { pause } from '../../core/utils/waiting.ts';
+import { pause, TimedOut, within } from '../../core/utils/waiting.ts';
 import { CALLTHROUGH_HANDLER } from './callthrough.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -17,6 +17,7 @@ import { deviceIdOf, startCtiCall } from '../control/starting.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
 import { setCallthroughCallParams } from '../model/pending-dials.ts';
 import { removePendingProperty } from '../model/pending-properties.ts';
+import { calls } from '../model/state.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../sound/dtmf-player.ts';
 import { awaitCallthrough } from './callthrough-wait.ts';
 import { closeChooser, dialWithDialog } from './chooser.ts';
@@ -80,8 +81,27 @@ export async function makeCallWith(
   if (dialable.id === NO_ZAM) return dialNative(numberForDialler(number));
   if (!MEET_MODEL.isMeetCall()) dismissDialling = DialogUtils.autoDismissToast(Locale.S.PSPDialing);
   if (callsThrough) return callThrough(number, contact, dialable);
+  const request = startCtiCall(number, sourceOf(dialable), contact, deviceIdOf(dialable));
+  if (call.isForHelp && own && !isSameId(own.id, dialable.id) && !(await isTaken(request))) {
+    cancelCtiDialingToast();
+    return makeCallWith(number, contact, own, type);
+  }
   // The request has told the user of its failure.
-  await startCtiCall(number, sourceOf(dialable), contact, deviceIdOf(dialable)).catch(cancelCtiDialingToast);
+  await request.catch(cancelCtiDialingToast);
+}
+
+/** Whether the server places a call for help. If it can't be reached, the user's softphone does, which needs none. */
+async function isTaken(request: Promise<void>): Promise<boolean> {
+  try {
+    await within(RETURN_TIME, request);
+    return true;
+  } catch (error) {
+    // It may report the call before it answers.
+    if (error instanceof TimedOut && !calls.pendingCtiDialNumber) return true;
+    // The call goes on, so the user needn't hear of the request's failure.
+    request.catch(() => DialogUtils.closeToast());
+    return false;
+  }
 }
 
 /**
