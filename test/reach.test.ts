@@ -256,8 +256,15 @@ describe('in the browser', () => {
     company.servers.actions.setCompany({ version: '9.7.0.0', callServer: 'KOLBREK_Q8820' });
     const page = await openAs(company, browser, 'farid');
     await show(page, 'ringgroup');
+    company.servers.troubles.make({
+      at: 'updateGroupPresence',
+      times: 1,
+      after: true,
+      answer: { status: 504 },
+    });
     await press(toggle(page, 'Enable Hunt Group'));
     await isOn(page, 'Enable Hunt Group', false);
+    expect(await page.getByRole('alertdialog').count()).toBe(0);
     expect(company.servers.company.ringGroups[2]!.members.get(person('farid'))!.isPresent).toBe(false);
   });
 });

@@ -6,6 +6,7 @@ import { stringifyError } from '../core/utils/records.ts';
 import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
 import { isMinServer } from '../core/utils/versions.ts';
 import { ServerCopy } from '../core/utils/server-copy.ts';
+import { askAgain } from '../server/ask-again.ts';
 import { ObjectNotFoundError } from '../server/errors.ts';
 import { SERVICES } from '../server/services/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
@@ -234,6 +235,8 @@ async function updateGroupsPresence(): Promise<void> {
   const failure = (await Promise.allSettled(updates)).find((update) => update.status === 'rejected');
   if (!failure) return;
   await getGroups(true);
+  // Who is out of all groups would still be rung by this one.
+  askAgain(updateGroupsPresence, failure.reason);
   throw failure.reason;
 }
 
@@ -269,7 +272,10 @@ async function updatePresenceForTN8820(
   groupNumber: string,
 ): Promise<void> {
   try {
-    await SERVICES.updateGroupPresence(isPresent, number, groupNumber);
+    await SERVICES.updateGroupPresence(isPresent, number, groupNumber).catch(async (error: unknown) => {
+      const group = (await fetchHuntGroup().catch(nullFunc)) as HuntGroup | undefined;
+      if (group?.globalGroupPresenceControl !== wordFor(isPresent)) throw error;
+    });
   } catch (error) {
     LOG.e(TAG, `Failed to update Toggle, Error: ${stringifyError(error)}`);
     tellFailure(Locale.S.GroupPresence);

@@ -66,11 +66,12 @@ export function groupSwitch(container: HTMLElement, signal: AbortSignal): void {
         TAG,
         `${hasOneGroup() ? 'Hunt' : 'Ring'} group -> Failed to update presence. Error: ${stringifyError(error)}`,
       );
-      show(isPresent);
+      show(stateNow());
     }
   }
 
-  show(hasOneGroup() ? isPresent : RINGGROUP.globalToggle());
+  const stateNow = () => (hasOneGroup() ? isPresent : RINGGROUP.globalToggle());
+  show(stateNow());
   // The one group's number has to be known first.
   toggle.enable(!hasOneGroup());
   read().catch((error) => LOG.w(TAG, `The groups were not read: ${stringifyError(error)}`));
