@@ -87,7 +87,10 @@ export async function deleteParticipant(conversationId: string, userId: string):
       });
   try {
     if (userId === ownId()) return await leave(conversationId, takeOut);
-    await takeOut(() => streams.get(conversationId)?.hasParticipant({ userId }) === false);
+    await takeOut(() => {
+      const stream = streams.get(conversationId);
+      return Boolean(stream?.knowsAllMembers && !stream.hasParticipant({ userId }));
+    });
     streams.get(conversationId)?.participantDeletedHandler(userId);
     announceLater(conversationId, userId, false);
   } catch (failure) {

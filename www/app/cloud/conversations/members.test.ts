@@ -1,0 +1,30 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { cloud } from '../state.ts';
+import { deleteParticipant } from './members.ts';
+import { streams } from './tables.ts';
+
+vi.mock('../../widgets/notices/toasts.ts', async (original) => ({ ...(await original()), showToast() {} }));
+
+test.each([
+  ['all members are known', true, undefined],
+  ['only the first ones are known', false, 504],
+])(
+  'a removal without an answer, after which nobody sees the member: %s',
+  async (_, knowsAllMembers, expected) => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    Object.assign(Locale, { S: {} });
+    Object.assign(kivo, { app: { networkState: 0 } });
+    cloud.chatService = { deleteParticipant: vi.fn().mockRejectedValue({ statusCode: 504 }) } as never;
+    const stream = { knowsAllMembers, hasParticipant: () => false, participantDeletedHandler() {} };
+    streams.set('c', stream as unknown as FerrunStreamContent);
+    const removal = deleteParticipant('c', 'bob').catch(
+      (failure: { statusCode: number }) => failure.statusCode,
+    );
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(await removal).toBe(expected);
+  },
+);
