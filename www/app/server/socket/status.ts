@@ -38,7 +38,7 @@ export function statusReporter(onStatus: StatusHandler, isCheck: boolean): Statu
     const before = current;
     current = status;
     if (status === codes.WSP_ConnectionRetrying) void logNetwork();
-    if (status === codes.WSP_Success) tryCall(onLogin, before);
+    if (status === codes.WSP_Success) tryCall(onLogin, before, isCheck);
 
     const reaction = status === codes.WSP_LoginFailed ? react(code, reason) : undefined;
     if (reaction?.tells ?? true) tryCall(onStatus, status, code, reason);
@@ -50,14 +50,15 @@ function announce(status: SessionStatus, code?: string): void {
   post(STATUS_MESSAGE, { status, code });
 }
 
-function onLogin(before: SessionStatus): void {
+function onLogin(before: SessionStatus, isCheck: boolean): void {
   const { user, password } = connection.credentials;
   validatePassword(password, SOCKET, user);
   if (before === codes.WSP_ConnectionRetrying) {
     slots.PLATFORM_PLUGIN?.checkNetworkConnection();
     roof.PSP.onWspReconnected();
   }
-  sendPostponed();
+  // A check may be of another user's credentials.
+  if (!isCheck) sendPostponed();
   if (!kivo.app.launchedWithoutServer || restartOffered) return;
   restartOffered = true;
   offerRestart();
