@@ -1,7 +1,7 @@
 import { LOG } from '../../core/log.ts';
 import { connection } from './connection.ts';
 
-/** The most messages that wait for the link. The oldest gives way. */
+/** The most messages that wait for the link. The oldest gives way, but never the phone's state. */
 const MOST_WAITING = 11;
 
 /** The service of whose messages only the last counts. */
@@ -41,7 +41,11 @@ function put(added: ServiceMessage): void {
   const { service, message } = added;
   LOG.w('comms', `WSP.sendServiceMessage(${service}) postponing message: ${describe(service, message)}`);
   if (service === PHONE_STATE) waiting = waiting.filter((other) => other.service !== PHONE_STATE);
-  waiting = [...waiting, added].slice(-MOST_WAITING);
+  if (waiting.length === MOST_WAITING) {
+    const oldest = waiting.find((other) => other.service !== PHONE_STATE);
+    waiting = waiting.filter((other) => other !== oldest);
+  }
+  waiting.push(added);
 }
 
 /** What people write to each other is no business of the log's. */

@@ -229,17 +229,32 @@ test('without the link the newest eleven messages wait, and of the phone’s sta
   await client.login();
   await servers.stop();
   await until(() => !WSP.isLoggedIn());
-  for (let id = 0; id < 12; id++) WSP.sendServiceMessage('push', 'enablePushService', { id }, true);
+  const postpone = (id: number) => WSP.sendServiceMessage('push', 'enablePushService', { id }, true);
+  for (let id = 0; id < 12; id++) postpone(id);
   for (const busy of [true, false]) WSP.sendNativePhoneBusy(busy);
+  for (let id = 12; id < 24; id++) postpone(id);
   await servers.listen();
   await vi.advanceTimersByTimeAsync(0);
-  await until(() => names().includes('pres setTelephonyDeviceStateRequest'));
+  await until(() => frames('push enablePushService').at(-1)?.message.id === 23);
   expect(frames('push enablePushService').map(({ message }) => message.id)).toEqual([
-    2, 3, 4, 5, 6, 7, 8, 9, 10, 11,
+    14, 15, 16, 17, 18, 19, 20, 21, 22, 23,
   ]);
   expect(frames('pres setTelephonyDeviceStateRequest').map(({ message }) => message)).toEqual([
     { state: 'IDLE', dn: '2001' },
   ]);
+});
+
+test('what waits for the link doesn’t go out with a check of credentials, which may be another user’s', async () => {
+  await client.login();
+  await servers.stop();
+  await until(() => !client.WSP.isLoggedIn());
+  client.WSP.sendServiceMessage('chat', 'removeMeMessage', { roomId: 1 }, true);
+  await servers.listen();
+  await client.login({ isCheck: true });
+  await settle();
+  expect(frames('chat removeMeMessage')).toHaveLength(0);
+  await client.login();
+  await until(() => frames('chat removeMeMessage').length);
 });
 
 test('a login that can’t ask for the account tries again', async () => {
