@@ -80,8 +80,22 @@ async function send(status: DynamicStatus): Promise<void> {
 async function tellServer(status: DynamicStatus): Promise<void> {
   kivo.logCheckpoint(alt.checkpoint.StatusChanged);
   if (namesRemoteExtension(status)) await reconcileRemoteExtension(status).catch(nullFunc);
-  await atServer.change(SERVICES.setCurrentStatus(status.id!));
-  await fetchCurrentStatus();
+  await change(SERVICES.setCurrentStatus(status.id!), ({ id }) => id === status.id);
+}
+
+/** Fails with the request, unless only its answer was lost: then the server has the change. */
+async function change(
+  request: Promise<unknown>,
+  isDone: (current: DynamicStatus) => boolean,
+): Promise<DynamicStatus> {
+  try {
+    await atServer.change(request);
+  } catch (error) {
+    const current = await fetchCurrentStatus().catch(nullFunc);
+    if (current && isDone(current)) return current;
+    throw error;
+  }
+  return fetchCurrentStatus();
 }
 
 /** The user has chosen in a Mac's menu, which knows only names. */
@@ -95,6 +109,8 @@ export async function setCurrentStatusTo(name: string): Promise<void> {
 /** The personal message. */
 export async function setCurrentStatusIMInlineText(text: string): Promise<DynamicStatus> {
   kivo.logCheckpoint(alt.checkpoint.PersonalMsgChanged);
-  await atServer.change(SERVICES.SetCurrentStatusIMInlineText(text));
-  return fetchCurrentStatus();
+  return change(
+    SERVICES.SetCurrentStatusIMInlineText(text),
+    ({ imInlineText = '' }) => imInlineText === text,
+  );
 }

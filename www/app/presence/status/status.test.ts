@@ -28,7 +28,10 @@ beforeEach(async () => {
   Object.assign(SERVICES, {
     getStatuses: async () => ({ result: server.list && { status: server.list } }),
     createDefaultStatuses: async () => server.defaults++,
-    getCurrentStatus: async () => ({ result: { ...list[server.current - 1] } }),
+    async getCurrentStatus() {
+      if (server.isDown) throw new Error('down');
+      return { result: { ...list[server.current - 1] } };
+    },
     async setCurrentStatus(id: number) {
       server.sets.push(id);
       if (server.isDown) throw new Error('down');
@@ -59,6 +62,20 @@ test.each([
 ])('of %j in one turn the server hears %j', async (wanted, heard, outcomes) => {
   expect(await Promise.all(wanted.map(set))).toEqual(outcomes);
   expect([server.sets, STATUS.getCurrentStatus()!.id]).toEqual([heard, wanted.at(-1)]);
+});
+
+test.each([
+  [ROAD, 'set'],
+  [OFFICE, 'failed'],
+])('an answer was lost, and status %i is in force: the change has %s', async (current, outcome) => {
+  const { SERVICES } = await import('../../server/services/index.ts');
+  Object.assign(SERVICES, {
+    async setCurrentStatus() {
+      server.current = current;
+      throw new Error('cut');
+    },
+  });
+  expect(await set(ROAD)).toBe(outcome);
 });
 
 test('a place that was reached before doesn’t undo what the user chooses', async () => {
