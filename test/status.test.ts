@@ -182,6 +182,10 @@ describe('on a Mac, under the one-number service', () => {
     await press(button(ann, 'Done'));
     await ann.getByLabel('Enter Status Name').waitFor({ state: 'detached' });
     const shows = (status: string) => ann.locator('.own-user', { hasText: status }).waitFor();
+    company.servers.troubles.make({ at: 'setCurrentStatusId', times: 1, answer: { status: 504 } });
+    await ann.evaluate(`shell.hands.statusMenu.choose('Busy')`);
+    await ann.getByText('Your status could not be changed').waitFor();
+    await press(button(ann, 'OK'));
     await ann.evaluate(`shell.hands.statusMenu.choose('Busy')`);
     await shows('Busy');
     expect(account.terminal.alerting).toContain('line!1/cordless');

@@ -1,7 +1,8 @@
-import { reportException } from '../core/namespace.ts';
+import { format, reportException } from '../core/namespace.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import { STATUS } from '../presence/status/index.ts';
 import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
+import { showToast } from '../widgets/notices/toasts.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -39,7 +40,11 @@ export function showMainView(): void {
 export function installNativeMenu(app: App): void {
   app.nativeMenuItemHandlers[PREFERENCES] = showPreferences;
   kivo.onNativeMenuItem = (id) => app.onNativeMenuItem(id);
-  kivo.onPopupMenuOptionState = (name) => void STATUS.setCurrentStatusTo(name).catch(reportException);
+  kivo.onPopupMenuOptionState = (name) =>
+    void STATUS.setCurrentStatusTo(name).catch((error) => {
+      reportException(error);
+      showToast(format(Locale.S.StatusNotSet, name), Locale.S.DravixError);
+    });
 }
 
 function showPreferences(): void {
