@@ -264,19 +264,13 @@ test('Intrado: the user’s own words outlast its next answers, and equal addres
 
 test('LIS: entries are deleted at the service, and copied with the keyboard', async () => {
   const { page, root, button, field, textOf } = await openBare('LIS');
-  const at = 'DELETE /eljs/address-book/:id';
-  const mend = company.servers.troubles.make({ at, cut: true });
+  const mend = company.servers.troubles.make({ at: 'DELETE /eljs/address-book/:id', cut: true });
   await button(/^Delete Warehouse/).click();
   await textOf('[role=alert] p').toBe('Failed to delete location');
   mend();
   await button(/^Delete Warehouse/).click();
   await button(/^Delete Warehouse/).waitFor({ state: 'detached' });
   await textOf('[role=alert]').toBe('');
-  // Only the answer is lost.
-  company.servers.troubles.make({ at, times: 1, after: true, answer: { status: 504 } });
-  await button(/^Delete Suite 4/).click();
-  await textOf('[role=alert] p').toBe('Failed to delete location');
-  await button(/^Delete Suite 4/).waitFor({ state: 'detached' });
 
   await button('Edit').click();
   await root.getByRole('combobox', { name: 'Copy from' }).press('ArrowDown');

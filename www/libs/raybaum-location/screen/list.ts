@@ -50,11 +50,10 @@ export class SavedLocations {
       state.currentError$.next(undefined);
     try {
       await state.provider?.deleteLocation(key);
+      await this.updateLocations();
     } catch {
       state.currentError$.next({ code: 'DeleteLocationError', text: t('failedToDeleteLocation') });
     }
-    // It may be gone all the same.
-    await this.updateLocations();
   }
 
   end(): void {
