@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 import type { DataStore } from '../../store/datastore.ts';
 
@@ -45,6 +46,26 @@ test('after a change the list is asked for anew, also while an older one is unde
   await vi.advanceTimersByTimeAsync(7000);
   expect((await poll)[0]!.binder.name).toBe('Sales');
   expect(DAVAVA.getChannelForID('a')!.binder.name).toBe('Customers');
+});
+
+test('a channel that was left doesn’t come back with a list that learns of it late', async () => {
+  Object.assign(DAVAVASERVICE, {
+    removeMeFromChannel: async () => {},
+    async getChannelList() {
+      await pause(10);
+      return [{ binder: { id: 'a', name: 'Sales' } }];
+    },
+  });
+  const poll = async () => {
+    const [list] = await Promise.all([DAVAVA.getChannelList(true), vi.advanceTimersByTimeAsync(10)]);
+    return list;
+  };
+  const [sales] = await poll();
+  await DAVAVA.removeMeFromChannel(sales!);
+  await vi.advanceTimersByTimeAsync(995);
+  expect(await poll()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(DAVAVA.getChannelForID('a')).toBeNull();
 });
 
 test('where only the answer to a change was lost, the list shows it soon, and no channel is made twice', async () => {

@@ -32,13 +32,13 @@ async function giveUp(channel: ChannelRecord, request: (id: string) => Promise<u
   try {
     await request(id);
     model.removed.set(id, performance.now() + LIST_LAG);
+    void refreshChannels();
   } catch (error) {
     model.removed.delete(id);
     setChannels([...(model.channels ?? []), channel]);
     tellFailure();
-    throw error;
-  } finally {
     void refreshSoon();
+    throw error;
   }
 }
 
