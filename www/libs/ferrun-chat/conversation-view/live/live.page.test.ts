@@ -79,6 +79,8 @@ test.each([
   await vi.advanceTimersByTimeAsync(3_600_000);
   expect(placing).toHaveBeenCalledTimes(inOneHour);
   hub.socket$.next('connected');
+  // One that still fails doesn't put off what the loss has made necessary.
+  await fail();
   await vi.advanceTimersByTimeAsync(7000);
   expect(placing).toHaveBeenCalledTimes(inOneHour + 1);
 });
