@@ -1,7 +1,7 @@
 import { send } from '../../core/bus.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { numberAndPin } from '../../server/user/mailbox.ts';
+import { numberAndPin, opened } from '../../server/user/mailbox.ts';
 import { user } from '../../server/user/state.ts';
 import { SyncError } from './errors.ts';
 import { isUnread, type VoicemailEntry } from './message.ts';
@@ -48,6 +48,7 @@ export function canOpen(): boolean {
 
 /** The user has given a PIN that works. */
 export function dropEnteredPin(): void {
+  opened.pin = '';
   if (getSetting('voicemailPIN')) SETTINGS.set('voicemailPIN', '');
 }
 

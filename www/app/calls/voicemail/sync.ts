@@ -1,4 +1,4 @@
-import { numberAndPin } from '../../server/user/mailbox.ts';
+import { numberAndPin, opened } from '../../server/user/mailbox.ts';
 import { buildSettings } from '../../../start/settings.ts';
 import { send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
@@ -6,7 +6,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { build } from '../../core/build.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
-import { newQueue, pause } from '../../core/utils/waiting.ts';
+import { newQueue, pause, within } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { askAgain } from '../../server/ask-again.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -26,6 +26,8 @@ import {
 
 /** In ms. */
 const BUSY_RETRY = 10_000;
+/** In ms. So long a dialog waits for the account to take a PIN. */
+const KEEP_TIME = 5_000;
 
 /** The entries, or why there are none: one of `SyncError`. */
 type Outcome = VoicemailEntry[] | number;
@@ -99,20 +101,26 @@ export function verifyPin(number: string, hasNoPin: boolean, typed: string): Pro
     const messages = await open(number, pin);
     if (number !== USER.account.voiceMailbox) return mailbox.entries;
     dropEnteredPin();
-    if (pin !== USER.account.vmPassword) await keepPin(pin);
+    if (pin !== USER.account.vmPassword) {
+      opened.pin = pin;
+      await within(KEEP_TIME, keepPin()).catch(nullFunc);
+    }
     await takeIn(messages, true);
     return mailbox.entries;
   });
 }
 
-async function keepPin(pin: string): Promise<void> {
-  LOG.i(TAG, 'Updating voicemail PIN');
+/** A PIN that has opened the mailbox is good, whether or not the account can take it just then. */
+async function keepPin(): Promise<void> {
   try {
     await USER.getAccountInfo(true);
-    await USER.updateAccountInfo({ vmPassword: pin });
-  } catch {
-    // It has opened the mailbox. Who heard that it's wrong would try others, until the mailbox is locked.
-    USER.account.vmPassword = pin;
+    // The user may have changed it since.
+    if (!opened.pin) return;
+    LOG.i(TAG, 'Updating voicemail PIN');
+    await USER.updateAccountInfo({ vmPassword: opened.pin });
+    opened.pin = '';
+  } catch (error) {
+    askAgain(keepPin, error);
   }
 }
 

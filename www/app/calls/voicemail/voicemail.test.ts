@@ -1,14 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
+import { connectFloors } from '../../application/floors.ts';
 import { on } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
-import { ErrorResponseError } from '../../server/errors.ts';
+import { CommsFailTimeout, ErrorResponseError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { server } from '../../server/http/server.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { numberAndPin } from '../../server/user/mailbox.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { useDatastore } from '../../store/datastore.ts';
@@ -196,15 +199,26 @@ test('a refused PIN is not tried again until one is verified', async () => {
   expect(VOICEMAIL.isVoicemailSetup()).toBe(true);
 });
 
-test('a PIN that has opened the mailbox is good, also when the account can’t take it just then', async () => {
+test('a PIN that has opened the mailbox is the one to use, also until the account can take it', async () => {
   answers = [[message(1)]];
-  user.account.vmPassword = '';
+  connectFloors();
+  Object.assign(kivo, { logUser() {}, logDynChoice() {} });
+  Object.assign(CONTACTS, { getContact: async () => ({ id: 'c1' }) });
+  const account = { contactID: 'c1', voiceMailbox: '2001', vmPassword: '0000' };
+  user.account = { ...account };
+  const link = new Deferred();
   Object.assign(SERVICES, {
-    getAccountInfo: async () => ({ result: { ...user.account } }),
-    setAccountInfo: () => Promise.reject(new Error('cut')),
+    getAccountInfo: async () => ({ result: { ...account } }),
+    setAccountInfo: () => link.promise,
   });
-  expect(await VOICEMAIL.verifyPin('2001', false, '1234')).toHaveLength(1);
-  expect(VOICEMAIL.isVoicemailSetup()).toBe(true);
+  let shown: unknown;
+  void VOICEMAIL.verifyPin('2001', false, '1234').then((entries) => (shown = entries.length));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([shown, numberAndPin()]).toEqual([1, ['2001', '1234']]);
+  link.reject(new CommsFailTimeout());
+  Object.assign(SERVICES, { setAccountInfo: async (next: typeof account) => Object.assign(account, next) });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([account.vmPassword, numberAndPin()[1]]).toEqual(['1234', '1234']);
 });
 
 test('an empty mailbox is told of only when it could not be read before', async () => {

@@ -5,6 +5,7 @@ import { LOG } from '../../../core/log.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { USER } from '../../../server/user/index.ts';
+import { opened } from '../../../server/user/mailbox.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
 import { closePage, FormPage } from '../pages/frame.ts';
@@ -27,7 +28,7 @@ export function viewchangeMailboxPin(view: JSView): void {
 
   async function submit(): Promise<unknown> {
     const [current = '', pin = '', confirmed] = fields.map((field) => field.getValue());
-    const stored = USER.account.vmPassword;
+    const stored = opened.pin || USER.account.vmPassword;
     if (stored && current !== stored) return showToast(S.CurrentVMPinWrong, S.VmError);
     if (pin !== confirmed) return showToast(S.NewConfirmMismatch, S.VmError);
     try {
