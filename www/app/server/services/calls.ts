@@ -8,7 +8,7 @@ import { isMinServer } from '../../core/utils/versions.ts';
 import { isOutOfReach } from '../http/probe.ts';
 import { USER } from '../user/index.ts';
 import { checkHasResult, thenCheckHasMember } from '../errors.ts';
-import { watchPhone } from './carried-out.ts';
+import { phoneOutcome } from './carried-out.ts';
 import { define, inPath } from './define.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
@@ -245,11 +245,12 @@ function callControl(line: string, sessionId: string | undefined, body: PhoneReq
   if (build.logCallsToAnalytics) kivo.logMessage(`${line} ${LOG.stringifyRedacted(body)}`);
   const call = sessionId === undefined ? 'call' : `call/${inPath(sessionId)}`;
   const method = sessionId === undefined ? 'POST' : 'PUT';
-  const wasDone = watchPhone(body.srcDev ?? body.source, body.feature, sessionId);
-  if (isMinServer('9.1.3.5')) return { path: `/kvt/rest/api/v1/${call}`, method, body, wasDone };
+  const outcome = (answer: Promise<unknown>) =>
+    phoneOutcome(answer, body.srcDev ?? body.source, body.feature, sessionId);
+  if (isMinServer('9.1.3.5')) return { path: `/kvt/rest/api/v1/${call}`, method, body, outcome };
   const contentType =
     method === 'POST' ? 'application/x-www-form-urlencoded; charset=UTF-8' : 'application/json';
-  return { service: `services/${call}`, method, body, contentType, wasDone };
+  return { service: `services/${call}`, method, body, contentType, outcome };
 }
 
 /** The number that the other party sees, when the user has chosen one. */

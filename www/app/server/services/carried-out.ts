@@ -1,3 +1,4 @@
+import { Deferred } from '../../core/deferred.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { isOutOfReach } from '../http/probe.ts';
 
@@ -8,10 +9,8 @@ interface PhoneEvent {
   THIS_DEVICE_NUM?: string;
 }
 
-/** In ms. No request waits longer for its answer. */
-const KEPT = 60_000;
-/** How far an event may be behind a lost answer, in ms. */
-const LATE = 1000;
+/** How far an answer and its event may be apart, in ms. */
+const GAP = 1000;
 
 /** The events that follow when a phone has done what it was asked for. None follows digits. */
 const signs: Record<string, RegExp> = {
@@ -28,34 +27,37 @@ const signs: Record<string, RegExp> = {
 /** A phone that can't dial for others is rung first. */
 const newCall = /Originated|Received/;
 
-let recent: { event: PhoneEvent; at: number }[] = [];
+const watches = new Set<(event: PhoneEvent) => void>();
 
 /** The server has told of a call. */
 export function notePhoneEvent(event: PhoneEvent): void {
-  const at = performance.now();
-  recent = [...recent.filter((other) => at - other.at < KEPT), { event, at }];
+  for (const watch of watches) watch(event);
 }
 
 /**
- * Begins with a request to a phone, and tells after a failure whether the phone has done it all the same: the answer got
- * lost, or the browser has repeated the request after a cut, and only the second one was refused.
+ * Settles with the answer to a request that was sent to a phone, or without one when the phone has done its work all the
+ * same: the answer got lost, or the browser has repeated the request after a cut, and only the second one was refused.
  */
-export function watchPhone(device: string | undefined, feature = '', sessionId?: string) {
-  const begun = performance.now();
+export async function phoneOutcome(
+  answer: Promise<unknown>,
+  device: string | undefined,
+  feature = '',
+  sessionId?: string,
+): Promise<unknown> {
   const startsCall = !sessionId || feature === 'ConsultationCall';
   const sign = startsCall ? newCall : signs[feature];
-  const isDone = () =>
-    recent.some(
-      ({ event, at }) =>
-        at >= begun &&
-        event.THIS_DEVICE_NUM === device &&
-        (startsCall || event.SESSION_ID === sessionId) &&
-        sign!.test(event.EVENT__NAME ?? ''),
-    );
-  return async (error: unknown): Promise<boolean> => {
-    if (!sign) return false;
-    const end = performance.now() + (isOutOfReach(error) ? LATE : 0);
-    while (!isDone() && performance.now() < end) await pause(20);
-    return isDone();
+  const done = new Deferred();
+  const watch = ({ EVENT__NAME = '', SESSION_ID, THIS_DEVICE_NUM }: PhoneEvent) => {
+    const isAbout = THIS_DEVICE_NUM === device && (startsCall || SESSION_ID === sessionId);
+    if (isAbout && sign?.test(EVENT__NAME)) done.resolve();
   };
+  watches.add(watch);
+  try {
+    return await Promise.race([answer, done.promise.then(() => pause(GAP))]);
+  } catch (error) {
+    const end = pause(sign && isOutOfReach(error) ? GAP : 0);
+    return await Promise.race([done.promise, end.then(() => Promise.reject(error))]);
+  } finally {
+    watches.delete(watch);
+  }
 }

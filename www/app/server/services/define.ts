@@ -22,8 +22,8 @@ interface Common {
   reports?: 'none' | 'all';
   /** The caller never hears of a failure. */
   isOptional?: boolean;
-  /** Whether the work was done in spite of the failure. It then counts as done, without a reply. */
-  wasDone?: (error: unknown) => Promise<boolean>;
+  /** Where something else than the answer can tell that the work is done. */
+  outcome?: (answer: Promise<unknown>) => Promise<unknown>;
 }
 
 /** An operation of the JSON servlet. */
@@ -133,10 +133,9 @@ async function perform(describe: () => Row): Promise<unknown> {
   if (row.debug) LOG.d(...row.debug);
   if (row.info) LOG.i(...row.info);
   try {
-    const reply = await send(row);
+    const reply = await (row.outcome ? row.outcome(send(row)) : send(row));
     return row.result ? row.result(reply) : reply;
   } catch (error) {
-    if (row.wasDone && (await row.wasDone(error))) return undefined;
     tell(row, error);
     if (row.isOptional) return undefined;
     throw error;

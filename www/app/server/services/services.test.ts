@@ -152,8 +152,9 @@ test.each<
   [what: string, ask: (services: Services) => Promise<unknown>, status: number, event: string, boolean]
 >([
   ['a hold whose answer got lost', hold, 504, 'CallHeldEvent s1', true],
+  ['a hold whose answer doesn’t come', hold, 0, 'CallHeldEvent s1', true],
   ['a hold that the browser has repeated', hold, 409, 'CallHeldEvent s1', true],
-  ['a lost hold', hold, 0, 'CallHeldEvent s2', false],
+  ['a lost hold', hold, 503, 'CallHeldEvent s2', false],
   ['a refused hold', hold, 409, 'RemotePartyUpdateEvent s1', false],
   ['a dial whose answer got lost', dial, 504, 'CallOriginatedEvent s3', true],
   ['a lost dial', dial, 504, 'CallClearedEvent s1', false],
@@ -168,9 +169,9 @@ test.each<
   );
   await vi.advanceTimersByTimeAsync(0);
   if (status === 409) tell();
-  client.sent[0]!.answer(status);
+  if (status) client.sent[0]!.answer(status);
   await vi.advanceTimersByTimeAsync(500);
   if (status !== 409) tell();
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(await outcome).toBe(isDone);
 });
