@@ -5,7 +5,7 @@ import { format, nullFunc, reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { createNotificationDialog } from '../../widgets/notices/banners.ts';
-import { begin, startOnce, type Begun } from '../meets/begun.ts';
+import { startOnce, type Begun } from '../meets/begun.ts';
 import { adhocConstants as kinds } from '../meets/constants.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';
 import { idOf, type Invitee, type JoinAnswer, type MeetId } from '../meets/record.ts';
@@ -30,7 +30,7 @@ export async function startZeb(
   kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
   const create = async () => {
     if (!state.isListed) await getAdhocMeets().catch(failing());
-    return begin(state, title, adhoc, audio, web).catch(failing());
+    return idOf(await DAVAVASERVICE.startMeet(title, adhoc, audio, web).catch(failing()));
   };
   await startOnce(state, begun, create, async (meetId) => {
     await enter(meetId);

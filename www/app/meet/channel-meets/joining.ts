@@ -8,7 +8,7 @@ import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { createNotificationDialog } from '../../widgets/notices/banners.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { LOGO } from '../channels/constants.ts';
-import { begin, startOnce, type Begun } from '../meets/begun.ts';
+import { startOnce, type Begun } from '../meets/begun.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
 import { tellServerError } from '../meets/failures.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';
@@ -97,11 +97,13 @@ export async function startZeb(
 ): Promise<void> {
   checkBrowser();
   kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
-  const create = () =>
-    begin(state, title).catch((error: unknown) => {
+  const create = async () => {
+    const started = await DAVAVASERVICE.startMeet(title).catch((error: unknown) => {
       tellServerError(error);
       throw error;
     });
+    return idOf(started);
+  };
   await startOnce(state, begun, create, async (meetId) => {
     await enter(meetId);
     if (participants.length > 0) await addParticipants(meetId, participants);

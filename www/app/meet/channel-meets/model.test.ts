@@ -202,27 +202,18 @@ test.each([
   expect(steps.join(' ')).toBe('start join invite');
 });
 
-test.each([
-  ['conference', 'getAdhocMeets', () => ZEBCREATE_MODEL.startZeb('Review')],
-  ['channel’s meet', 'getMeets', () => MEET_MODEL.startZeb('Review')],
-])('a %s that has begun though the answer was lost is the one that goes on', async (_, list, start) => {
+test('a start that fails leads into no older conference of the same name', async () => {
   const { DAVAVASERVICE } = await import('../service/index.ts');
-  const { adhocState, meetState } = await import('../meets/state.ts');
-  const meets = ['7', '6', '8'].map((meetId) => ({ ...record(meetId), meetName: 'Review' }));
   Object.assign(DAVAVASERVICE, {
-    [list]: async () => meets.slice(0, 1),
-    // Number 6 is a colleague's.
-    getMeetDetails: async (meetId: string) => ({ ...record(meetId), leader: meetId !== '6' }),
-    startMeet: () => Promise.reject(refusal(504)),
+    getAdhocMeets: async () => [{ ...record('9'), meetName: 'Review' }],
+    getMeetDetails: async () => ({ ...record('9'), leader: true }),
+    zebRequest: async () => ({ meetingstatus: 'Expired' }),
+    startMeet: () => Promise.reject(refusal(503)),
   });
-  await Promise.all([ZEBCREATE_MODEL.getAdhocMeets(true), MEET_MODEL.getMeets(true)]);
-  await expect(start()).rejects.toBeDefined();
-  expect(told).toHaveLength(1);
-
-  Object.assign(DAVAVASERVICE, { [list]: async () => meets });
-  await start();
-  expect((list === 'getMeets' ? meetState : adhocState).active?.meetId).toBe('8');
-  expect(told).toHaveLength(1);
+  await ZEBCREATE_MODEL.getAdhocMeets();
+  // As the home page does, which no longer shows it.
+  expect(await ZEBCREATE_MODEL.getAdhocMeets()).toEqual([]);
+  await expect(ZEBCREATE_MODEL.startZeb('Review')).rejects.toBeDefined();
 });
 
 test('an invitation is told of for four hours', async () => {
