@@ -43,7 +43,7 @@ function checked<Answer>(request: Promise<Answer>): Promise<Answer> {
   return request;
 }
 
-/** Where only the answer was lost, the channel is there: a second try would make another. */
+/** Where only the answer was lost, the list soon has the channel. Without a line, a second try may make another. */
 export async function createChannel(name: string): Promise<{ data: { channelId: string } }> {
   const before = model.channels;
   const request = DAVAVASERVICE.createChannel(name);
