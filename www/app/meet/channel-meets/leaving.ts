@@ -1,6 +1,7 @@
 import { FEW_RETRIES, outlasting } from '../../cloud/failures.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
 import { isGone, tellServerError } from '../meets/failures.ts';
 import { idOf, joinAnswerOf, TAG, type MeetId } from '../meets/record.ts';
@@ -9,6 +10,9 @@ import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, clearActive } from './active.ts';
 import { getMeets, onMeetEnded } from './list.ts';
 
+/** In ms. Later, the user may be there with another device, which the server would take out as well. */
+const RETURN_TIME = 5000;
+
 /** Leaves a meet: without an id, the active one. The user is out at once; the server hears of it afterwards. */
 export async function leaveMeet(id?: MeetId | null, connectionLost = false): Promise<void> {
   const meetId = String(id ?? state.active?.meetId ?? '');
@@ -16,11 +20,14 @@ export async function leaveMeet(id?: MeetId | null, connectionLost = false): Pro
   if (personalId) state.leaving.add(meetId);
   clearActive(meetId, { connectionLost });
   onMeetLeft({ meetId });
+  if (!personalId) return;
+  const leftAt = Date.now();
   // Until it arrives, the others see the user there. Who has come back by then stays.
-  const isBack = () =>
-    state.joining?.meetId === meetId || joinAnswerOf(state.meets.get(meetId)) !== undefined;
-  const tell = async () => isBack() || DAVAVASERVICE.removeUserFromMeet(meetId, personalId!);
-  if (personalId) await outlasting(tell, FEW_RETRIES);
+  await outlasting(async () => {
+    await state.joining?.answer.catch(nullFunc);
+    const isBack = joinAnswerOf(state.meets.get(meetId)) !== undefined;
+    if (!isBack && msSince(leftAt) < RETURN_TIME) await DAVAVASERVICE.removeUserFromMeet(meetId, personalId);
+  }, FEW_RETRIES);
 }
 
 /** The server also says so when another of the user's clients has left. */

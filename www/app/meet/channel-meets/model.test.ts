@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 import type { Begun } from '../meets/begun.ts';
 
@@ -101,21 +102,28 @@ test('only the active meet is polled: through refreshes, with one timer, and not
   expect(await pollsIn(60)).toBe('');
 });
 
-test('a leave that is lost on its way is told again, unless the user has come back', async () => {
+test('a leave that is lost on its way is told again soon, unless the user has come back', async () => {
   const { DAVAVASERVICE } = await import('../service/index.ts');
-  const removeUserFromMeet = vi.fn().mockRejectedValueOnce(refusal(504)).mockResolvedValue({});
+  const removeUserFromMeet = vi.fn().mockResolvedValue({});
   Object.assign(DAVAVASERVICE, { removeUserFromMeet });
-  await MEET_MODEL.joinMeet(1);
-  void MEET_MODEL.leaveMeet();
-  await pollsIn(5);
-  expect(removeUserFromMeet).toHaveBeenCalledTimes(2);
-
-  await MEET_MODEL.joinMeet(1);
-  removeUserFromMeet.mockRejectedValueOnce(refusal(504));
-  void MEET_MODEL.leaveMeet();
-  await MEET_MODEL.joinMeet(1);
-  await pollsIn(5);
-  expect(removeUserFromMeet).toHaveBeenCalledTimes(3);
+  const leave = async (answerTime: number, comeBack = async (): Promise<unknown> => {}) => {
+    if (!MEET_MODEL.isActiveMeet()) await MEET_MODEL.joinMeet(1);
+    removeUserFromMeet.mockClear();
+    removeUserFromMeet.mockImplementationOnce(() =>
+      pause(answerTime).then(() => Promise.reject(refusal(504))),
+    );
+    void MEET_MODEL.leaveMeet();
+    const isBack = comeBack().catch(() => {});
+    await pollsIn(30);
+    await isBack;
+    return removeUserFromMeet.mock.calls.length;
+  };
+  expect(await leave(0)).toBe(2);
+  // By then, the user may be there with another device.
+  expect(await leave(20_000)).toBe(1);
+  expect(await leave(0, () => MEET_MODEL.joinMeet(1))).toBe(1);
+  onJoin = () => pause(3000).then(() => Promise.reject(refusal(503)));
+  expect(await leave(0, () => MEET_MODEL.joinMeet(1))).toBe(2);
 });
 
 test('a failed poll is tried again after 15 seconds, and one for a meet that is gone ends it', async () => {
