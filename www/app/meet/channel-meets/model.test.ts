@@ -106,7 +106,7 @@ test('a leave that is lost on its way is told again soon, unless the user has co
   const { DAVAVASERVICE } = await import('../service/index.ts');
   const removeUserFromMeet = vi.fn().mockResolvedValue({});
   Object.assign(DAVAVASERVICE, { removeUserFromMeet });
-  const leave = async (answerTime: number, comeBack = async (): Promise<unknown> => {}) => {
+  const leave = async (answerTime: number, comeBack: () => Promise<unknown> = async () => {}) => {
     if (!MEET_MODEL.isActiveMeet()) await MEET_MODEL.joinMeet(1);
     removeUserFromMeet.mockClear();
     removeUserFromMeet.mockImplementationOnce(() =>
