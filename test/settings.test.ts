@@ -91,14 +91,20 @@ test('a number is added, published and removed, and the server has the last word
   await page.keyboard.press('Enter');
   await settings.hears('Number already exists');
   await dialog.getByLabel('Number').fill('0305551234');
-  const listed = company.servers.arrivals.of('getDestinations').length;
-  const release = company.servers.troubles.make({ at: 'getDestinations', hold: true });
-  // It is there all the same.
-  company.servers.troubles.make({ at: 'addDestination', times: 1, after: true, answer: { status: 504 } });
+  // It is there all the same, but the list can't be had before the second try.
+  const { arrivals, troubles } = company.servers;
+  const listed = arrivals.of('getDestinations').length;
+  const release = troubles.make({ at: 'getDestinations', hold: true });
+  const reconnect = troubles.make({ at: 'getDestinations', answer: { status: 503 } });
+  troubles.make({ at: 'addDestination', times: 1, after: true, answer: { status: 504 } });
   await settings.answer('Add');
-  await expect.poll(() => company.servers.arrivals.of('getDestinations').length).toBeGreaterThan(listed);
+  await expect.poll(() => arrivals.of('getDestinations').length).toBeGreaterThan(listed);
   expect(await dialog.getByRole('button', { name: 'Add' }).isDisabled()).toBe(true);
   release();
+  await settings.hears('An unexpected error');
+  reconnect();
+  await page.evaluate('USER.getDestinations(true)');
+  await settings.answer('Add');
 
   await press(home);
   await settings.field('Publish').check();
