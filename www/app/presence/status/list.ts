@@ -9,7 +9,7 @@ import { checkHasResult, checkHasResultMember } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
 import { retryReverts } from './automatic.ts';
-import { ringing, type DynamicStatus } from './record.ts';
+import { forwardOf, ringing, type DynamicStatus } from './record.ts';
 import { replaceInList, statuses } from './state.ts';
 
 /** Those in which the server names its default statuses, each with its countries, the usual one first. */
@@ -69,21 +69,35 @@ function store(): void {
   void keep('Statuses', statuses.list);
 }
 
+/** By name, the ids before an attempt of which nobody knows yet what came. */
+const unsettled = new Map<string | undefined, ReadonlySet<unknown>>();
+
 export async function addStatus(status: DynamicStatus): Promise<DynamicStatus> {
-  const before = new Set(statuses.list.map(({ id }) => id));
+  const { name } = status;
+  const before = unsettled.get(name) ?? new Set(statuses.list.map(({ id }) => id));
   const added = await atServer
     .change(SERVICES.addStatus(status))
     .then(checkHasResult<DynamicStatus>)
     .catch(async (error: unknown) => {
       // Who tries again although only the answer was lost would find the name taken.
-      await askForList().catch(nullFunc);
-      const isMade = ({ id, name }: DynamicStatus) => !before.has(id) && name === status.name;
+      unsettled.set(name, before);
+      await askForList().catch(() => Promise.reject(error));
+      unsettled.delete(name);
+      const isMade = (each: DynamicStatus) => !before.has(each.id) && isAlike(each, status);
       return statuses.list.find(isMade) ?? Promise.reject(error);
     });
+  unsettled.delete(name);
   // The server's word of it may have been faster than its answer.
   statuses.list = [...statuses.list.filter(({ id }) => id !== added.id), added];
   store();
   return added;
+}
+
+/** Another device may have made one of the same name. */
+function isAlike(one: DynamicStatus, other: DynamicStatus): boolean {
+  const mark = (status: DynamicStatus) =>
+    String([status.name, ringing(status), forwardOf(status, 'Busy'), forwardOf(status, 'NoAns')]);
+  return mark(one) === mark(other);
 }
 
 export async function updateStatus(status: DynamicStatus): Promise<DynamicStatus> {
@@ -94,13 +108,13 @@ export async function updateStatus(status: DynamicStatus): Promise<DynamicStatus
 }
 
 export async function removeStatus(id: number): Promise<void> {
-  await atServer.change(SERVICES.removeStatus(id)).catch(async (error: unknown) => {
-    await askForList().catch(nullFunc);
-    if (statuses.list.some((status) => status.id === id)) throw error;
-  });
+  const removal = atServer.change(SERVICES.removeStatus(id));
   // It is gone, even if the list can't be had now.
-  statuses.list = statuses.list.filter((status) => status.id !== id);
+  const forget = () => (statuses.list = statuses.list.filter((status) => status.id !== id));
+  await removal.then(forget, nullFunc);
   await fetchStatuses();
+  // Otherwise only the answer was lost.
+  if (statuses.list.some((status) => status.id === id)) await removal;
 }
 
 /** A Mac's shell has them in a menu of its own. */

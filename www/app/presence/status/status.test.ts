@@ -137,6 +137,23 @@ test('a status that was made or removed counts as that, though the answer got lo
   await expect(STATUS.removeStatus(ROAD)).rejects.toThrow('cut');
 });
 
+test('a status whose list can’t be had either counts as made at the next try, another of its name doesn’t', async () => {
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const atHome = { destinationIds: { destinationId: [502] } };
+  const refuse = () => Promise.reject(new Error('refused'));
+  const tryAgain = async (...made: DynamicStatus[]) => {
+    const { list } = server;
+    server.list = undefined;
+    Object.assign(SERVICES, { addStatus: refuse });
+    await expect(STATUS.addStatus({ id: 0, name: 'Workshop', ...atHome })).rejects.toThrow('refused');
+    server.list = [...list!, ...made];
+    await STATUS.fetchStatuses();
+    return STATUS.addStatus({ id: 0, name: 'Workshop', ...atHome });
+  };
+  await expect(tryAgain({ id: 8, name: 'Workshop' })).rejects.toThrow('refused');
+  expect(await tryAgain({ id: 9, name: 'Workshop', ...atHome })).toMatchObject({ id: 9 });
+});
+
 const steps: Record<string, () => unknown> = {
   lock: () => STATUS.setAwayLockedStatus(true),
   unlock: () => STATUS.setAwayLockedStatus(false),

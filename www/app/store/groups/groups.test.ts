@@ -161,3 +161,18 @@ test.each([
     ),
   ).toBe(outcome);
 });
+
+test('a group whose list can’t be had either counts as saved at the next try', async () => {
+  useDatastore({ populateGroupMembers: async () => {} } as never);
+  let list: object[] | undefined = [team];
+  Object.assign(SERVICES, {
+    getGroupsList: async () => ({ result: { corpContactGroup: list } }),
+    addContactGroup: () => Promise.reject(new Error('cut')),
+  });
+  await GROUPS.fetchContactGroups();
+  list = undefined;
+  await expect(GROUPS.addContactGroup('Crew')).rejects.toThrow('cut');
+  list = [team, crew];
+  await GROUPS.fetchContactGroups();
+  expect(await GROUPS.addContactGroup('Crew')).toMatchObject(crew);
+});

@@ -127,10 +127,14 @@ function changeList(change: () => void): void {
   for (const { id } of before) if (!table.group(id)) DATASTORE.deleteGroupMembers(id).catch(reportException);
 }
 
+/** By name, the groups before an attempt of which nobody knows yet what came. */
+const unsettled = new Map<string | undefined, readonly ContactGroup[] | null>();
+
 async function takeGroup(wanted: ContactGroup, reply: Promise<unknown>): Promise<ContactGroup> {
   const request = ++requests;
-  const before = table.groupList();
+  const before = unsettled.get(wanted.name) ?? table.groupList();
   const group = await reply.then(groupIn).catch((error) => findSaved(wanted, before, error));
+  unsettled.delete(wanted.name);
   isNewest('list', request);
   const isNew = !table.group(group.id);
   changeList(() => table.updateGroup(group));
@@ -144,7 +148,9 @@ async function findSaved(
   before: readonly ContactGroup[] | null,
   error: unknown,
 ): Promise<ContactGroup> {
-  await fetchContactGroups().catch(nullFunc);
+  unsettled.set(name, before);
+  await fetchContactGroups().catch(() => Promise.reject(error));
+  unsettled.delete(name);
   const isMeant = (group: ContactGroup) =>
     id ? group.id === id : before?.every((each) => each.id !== group.id);
   const saved = table.groupList()?.find((group) => group.name === name && isMeant(group));
