@@ -4,16 +4,22 @@ import { Device } from '../server/settings/device.fixture.ts';
 
 afterEach(() => void vi.useRealTimers());
 
-test('who leaves all groups leaves also the one whose request got lost', async () => {
+async function start() {
   const app = await new Device().start('browser');
   const { RINGGROUP } = await import('./ring-groups.ts');
   const { SERVICES } = await import('../server/services/index.ts');
   const { DialogUtils } = await import('../widgets/dialogs/dialog-utils.ts');
-  const { CommsFailError } = await import('../server/errors.ts');
   Object.assign((await import('../core/locale.ts')).Locale, en);
-  Object.assign(DialogUtils, { showToast() {} });
+  const showToast = vi.fn();
+  Object.assign(DialogUtils, { showToast });
   app.SETTINGS.set('currentServerVersion', '9.6.1.0');
   Object.assign(app.USER.account, { pbxType: 'VORLUND_7710', globalGroupPresenceControl: true });
+  return { RINGGROUP, SERVICES, showToast };
+}
+
+test('who leaves all groups leaves also the one whose request got lost, and no choice is changed for them', async () => {
+  const { RINGGROUP, SERVICES, showToast } = await start();
+  const { CommsFailError } = await import('../server/errors.ts');
   const group = (groupNumber: string) => ({
     groupNumber,
     groupPresence: 'PRESENT',
@@ -25,11 +31,12 @@ test('who leaves all groups leaves also the one whose request got lost', async (
     getGroupInfo: async () => structuredClone(server),
     updateGlobalGroupPresence: async (isIn: boolean) =>
       (server.globalGroupPresenceControl = isIn ? '1' : '0'),
-    async updateGroupPresence(isPresent: boolean, _device: string, groupNumber: string) {
+    async updateGroupPresence(isPresent: boolean, _device: string, groupNumber: string, choice: boolean) {
       if (isLost && groupNumber === '2901')
         throw new CommsFailError({ status: 504, statusText: '', body: '' });
       const found = server.groupInfo.find((each) => each.groupNumber === groupNumber)!;
       found.groupPresence = isPresent ? 'PRESENT' : 'ABSENT';
+      found.groupPresenceTemp = choice ? 'PRESENT' : 'ABSENT';
     },
   });
   await RINGGROUP.getGroups(true);
@@ -38,7 +45,31 @@ test('who leaves all groups leaves also the one whose request got lost', async (
   await vi.advanceTimersByTimeAsync(1000);
   const presence = () => server.groupInfo.map(({ groupPresence }) => groupPresence);
   expect(presence()).toEqual(['ABSENT', 'PRESENT']);
-  isLost = false;
   await vi.advanceTimersByTimeAsync(5000);
+  isLost = false;
+  await vi.advanceTimersByTimeAsync(10_000);
   expect(presence()).toEqual(['ABSENT', 'ABSENT']);
+  expect(showToast).toHaveBeenCalledOnce();
+
+  isLost = true;
+  await RINGGROUP.switchGlobal();
+  await vi.advanceTimersByTimeAsync(1000);
+  isLost = false;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(server.groupInfo.map(({ groupPresenceTemp }) => groupPresenceTemp)).toEqual(['PRESENT', 'PRESENT']);
+});
+
+test('a group that the user has left although the answer got lost stays left, however the server words it', async () => {
+  const { RINGGROUP, SERVICES } = await start();
+  const group = { groupNumber: '2900', groupPresence: 'PRESENT' };
+  Object.assign(SERVICES, {
+    getGroupInfo: async () => ({ globalGroupPresenceControl: '1', groupInfo: [{ ...group }] }),
+    async updateGroupPresence() {
+      group.groupPresence = '';
+      throw new Error('cut');
+    },
+  });
+  await RINGGROUP.getGroups(true);
+  await RINGGROUP.updatePresence(false, '2900', false, false);
+  expect(RINGGROUP.getGroups(false, true)).toMatchObject([{ groupPresence: false }]);
 });

@@ -178,14 +178,30 @@ function logGlobalFailure(error: unknown): void {
   LOG.e(TAG, `Failed to update Global Toggle, Error: ${stringifyError(error)}`);
 }
 
-const wordFor = (isPresent: boolean): string => (isPresent ? 'PRESENT' : 'ABSENT');
-
 /** Fails with the change, unless only its answer was lost: then the server has it. */
 async function unlessDone(change: Promise<unknown>, isDone: (info: GroupInfo) => boolean): Promise<void> {
   await change.catch(async (error: unknown) => {
     const info = await SERVICES.getGroupInfo().catch(nullFunc);
     if (!info || !isDone(info)) throw error;
   });
+}
+
+function tellServer(
+  { number, groupNumber }: RingGroup,
+  choice: boolean,
+  remembered?: boolean,
+): Promise<void> {
+  const isPresent = isInGroups && choice;
+  const remembers = serverRemembers() && !isInGroups;
+  const isDone = ({ groupInfo = [] }: GroupInfo) =>
+    groupInfo.some(
+      (each) =>
+        String(each.groupNumber) === groupNumber &&
+        (each.groupPresence === 'PRESENT') === isPresent &&
+        (!remembers || (each.groupPresenceTemp === 'PRESENT') === choice),
+    );
+  const change = SERVICES.updateGroupPresence(isPresent, number, groupNumber, remembered);
+  return atServer.change(unlessDone(change, isDone));
 }
 
 /**
@@ -206,18 +222,8 @@ async function updatePresence(
     keepGroups();
   };
   choose(isPresent);
-  const state = isInGroups && isPresent;
-  const isDone = ({ groupInfo = [] }: GroupInfo) =>
-    groupInfo.some(
-      (each) =>
-        String(each.groupNumber) === group.groupNumber &&
-        each.groupPresence === wordFor(state) &&
-        (!serverRemembers() || each.groupPresenceTemp === wordFor(isPresent)),
-    );
   try {
-    await atServer.change(
-      unlessDone(SERVICES.updateGroupPresence(state, group.number, group.groupNumber, remembered), isDone),
-    );
+    await tellServer(group, isPresent, remembered);
   } catch (error) {
     choose(!isPresent);
     tellFailure(Locale.S.GroupPresence);
@@ -235,9 +241,15 @@ async function updateGroupsPresence(): Promise<void> {
   const failure = (await Promise.allSettled(updates)).find((update) => update.status === 'rejected');
   if (!failure) return;
   await getGroups(true);
-  // Who is out of all groups would still be rung by this one.
-  askAgain(updateGroupsPresence, failure.reason);
+  askAgain(leaveGroups, failure.reason);
   throw failure.reason;
+}
+
+/** Who is out of all groups would still be rung by one whose request got lost. */
+async function leaveGroups(): Promise<void> {
+  if (isInGroups) return;
+  const updates = (groups ?? []).map((group) => tellServer(group, group.groupPresence, group.groupPresence));
+  await Promise.all(updates).catch((error) => askAgain(leaveGroups, error));
 }
 
 async function switchGlobal(): Promise<void> {
@@ -274,7 +286,7 @@ async function updatePresenceForTN8820(
   try {
     await SERVICES.updateGroupPresence(isPresent, number, groupNumber).catch(async (error: unknown) => {
       const group = (await fetchHuntGroup().catch(nullFunc)) as HuntGroup | undefined;
-      if (group?.globalGroupPresenceControl !== wordFor(isPresent)) throw error;
+      if (group?.globalGroupPresenceControl !== (isPresent ? 'PRESENT' : 'ABSENT')) throw error;
     });
   } catch (error) {
     LOG.e(TAG, `Failed to update Toggle, Error: ${stringifyError(error)}`);
