@@ -228,8 +228,11 @@ test('in a narrow window the pages stay within reach, and the banner leads back'
   await ann.screen.waitFor({ state: 'hidden' });
   await press(page.getByRole('button', { name: 'Return To Call' }));
   await ann.screen.waitFor();
-  const lost = { at: 'PUT /kvt/rest/api/v1/call/:session', answer: { status: 504 }, times: 1 };
+  const lost = { at: 'PUT /kvt/rest/api/v1/call/:session', answer: { status: 504 }, times: 2 };
   company.servers.troubles.make(lost);
+  // The app may end a call by itself. Only who has pressed the button hears that it goes on.
+  await page.evaluate(`CALLS.endCtiCall(CALLS.currentCalls[0].getFirstSession()).catch(() => {})`);
+  expect(await page.getByText('End Call request failed').count()).toBe(0);
   await ann.use(ann.button('End Call'));
   await page.getByText('End Call request failed').waitFor();
   await ann.use(ann.button('End Call'));

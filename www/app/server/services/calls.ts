@@ -5,7 +5,6 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { isOutOfReach } from '../http/probe.ts';
 import { USER } from '../user/index.ts';
 import { checkHasResult, thenCheckHasMember } from '../errors.ts';
 import { phoneOutcome } from './carried-out.ts';
@@ -75,11 +74,9 @@ export const callOperations = define({
       srcDev,
     }),
     counter: 'ModifyCall',
-    failure: (error: unknown) => {
-      const { RequestFailed, EndCall } = Locale.S;
+    failure: () => {
+      // A call that can't be ended is over already.
       if (feature !== 'Clear' && feature !== 'Reconnect') featureFailed(feature);
-      // A call that the server can't end is over already. One that it wasn't asked to end goes on.
-      else if (isOutOfReach(error)) DialogUtils.autoDismissToast(format(RequestFailed, EndCall));
       LOG.e('phone', `${feature} request failed for session id ${sessionId}`);
     },
   }),

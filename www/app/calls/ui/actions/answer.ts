@@ -1,8 +1,11 @@
 import { isEqual } from 'es-toolkit';
+import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { format } from '../../../core/namespace.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { slots } from '../../../core/slots.ts';
 import { STATUS } from '../../../presence/status/index.ts';
+import { isOutOfReach } from '../../../server/http/probe.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PHONE_UI } from '../../dial/phone-ui.ts';
@@ -13,6 +16,7 @@ import { stopRingtone } from '../notices/ringtone.ts';
 import { isCallActive } from '../queries.ts';
 import { noCall, refuse, selectCall, type CallChoice, type SessionChoice } from './selection.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
+import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 
 /** Whether the answer went out. If the server then refuses it, `onRefused` hears of that. */
 export function doAnswerCall(
@@ -61,7 +65,7 @@ export async function doDeclineCall(
   if (isACDCall) return LOG.i(TAG, 'doDeclineCall() an ACD call rings on');
   const leg = session ?? call.getFirstSession();
   // The server has no call of its own behind an id like that.
-  if (!isIncoming || call.ctiCallId.startsWith('_')) return CALLS.endCtiCall(leg, call);
+  if (!isIncoming || call.ctiCallId.startsWith('_')) return endOnServer(leg, call);
   LOG.i(TAG, 'doDeclineCall() the call goes to voicemail');
   return CALLS.deflectCtiCallToVM(leg);
 }
@@ -78,12 +82,23 @@ export async function doEndCall(
   CALLS.addCallAction(call, CALL_ACTION.END_CALL);
   if (call.state === CALL_STATE.RINGING) return doDeclineCall(call, session, softphoneOnly);
   const { pspCall } = call;
-  if (!pspCall) return CALLS.endCtiCall(session ?? call.getFirstSession(), call);
+  if (!pspCall) return endOnServer(session ?? call.getFirstSession(), call);
 
   const isHeld = pspCall.holdState === HOLD_STATE.LOCAL_HOLD;
   if (isHeld && !noHeadset) slots.HEADSET?.retrieveCallHeadset(pspCall.callId);
   if (pspCall.hangup() === false) LOG.e(TAG, `doEndCall() the softphone has no call ${pspCall.callId}`);
   return undefined;
+}
+
+/** A call that the server can't end is over already. One that it wasn't asked to end goes on. */
+async function endOnServer(...call: Parameters<typeof CALLS.endCtiCall>): Promise<void> {
+  try {
+    await CALLS.endCtiCall(...call);
+  } catch (error) {
+    const { RequestFailed, EndCall } = Locale.S;
+    if (isOutOfReach(error)) DialogUtils.autoDismissToast(format(RequestFailed, EndCall));
+    throw error;
+  }
 }
 
 /** A client for calls only has windows that are there for the call's sake. */
