@@ -235,6 +235,9 @@ interface PhoneRequest extends Record<string, unknown> {
   source?: string;
   srcDev?: string;
   feature?: string;
+  /** The number that is to be called: at once, or from within a call. */
+  dest?: string;
+  callDataMap?: { consultedDevice?: string; dialDigits?: string };
 }
 
 /** Places a call, or controls the one of a session. Servers before 9.1.3.5 have another address for it. */
@@ -242,8 +245,9 @@ function callControl(line: string, sessionId: string | undefined, body: PhoneReq
   if (build.logCallsToAnalytics) kivo.logMessage(`${line} ${LOG.stringifyRedacted(body)}`);
   const call = sessionId === undefined ? 'call' : `call/${inPath(sessionId)}`;
   const method = sessionId === undefined ? 'POST' : 'PUT';
+  const number = body.dest ?? body.callDataMap?.consultedDevice;
   const outcome = (answer: Promise<unknown>) =>
-    phoneOutcome(answer, body.srcDev ?? body.source, body.feature, sessionId);
+    phoneOutcome(answer, body.srcDev ?? body.source, number, body.feature, sessionId);
   if (isMinServer('9.1.3.5')) return { path: `/kvt/rest/api/v1/${call}`, method, body, outcome };
   const contentType =
     method === 'POST' ? 'application/x-www-form-urlencoded; charset=UTF-8' : 'application/json';

@@ -1,25 +1,33 @@
 import { Deferred } from '../../core/deferred.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { isOutOfReach } from '../http/probe.ts';
+import { USER } from '../user/index.ts';
 
 /** What an event says of a phone and its call. */
 interface PhoneEvent {
   EVENT__NAME?: string;
   SESSION_ID?: string;
   THIS_DEVICE_NUM?: string;
+  EVENT_CAUSE_TEXT?: string;
+  DIALED_DIGITS?: string;
 }
 
 /** How far an answer and its event may be apart, in ms. */
 const GAP = 1000;
+/** How many digits at the end tell two numbers apart. Call servers add and remove what stands before them. */
+const ENDING = 5;
 
-/** The events that follow when a phone has done what it was asked for. None follows digits. */
+/**
+ * The events, or their causes, that follow when a phone has done what it was asked for. None follows digits. The end of
+ * a call is no sign of its transfer: the other side may have hung up.
+ */
 const signs: Record<string, RegExp> = {
   Answer: /Established/,
-  Hold: /Held/,
+  Hold: /CallHeld/,
   Retrieve: /Retrieved/,
-  AlternateCall: /Held|Retrieved/,
-  TransferCall: /Transferred|Cleared/,
-  CompleteConference: /Conferenced|Cleared/,
+  AlternateCall: /CallHeld|Retrieved/,
+  TransferCall: /Transfer/,
+  CompleteConference: /Conference/,
   Deflect: /Diverted|Cleared/,
   Clear: /Cleared/,
   CancelConsulationCall: /Cleared/,
@@ -41,15 +49,17 @@ export function notePhoneEvent(event: PhoneEvent): void {
 export async function phoneOutcome(
   answer: Promise<unknown>,
   device: string | undefined,
+  number = '',
   feature = '',
   sessionId?: string,
 ): Promise<unknown> {
   const startsCall = !sessionId || feature === 'ConsultationCall';
   const sign = startsCall ? newCall : signs[feature];
   const done = new Deferred();
-  const watch = ({ EVENT__NAME = '', SESSION_ID, THIS_DEVICE_NUM }: PhoneEvent) => {
-    const isAbout = THIS_DEVICE_NUM === device && (startsCall || SESSION_ID === sessionId);
-    if (isAbout && sign?.test(EVENT__NAME)) done.resolve();
+  const watch = (event: PhoneEvent) => {
+    const isAbout = startsCall ? isCallTo(number, event) : event.SESSION_ID === sessionId;
+    const what = `${event.EVENT__NAME} ${event.EVENT_CAUSE_TEXT}`;
+    if (isAbout && event.THIS_DEVICE_NUM === device && sign?.test(what)) done.resolve();
   };
   watches.add(watch);
   try {
@@ -60,4 +70,11 @@ export async function phoneOutcome(
   } finally {
     watches.delete(watch);
   }
+}
+
+function isCallTo(number: string, { DIALED_DIGITS: dialled }: PhoneEvent): boolean {
+  // A phone that fetches a call is rung without a number.
+  if (!dialled) return number === USER.account.handoffFeatureCode;
+  const [wanted, called] = [number, dialled].map((text) => text.replace(/\D/g, '').slice(-ENDING));
+  return wanted!.endsWith(called!) || called!.endsWith(wanted!);
 }

@@ -146,7 +146,8 @@ test('no log line tells a secret', async () => {
 });
 
 const hold = ({ modifyWebCall }: Services) => modifyWebCall('Hold', 's1', 'e1', 'm1', '2001');
-const dial = ({ makeWebCall }: Services) => makeWebCall('2002', '2001', 't1');
+const transfer = ({ modifyWebCall }: Services) => modifyWebCall('TransferCall', 's1', 'e1', 'm1', '2001');
+const dial = ({ makeWebCall }: Services) => makeWebCall('+49 30 555-2002', '2001', 't1');
 
 test.each<
   [what: string, ask: (services: Services) => Promise<unknown>, status: number, event: string, boolean]
@@ -156,13 +157,16 @@ test.each<
   ['a hold that the browser has repeated', hold, 409, 'CallHeldEvent s1', true],
   ['a lost hold', hold, 503, 'CallHeldEvent s2', false],
   ['a refused hold', hold, 409, 'RemotePartyUpdateEvent s1', false],
-  ['a dial whose answer got lost', dial, 504, 'CallOriginatedEvent s3', true],
-  ['a lost dial', dial, 504, 'CallClearedEvent s1', false],
+  ['a transfer whose answer got lost', transfer, 504, 'CallTransferredEvent s1', true],
+  ['a transfer to somebody who has hung up', transfer, 409, 'CallClearedEvent s1', false],
+  ['a dial whose answer got lost', dial, 504, 'CallOriginatedEvent s3 2002', true],
+  ['a lost dial after another', dial, 504, 'CallOriginatedEvent s3 2004', false],
+  ['a lost dial before somebody calls', dial, 504, 'CallReceivedEvent s3', false],
 ])('%s counts by what the phone does', async (_what, ask, status, said, isDone) => {
   vi.useFakeTimers();
   const { notePhoneEvent } = await import('./carried-out.ts');
-  const [EVENT__NAME, SESSION_ID] = said.split(' ') as [string, string];
-  const tell = () => notePhoneEvent({ EVENT__NAME, SESSION_ID, THIS_DEVICE_NUM: '2001' });
+  const [EVENT__NAME, SESSION_ID, DIALED_DIGITS] = said.split(' ') as [string, string, string?];
+  const tell = () => notePhoneEvent({ EVENT__NAME, SESSION_ID, DIALED_DIGITS, THIS_DEVICE_NUM: '2001' });
   const outcome = ask(client.SERVICES).then(
     () => true,
     () => false,
