@@ -73,11 +73,16 @@ test.each([
   expect(told).toEqual(states);
 });
 
-test('the end of a call that goes unanswered on a dead socket is told again over the next one', async () => {
+test.each([
+  ['is told again over the next one', [], ['BYE', 'BYE']],
+  ['ends no call that still rings', [{ isEstablished: false }], ['BYE']],
+])('the end of a call that goes unanswered on a dead socket %s', async (_, others, requests) => {
   const { line, call, outcome, sendRequest } = dial(0, () => true, true);
   await outcome;
   line.checkSocket = () => line.farewells.forEach((tellEnd) => tellEnd());
   call.hangup();
+  line.calls.clear();
+  for (const other of others) line.calls.set(2, other as SipCall);
   sendRequest.mock.lastCall![1].eventHandlers.onRequestTimeout();
-  expect(sendRequest.mock.calls.map(([method]) => method)).toEqual(['BYE', 'BYE']);
+  expect(sendRequest.mock.calls.map(([method]) => method)).toEqual(requests);
 });

@@ -75,7 +75,7 @@ export class SipCall {
   /** The session that is about to take the place of this one, in a transfer that the phones carry out themselves. */
   private successor: RTCSession | undefined;
   private voice: MediaStream | undefined;
-  private isEstablished = false;
+  isEstablished = false;
   /** The other side doesn't know yet that its answer has come, and would hang up after a while. */
   private isAckLost = false;
   private isAnswering = false;
@@ -638,7 +638,8 @@ function repeatEnd(session: RTCSession, line: Line): void {
     // Who doesn't answer over the next one either is gone.
     const onRequestTimeout = () => {
       onTransportError();
-      line.checkSocket();
+      // A call that still rings would end with the socket.
+      if ([...line.calls.values()].every(({ isEstablished }) => isEstablished)) line.checkSocket();
     };
     dialog?.sendRequest(method, { ...options, eventHandlers: { onTransportError, onRequestTimeout } });
   };
