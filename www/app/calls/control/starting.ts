@@ -12,6 +12,7 @@ export async function startCtiCall(
   source: string,
   contact?: Callee,
   deviceId?: string,
+  standIn?: () => boolean,
 ): Promise<void> {
   const { number, baseNumber, dtmf, contactId } = getDialParams(dialString, contact);
   if (!baseNumber) return refuse('startCtiCall', null, 'no number');
@@ -27,6 +28,7 @@ export async function startCtiCall(
       contactId ?? undefined,
       deviceId,
       callerLine(),
+      standIn,
     );
   } catch (error) {
     calls.pendingCtiDtmf.delete(baseNumber);

@@ -29,6 +29,8 @@ interface Section {
 }
 
 let open: choiceListDialog<string> | undefined;
+/** No question takes the place of one for help. */
+let asksForHelp = false;
 
 /** Asks with which phone to call, or from which call to consult. Rejects with one of `NO_CHOICE`. */
 export function dialWithDialog(
@@ -37,12 +39,16 @@ export function dialWithDialog(
   number: string,
   contact: Callee,
 ): Promise<Dialable> {
+  const isForHelp = isEmergencyNumber(number);
+  if (asksForHelp && !isForHelp) {
+    DialogUtils.autoDismissToast(Locale.S.NoMultipleCalls);
+    return Promise.reject(NO_CHOICE.CANCELLED);
+  }
   closeChooser();
   const busy = { multicallDests: [] as Dialable[], consultCalls: [] as CallUiEntry[] };
   const idle = CALL_UI.filterDestsIdle(candidates, busy);
   const consultable = busy.consultCalls.map(({ callV2 }) => callV2);
   // For help there is always room, and where no call can be consulted from, no question.
-  const isForHelp = isEmergencyNumber(number);
   const sharing = isForHelp ? difference(candidates, idle) : busy.multicallDests;
   const inHand = sharing.find(({ id, clSoftphoneActive }) => clSoftphoneActive && isSameId(id, callUsing()));
   if (isForHelp && inHand && !consultable.length) return Promise.resolve(inHand);
@@ -64,9 +70,13 @@ export function dialWithDialog(
       phones(isOnlyList ? Locale.S.DialWith : Locale.S.NewCallOther, idle),
       phones(Locale.S.NewCallSame, sharing),
     ].filter(({ labels }) => labels.length);
-    if (sections.some(({ labels, useless = 0 }) => labels.length > useless))
-      show(sections, options, () => reject(NO_CHOICE.CANCELLED));
-    else reject(NO_CHOICE.NONE_AVAILABLE);
+    if (!sections.some(({ labels, useless = 0 }) => labels.length > useless))
+      return reject(NO_CHOICE.NONE_AVAILABLE);
+    asksForHelp = isForHelp;
+    show(sections, options, () => {
+      asksForHelp = false;
+      reject(NO_CHOICE.CANCELLED);
+    });
   });
 }
 

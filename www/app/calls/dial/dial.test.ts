@@ -8,6 +8,7 @@ import { typedNumbers } from './typed-numbers.fixture.ts';
 
 const softphone = { id: 503, number: '82001', dialableFrom: true, destTypes: { attribute: ['sip'] } };
 const NATIVE = 102;
+const ASK = 103;
 
 /** Who is asked with which phone to call takes the first, unless they hesitate. */
 const user = vi.hoisted(() => ({ hesitates: false }));
@@ -18,7 +19,9 @@ vi.mock('../../widgets/dialogs/dialogs.ts', async (original) => ({
     dismiss: () => void;
     constructor(...[, , onSelect, , , options]: ConstructorParameters<typeof choiceListDialog>) {
       this.dismiss = options!.onDismiss!;
-      if (!user.hesitates) onSelect(0);
+      if (user.hesitates) return;
+      onSelect(0);
+      this.dismiss();
     }
   },
 }));
@@ -151,7 +154,7 @@ describe('in a browser', () => {
     ['PSP_Offline', 3000, ['2002'], 'softphone 2002', [desk, softphone]],
     ['PSP_SlotConfigured', 3000, ['2002'], 'softphone 2002', [desk, softphone]],
     ['PSP_RegistrationLost', 3000, ['911'], 'softphone 911', [desk, softphone]],
-    ['PSP_RegistrationFailed', 3000, ['911'], 'softphone 911', [desk, softphone]],
+    ['PSP_RegistrationFailed', 3000, ['911'], 'dial 2001 911', [desk, softphone]],
     ['PSP_Offline', 9000, ['2002'], 'dial 82001 2002', [desk, softphone]],
     ['PSP_Offline', 9000, ['911'], 'dial 2001 911', [desk, softphone]],
     ['PSP_Offline', 9000, ['911'], 'dial 82001 911', [softphone]],
@@ -169,45 +172,56 @@ describe('in a browser', () => {
     undo();
   });
 
-  const refusal = () => Promise.reject(new Error('Out of reach'));
-  const silence = () => new Promise(() => {});
   test.each([
-    ['2002', 'refuses', refusal, ['dial 2001 2002']],
-    ['911', 'refuses', refusal, ['dial 2001 911', 'softphone 911']],
-    ['911', 'is silent', silence, ['dial 2001 911', 'softphone 911']],
-    [
-      '911',
-      'reports the call',
-      () => ((stage.CALLS.pendingCtiDialNumber = null), silence()),
-      ['dial 2001 911'],
-    ],
-  ])('%s from the desk phone, while the server %s', async (number, _, reply, requests) => {
-    const undo = loseSoftphone('PSP_Offline', 0);
-    stage.app.settings.callUsing = desk.id;
-    stage.replies.push(reply);
-    await dial(number);
-    await vi.advanceTimersByTimeAsync(5000);
-    expect(stage.requests).toEqual(requests);
-    undo();
-  });
-
-  test.each([
-    ['2002', 'softphone 911'],
-    ['112', 'softphone 112'],
+    ['2002', 0, ['dial 2001 2002'], true],
+    ['911', 0, ['dial 2001 911', 'softphone 911'], false],
+    ['911', 9000, ['dial 2001 911'], true],
+    ['911 112', 0, ['dial 2001 911', 'dial 2001 112', 'softphone 112'], false],
+    ['911 2002', 0, ['dial 2001 911', 'dial 2001 2002', 'softphone 911'], true],
   ])(
-    'asked for another phone for help, the user dials %s; of all only "%s" leaves',
-    async (next, request) => {
-      const undo = loseSoftphone('PSP_Offline', 9000);
-      user.hesitates = true;
-      await dial('911');
+    'the server fails to dial %s; the softphone is away for %i ms',
+    async (numbers, away, requests, isTold) => {
+      const undo = loseSoftphone('PSP_Offline', away);
+      stage.app.settings.callUsing = desk.id;
+      const { SERVICES } = stage;
+      const { makeWebCall } = SERVICES;
+      const fail: (() => void)[] = [];
+      let hears = false;
+      SERVICES.makeWebCall = async (number, source, ...more) => {
+        stage.requests.push(`dial ${source} ${number}`);
+        await new Promise<void>((resolve) => fail.push(resolve));
+        if (!more[4]?.()) hears = true;
+        throw new Error('Out of reach');
+      };
+      await dial(...numbers.split(' '));
+      for (const answer of fail) answer();
       await vi.advanceTimersByTimeAsync(6000);
-      await dial(next);
-      await vi.advanceTimersByTimeAsync(4000);
-      expect(stage.requests).toEqual([request]);
-      user.hesitates = false;
+      expect(stage.requests).toEqual(requests);
+      expect(hears).toBe(isTold);
+      SERVICES.makeWebCall = makeWebCall;
       undo();
     },
   );
+
+  test.each([
+    ['2002', 'the softphone', softphone.id, ['softphone 911'], true],
+    ['2002', 'a phone to be chosen', ASK, ['softphone 911'], true],
+    ['2002', 'the desk phone', desk.id, ['dial 2001 2002', 'softphone 911'], false],
+    ['112', 'the softphone', softphone.id, ['softphone 112'], false],
+  ])('asked for another phone for help, the user dials %s from %s', async (...row) => {
+    const [next, , phone, requests, isRefused] = row;
+    const undo = loseSoftphone('PSP_Offline', 9000);
+    user.hesitates = true;
+    await dial('911');
+    await vi.advanceTimersByTimeAsync(6000);
+    stage.app.settings.callUsing = phone;
+    await dial(next);
+    await vi.advanceTimersByTimeAsync(4000);
+    expect(stage.requests).toEqual(requests);
+    expect(stage.toasts.includes(stage.Locale.S.NoMultipleCalls)).toBe(isRefused);
+    user.hesitates = false;
+    undo();
+  });
 
   test('a number is for help if that is what will be dialled', async () => {
     const { isEmergencyNumber } = await import('./emergency.ts');

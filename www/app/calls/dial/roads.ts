@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { textAt } from '../../core/settings/lookup.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { pause, TimedOut, within } from '../../core/utils/waiting.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { CALLTHROUGH_HANDLER } from './callthrough.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -17,7 +17,6 @@ import { deviceIdOf, startCtiCall } from '../control/starting.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
 import { setCallthroughCallParams } from '../model/pending-dials.ts';
 import { removePendingProperty } from '../model/pending-properties.ts';
-import { calls } from '../model/state.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../sound/dtmf-player.ts';
 import { awaitCallthrough } from './callthrough-wait.ts';
 import { closeChooser, dialWithDialog } from './chooser.ts';
@@ -42,6 +41,8 @@ interface Wait {
 }
 
 let waiting: Wait | undefined;
+/** How often help was called. What came of all but the last call nobody needs to hear. */
+let callsForHelp = 0;
 let dismissDialling: (() => void) | undefined;
 
 /** Places the call on the road that the phone takes: its own dialler, the softphone, through the office, or the server. */
@@ -59,49 +60,57 @@ export async function makeCallWith(
     DialogUtils.autoDismissToast(Locale.S.BrantlowWait);
     kivo.logCheckpoint(alt.checkpoint.DialledBrantlow);
   }
-  // Who dials again meanwhile wants the last call only, but help in any case. It waits no longer than the first would.
-  const call = { isForHelp: isEmergencyNumber(number), end: waiting?.end ?? performance.now() + RETURN_TIME };
-  if (waiting?.isForHelp && !call.isForHelp) return drop(number);
-  waiting = call;
-  const own = USER.getActiveSipPhoneDest();
-  if (isSipPhone(dialable) && (!own || isSameId(own.id, dialable.id))) {
-    await awaitSoftphone(call);
-  }
-  const isAway = call.isForHelp && isSameId(own?.id, dialable.id) && !PSP.isPSPReady();
-  const phone = isAway ? await phoneInstead(dialable, number, contact, call).catch(() => dialable) : dialable;
-  if (waiting !== call) return drop(number);
-  waiting = undefined;
-  if (phone !== dialable) return phone && makeCallWith(number, contact, phone, type);
-  if (dialable.id !== NO_ZAM && isOwnSoftphone(dialable)) {
-    // The softphone can pause, but not wait.
-    const transformed = await numberToDial(cleanDialString(number, true).replaceAll(';', ','));
-    return makePspCall(transformed, type);
-  }
+  const turn = isEmergencyNumber(number) ? ++callsForHelp : undefined;
+  const phone = await phoneInTime(dialable, number, contact);
+  // What was meant for this call is for no other.
+  if (!phone) return void removePendingProperty(null, splitDialString(number)[0]);
+  if (phone !== dialable) return makeCallWith(number, contact, phone, type);
+  if (dialable.id !== NO_ZAM && isOwnSoftphone(dialable)) return dialFromSoftphone(number, type);
   followCallElsewhere(number);
   if (dialable.id === NO_ZAM) return dialNative(numberForDialler(number));
   if (!MEET_MODEL.isMeetCall()) dismissDialling = DialogUtils.autoDismissToast(Locale.S.PSPDialing);
   if (callsThrough) return callThrough(number, contact, dialable);
-  const request = startCtiCall(number, sourceOf(dialable), contact, deviceIdOf(dialable));
-  if (call.isForHelp && own && !isSameId(own.id, dialable.id) && !(await isTaken(request))) {
-    cancelCtiDialingToast();
-    return makeCallWith(number, contact, own, type);
-  }
+  /** Whether the softphone, which needs no server, places a call for help in its place. */
+  const standIn = () => {
+    if (turn !== callsForHelp) return true;
+    const isReady = PSP.isPSPReady();
+    if (isReady) void dialFromSoftphone(number, type);
+    return isReady;
+  };
   // The request has told the user of its failure.
-  await request.catch(cancelCtiDialingToast);
+  await startCtiCall(
+    number,
+    sourceOf(dialable),
+    contact,
+    deviceIdOf(dialable),
+    turn ? standIn : undefined,
+  ).catch(cancelCtiDialingToast);
 }
 
-/** Whether the server places a call for help. If it can't be reached, the user's softphone does, which needs none. */
-async function isTaken(request: Promise<void>): Promise<boolean> {
-  try {
-    await within(RETURN_TIME, request);
-    return true;
-  } catch (error) {
-    // It may report the call before it answers.
-    if (error instanceof TimedOut && !calls.pendingCtiDialNumber) return true;
-    // The call goes on, so the user needn't hear of the request's failure.
-    request.catch(() => DialogUtils.closeToast());
-    return false;
+/**
+ * The phone that places the call: the wanted one, or for help another when the softphone stays away. None if the call
+ * isn't wanted any more. Who dials again meanwhile wants the last call only, and it waits no longer than the first would.
+ */
+async function phoneInTime(wanted: Dialable, number: string, contact: Callee): Promise<Dialable | undefined> {
+  const isForHelp = isEmergencyNumber(number);
+  const mustYield = waiting?.isForHelp && !isForHelp;
+  const own = USER.getActiveSipPhoneDest();
+  if (!isSipPhone(wanted) || (own && !isSameId(own.id, wanted.id))) {
+    if (!mustYield) waiting = undefined;
+    return wanted;
   }
+  if (mustYield) {
+    DialogUtils.autoDismissToast(Locale.S.NoMultipleCalls);
+    return undefined;
+  }
+  const call = { isForHelp, end: waiting?.end ?? performance.now() + RETURN_TIME };
+  waiting = call;
+  await awaitSoftphone(call);
+  const isAway = isForHelp && own && !PSP.isPSPReady();
+  const phone = isAway ? await phoneInstead(wanted, number, contact, call).catch(() => wanted) : wanted;
+  if (waiting !== call) return undefined;
+  waiting = undefined;
+  return phone;
 }
 
 /**
@@ -111,8 +120,6 @@ async function isTaken(request: Promise<void>): Promise<boolean> {
 async function awaitSoftphone(call: Wait): Promise<void> {
   const { PSP_Offline, PSP_RegistrationLost, PSP_SlotConfigured, PSP_RegisteringSlot } = PSP;
   const returning: number[] = [PSP_Offline, PSP_RegistrationLost, PSP_SlotConfigured, PSP_RegisteringSlot];
-  // A refusal may pass, as when the call server restarts.
-  if (call.isForHelp) returning.push(PSP.PSP_RegistrationFailed);
   const isReturning = () => returning.includes(PSP.getStackState());
   if (!isReturning()) return;
   const dismiss = DialogUtils.extendedDismissToast(Locale.S.PSPDialing, null, RETURN_TIME);
@@ -137,9 +144,10 @@ async function phoneInstead(softphone: Dialable, number: string, contact: Callee
   return softphone;
 }
 
-/** What was meant for this call is for no other. */
-function drop(number: string): void {
-  removePendingProperty(null, splitDialString(number)[0]);
+async function dialFromSoftphone(number: string, type?: number): Promise<void> {
+  // The softphone can pause, but not wait.
+  const transformed = await numberToDial(cleanDialString(number, true).replaceAll(';', ','));
+  makePspCall(transformed, type);
 }
 
 export function cancelCtiDialingToast(): void {
