@@ -48,15 +48,15 @@ test('a change that comes while the user’s contact is still being fetched is a
 });
 
 test.each([
-  ['enabled', 'enabled'],
-  ['disabled', 'cut'],
-])('an answer was lost, and the server has %j: the outcome is %j', async (atServer, outcome) => {
-  user.account = { presencePrivacyAccountSettings: 'disabled' };
+  [5, '5'],
+  [3, 'cut'],
+])('an answer was lost, and the server has %j: the outcome is %j', async (notificationDelayTime, outcome) => {
+  user.account = { notificationDelayTime: 3 };
   Object.assign(SERVICES, {
-    getAccountInfo: async () => ({ result: { presencePrivacyAccountSettings: atServer } }),
+    getAccountInfo: async () => ({ result: { notificationDelayTime } }),
     setAccountInfo: () => Promise.reject(new Error('cut')),
   });
-  const change = updateAccountInfo({ presencePrivacyAccountSettings: 'enabled' });
-  const setting = change.then(() => user.account.presencePrivacyAccountSettings);
+  const change = updateAccountInfo({ notificationDelayTime: '5' });
+  const setting = change.then(() => user.account.notificationDelayTime);
   expect(await setting.catch(({ message }) => message)).toBe(outcome);
 });

@@ -76,7 +76,9 @@ export function updateAccountInfo(changed: Partial<Account>): Promise<unknown> {
 /** Only the answer to a change may have been lost. */
 async function isAtServer(changed: Partial<Account>): Promise<boolean> {
   const kept = readAccount(checkHasResult<object>(await SERVICES.getAccountInfo()));
-  return isEqual(withChanges({ ...kept }, changed), kept);
+  // What a page sends as text may be a number there.
+  const isKept = (name: string) => isEqual(kept[name], changed[name]) || String(kept[name]) === changed[name];
+  return safeKeys(changed).every(isKept);
 }
 
 function withChanges(account: Account, changed: Partial<Account>): Account {
