@@ -111,6 +111,16 @@ test('two people work in channels, from creating one to deleting it', async () =
   await press(ann.pane.getByRole('button', { name: 'Rename Fun' }));
   await ann.pane.getByRole('textbox', { name: 'Rename' }).fill('Events');
   await ann.page.keyboard.press('Enter');
+  // Of the first try only the answer is lost, and the list can't be read just then.
+  const { arrivals, troubles } = company.servers;
+  const at = 'POST /svc/me/categories';
+  const lose = troubles.make({ at, times: 1, after: true, hold: true, answer: { status: 504 } });
+  await ann.done(ann.pane);
+  await expect.poll(() => arrivals.of(at).length).toBe(1);
+  const mend = troubles.make({ at: 'GET /svc/me/categories', answer: { status: 503 } });
+  lose();
+  await ann.hear(await ann.page.evaluate<string>('Locale.S.EditCategoriesError'));
+  mend();
   await ann.done(ann.pane);
   await ann.pane.getByRole('combobox').getByText('Events').waitFor();
   await ann.done(ann.pane);

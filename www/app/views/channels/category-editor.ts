@@ -92,18 +92,26 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
   if (METRICS.STATIC_LAYOUT) setTimeout(() => frame.name.focus({ preventScroll: true }));
 }
 
-async function save({ changes: { added, renamed, removed } }: CategoryEdits): Promise<boolean> {
+async function save(edits: CategoryEdits): Promise<boolean> {
   const tellDrawer = (name: 'showSpinner' | 'hideSpinner') => METRICS.isSplitScreen() && send(name);
   tellDrawer('showSpinner');
-  const outcomes = await Promise.allSettled([
-    ...renamed.map((category) => DAVAVA.renameCategory(category.name, category)),
-    DAVAVA.deleteCategories(removed),
-    ...added.map(DAVAVA.createCategory),
-  ]);
-  tellDrawer('hideSpinner');
-  const failure = outcomes.find((outcome) => outcome.status === 'rejected');
-  if (!failure) return true;
-  LOG.e('davava', `Error whilst saving categories: ${failure.reason}`);
-  showToast(Locale.S.EditCategoriesError, Locale.S.SavingCategoriesError);
-  return false;
+  try {
+    if (!DAVAVA.isSyncSuccess()) throw new Error('There is no list of them');
+    // Of an earlier try, only the answer may have been lost: what it has made isn't made again.
+    const { added, renamed, removed } = edits.over(await DAVAVA.getCategoryList(true)).changes;
+    const requests = [
+      ...renamed.map((category) => DAVAVA.renameCategory(category.name, category)),
+      DAVAVA.deleteCategories(removed),
+      ...added.map(DAVAVA.createCategory),
+    ];
+    await Promise.allSettled(requests);
+    await Promise.all(requests);
+    return true;
+  } catch (failure) {
+    LOG.e('davava', `Error whilst saving categories: ${failure}`);
+    showToast(Locale.S.EditCategoriesError, Locale.S.SavingCategoriesError);
+    return false;
+  } finally {
+    tellDrawer('hideSpinner');
+  }
 }
