@@ -67,10 +67,14 @@ describe('on a phone', () => {
     expect(subscriptions(next).every((each) => each.publicationFilter?.includes(ann().guid))).toBe(true);
 
     // Whoever has signed out gets no more, also where a request is lost.
-    const at = 'notifications DELETE /subscriptions/:';
-    company.servers.troubles.make({ at, times: 1, answer: { status: 504, body: '{}' } });
-    await page.evaluate('void SETTINGS.factoryReset(true)');
+    const { troubles } = company.servers;
+    const answer = { status: 504, body: '{}' };
+    troubles.make({ at: 'notifications DELETE /subscriptions/:', times: 1, answer });
+    // Nor does it wait for a subscription that keeps failing.
+    const mend = troubles.make({ at: 'notifications PUT /subscriptions/:', answer });
+    await page.evaluate('void Ferrun.subscribeToPush().catch(() => {}); void SETTINGS.factoryReset(true)');
     await expect.poll(counts(next)).toEqual([0, 0]);
+    mend();
   });
 
   test('do-not-disturb ends the cloud’s pushes, also those of the run before; a failed attempt is made again', async () => {

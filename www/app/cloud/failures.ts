@@ -80,6 +80,7 @@ export const FEW_RETRIES = 3;
 export async function outlasting<Answer>(
   request: () => Promise<Answer>,
   mostRetries = Infinity,
+  signal?: AbortSignal,
 ): Promise<Answer> {
   const backoff = new Backoff();
   for (let retries = 0; ; retries++) {
@@ -88,6 +89,6 @@ export async function outlasting<Answer>(
     } catch (failure) {
       if (!isOutage(failure) || backoff.isSpent || retries === mostRetries) throw failure;
     }
-    await pause(backoff.next(), cloud.run.signal);
+    await pause(backoff.next(), signal ?? cloud.run.signal);
   }
 }

@@ -22,6 +22,8 @@ let asked: boolean | undefined;
 /** In ms since 1970. */
 let askedAt = 0;
 let lastChange: Promise<unknown> = Promise.resolve();
+/** Of the last change. */
+let retries = new AbortController();
 
 export function isSubscribedToPush(): boolean {
   return isSubscribed;
@@ -71,13 +73,15 @@ export async function endCloudPush(): Promise<void> {
 function change(isWanted: boolean): Promise<void> {
   asked = isWanted;
   askedAt = Date.now();
+  // The new wish waits for no more attempts at the old one.
+  retries.abort();
+  const own = (retries = new AbortController());
   const changed = lastChange.then(async () => {
     await cloud.servicesGate.promise;
     const apply = isWanted ? makePushSubscriptions : removePushSubscriptions;
+    const attempt = () => apply(cloud.notificationService!);
     // A retry after that time would undo a later change.
-    let isDue = true;
-    const attempt = async () => isDue && apply(cloud.notificationService!);
-    await within(PATIENCE, outlasting(attempt, FEW_RETRIES)).finally(() => (isDue = false));
+    await within(PATIENCE, outlasting(attempt, FEW_RETRIES, own.signal)).finally(() => own.abort());
     isSubscribed = isWanted;
     LOG.i(TAG, isWanted ? 'subscribed to push' : 'unsubscribed from push');
   });
