@@ -61,6 +61,13 @@ describe('in the browser', () => {
     await expect
       .poll(() => ann.getByRole('combobox', { name: 'Availability' }).innerText())
       .toBe('On the road');
+    // Colleagues still read it.
+    troubles.make({ at: 'setCurrentStatusIMInlineText', times: 1, answer: { status: 504 } });
+    await press(button(ann, 'Delete').last());
+    await ann.getByText('Your personal message could not be saved').waitFor();
+    await press(button(ann, 'OK'));
+    if (!(await popup(ann).isVisible())) await press(button(ann, 'Ann Reed'));
+    expect(await ann.getByPlaceholder('Your personal message').inputValue()).toBe('Back at 3');
 
     await press(ann.getByRole('combobox', { name: 'Availability' }));
     await press(button(ann, 'Manage Status'));

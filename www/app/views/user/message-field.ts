@@ -53,8 +53,8 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
     unanswered++;
     await STATUS.setCurrentStatusIMInlineText(text).catch(() => {
       showToast(Locale.S.MessageNotSet, Locale.S.DravixError);
-      // It stays to be sent again.
-      if (field.value === text) field.readOnly = false;
+      // It stays to be sent again. A message that was to go is back, as colleagues still see it.
+      if (text && field.value === text) field.readOnly = false;
     });
     unanswered--;
     fill();
