@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { Deferred } from '../../../core/deferred.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { fieldControl } from './controls.ts';
 
@@ -38,4 +39,21 @@ test('what was not stored stays in its field, and is stored when that is left ag
     control.show(row);
     expect([store.mock.calls.length, input.value]).toEqual([calls, calls === 1 ? 'Back at 3' : '']);
   }
+});
+
+test('a text that fails after a later one was stored is not to be stored again', async () => {
+  const first = new Deferred<boolean>();
+  const store = vi.fn((text: string) => (text === 'Back at 3' ? first.promise : true));
+  const row = { kind: 'field', type: 'text', label: 'Personal Message', value: '', store } as const;
+  fieldControl(document.body, row, (action) => action());
+  const input = document.querySelector('input')!;
+  for (const text of ['Back at 3', 'Back at 4']) {
+    await userEvent.fill(input, text);
+    input.blur();
+  }
+  first.resolve(false);
+  await first.promise;
+  input.focus();
+  input.blur();
+  expect(store.mock.calls).toEqual([['Back at 3'], ['Back at 4']]);
 });

@@ -65,9 +65,10 @@ export function fieldControl(host: HTMLElement, row: RowOf<'field'>, act: Act): 
   const store = () => {
     if (!isEdited || !isValid()) return;
     isEdited = false;
+    const text = input.value;
     act(async () => {
       // What was typed stays, and is stored when the field or the page is left again.
-      if ((await row.store(input.value)) === false) isEdited = true;
+      if ((await row.store(text)) === false && input.value === text) isEdited = true;
     });
   };
   handleEvent(input, 'input', () => {
