@@ -3,6 +3,7 @@ import { dialRules } from '../../../../dev/servers/company/calls/numbers.ts';
 import { desk, startCalls, type Stage } from '../calls.fixture.ts';
 import type { choiceListDialog } from '../../widgets/dialogs/dialogs.ts';
 import type { CallV2 } from '../model/call.ts';
+import type { PSPCall } from '../../softphone/front/call-record.ts';
 import type { stackStates } from '../../softphone/constants.ts';
 import { typedNumbers } from './typed-numbers.fixture.ts';
 
@@ -42,7 +43,10 @@ async function start(platform: 'browser' | 'android'): Promise<void> {
     supported: () => true,
     isPSPReady: () => true,
     isCalledDNMatchesPSP: (number: string) => number === softphone.number,
-    makeCall: (number: string) => stage.requests.push(`softphone ${number}`),
+    makeCall(number: string) {
+      stage.requests.push(`softphone ${number}`);
+      stage.PSP.allCalls[1] = { displayNumber: number } as PSPCall;
+    },
   });
   const regex = [{ search: '(', replace: '' }, ...dialRules];
   Object.assign(stage.SERVICES, { getDialDigitRegex: async () => ({ result: { regex } }) });
@@ -57,6 +61,7 @@ beforeEach(() => {
   stage.reset();
   stage.USER.destinations = [desk, softphone];
   stage.app.settings.callUsing = desk.id;
+  delete stage.PSP.allCalls[1];
   microphone = async () => true;
 });
 afterEach(() => void vi.useRealTimers());
@@ -178,6 +183,7 @@ describe('in a browser', () => {
     ['911', 9000, ['dial 2001 911'], true],
     ['911 112', 0, ['dial 2001 911', 'dial 2001 112', 'softphone 112'], false],
     ['911 2002', 0, ['dial 2001 911', 'dial 2001 2002', 'softphone 911'], true],
+    ['911, and again 911', 0, ['dial 2001 911', 'softphone 911', 'dial 2001 911'], false],
   ])(
     'the server fails to dial %s; the softphone is away for %i ms',
     async (numbers, away, requests, isTold) => {
@@ -193,9 +199,11 @@ describe('in a browser', () => {
         if (!more[4]?.()) hears = true;
         throw new Error('Out of reach');
       };
-      await dial(...numbers.split(' '));
-      for (const answer of fail) answer();
-      await vi.advanceTimersByTimeAsync(6000);
+      for (const some of numbers.split(', and again ')) {
+        await dial(...some.split(' '));
+        for (const answer of fail) answer();
+        await vi.advanceTimersByTimeAsync(6000);
+      }
       expect(stage.requests).toEqual(requests);
       expect(hears).toBe(isTold);
       SERVICES.makeWebCall = makeWebCall;

@@ -15,6 +15,7 @@ import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { deviceIdOf, startCtiCall } from '../control/starting.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
+import { isNumberMatch } from '../model/number-match.ts';
 import { setCallthroughCallParams } from '../model/pending-dials.ts';
 import { removePendingProperty } from '../model/pending-properties.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../sound/dtmf-player.ts';
@@ -41,8 +42,8 @@ interface Wait {
 }
 
 let waiting: Wait | undefined;
-/** How often help was called. What came of all but the last call nobody needs to hear. */
-let callsForHelp = 0;
+/** The number that was last dialled for help, until the softphone stands in. */
+let lastForHelp = '';
 let dismissDialling: (() => void) | undefined;
 
 /** Places the call on the road that the phone takes: its own dialler, the softphone, through the office, or the server. */
@@ -60,7 +61,8 @@ export async function makeCallWith(
     DialogUtils.autoDismissToast(Locale.S.BrantlowWait);
     kivo.logCheckpoint(alt.checkpoint.DialledBrantlow);
   }
-  const turn = isEmergencyNumber(number) ? ++callsForHelp : undefined;
+  const isForHelp = isEmergencyNumber(number);
+  if (isForHelp) lastForHelp = number;
   const phone = await phoneInTime(dialable, number, contact);
   // What was meant for this call is for no other.
   if (!phone) return void removePendingProperty(null, splitDialString(number)[0]);
@@ -70,21 +72,31 @@ export async function makeCallWith(
   if (dialable.id === NO_ZAM) return dialNative(numberForDialler(number));
   if (!MEET_MODEL.isMeetCall()) dismissDialling = DialogUtils.autoDismissToast(Locale.S.PSPDialing);
   if (callsThrough) return callThrough(number, contact, dialable);
-  /** Whether the softphone, which needs no server, places a call for help in its place. */
-  const standIn = () => {
-    if (turn !== callsForHelp) return true;
-    const isReady = PSP.isPSPReady();
-    if (isReady) void dialFromSoftphone(number, type);
-    return isReady;
-  };
   // The request has told the user of its failure.
   await startCtiCall(
     number,
     sourceOf(dialable),
     contact,
     deviceIdOf(dialable),
-    turn ? standIn : undefined,
+    isForHelp ? () => standIn(type) : undefined,
   ).catch(cancelCtiDialingToast);
+}
+
+/**
+ * Whether the softphone, which needs no server, calls for help in its place. Who has dialled again and again gets one
+ * call, to the last number.
+ */
+function standIn(type?: number): boolean {
+  const wanted = lastForHelp;
+  const isCalling = Object.values(PSP.allCalls).some(
+    ({ displayNumber }) =>
+      isEmergencyNumber(displayNumber) && isNumberMatch(splitDialString(wanted)[0], displayNumber),
+  );
+  if (!wanted || isCalling) return true;
+  if (!PSP.isPSPReady()) return false;
+  lastForHelp = '';
+  void dialFromSoftphone(wanted, type);
+  return true;
 }
 
 /**
