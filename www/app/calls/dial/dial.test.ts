@@ -12,14 +12,18 @@ const NATIVE = 102;
 const ASK = 103;
 
 /** Who is asked with which phone to call takes the first, unless they hesitate. */
-const user = vi.hoisted(() => ({ hesitates: false }));
+const user = vi.hoisted(() => ({ hesitates: false, isAsked: false }));
 vi.mock('../../widgets/dialogs/dialogs.ts', async (original) => ({
   ...(await original<object>()),
   choiceListDialog: class {
     chooser = { elements: [] };
     dismiss: () => void;
     constructor(...[, , onSelect, , , options]: ConstructorParameters<typeof choiceListDialog>) {
-      this.dismiss = options!.onDismiss!;
+      this.dismiss = () => {
+        user.isAsked = false;
+        options!.onDismiss!();
+      };
+      user.isAsked = true;
       if (user.hesitates) return;
       onSelect(0);
       this.dismiss();
@@ -210,6 +214,35 @@ describe('in a browser', () => {
       undo();
     },
   );
+
+  test.each([
+    ['is being asked with which phone', ASK],
+    ['has called from the softphone', softphone.id],
+  ])('who presses for help again as the server is silent, and %s, makes one call', async (_, phone) => {
+    const undo = loseSoftphone('PSP_Offline', 0);
+    const { SERVICES } = stage;
+    const { makeWebCall } = SERVICES;
+    let standIn: (() => boolean) | undefined;
+    SERVICES.makeWebCall = (_number, _source, ...more) => {
+      standIn = more[4];
+      return new Promise(() => {});
+    };
+    stage.app.settings.callUsing = desk.id;
+    await dial('911');
+    await vi.advanceTimersByTimeAsync(3000);
+    user.hesitates = true;
+    stage.app.settings.callUsing = phone;
+    await dial('911');
+    // The other side may show another number.
+    if (phone !== ASK) stage.PSP.allCalls[1]!.displayNumber = '5550100';
+    expect(user.isAsked).toBe(phone === ASK);
+    expect(standIn!()).toBe(true);
+    await vi.advanceTimersByTimeAsync(100);
+    expect([stage.requests, user.isAsked]).toEqual([['softphone 911'], false]);
+    user.hesitates = false;
+    SERVICES.makeWebCall = makeWebCall;
+    undo();
+  });
 
   test.each([
     ['2002', 'the softphone', softphone.id, ['softphone 911'], true],

@@ -42,7 +42,7 @@ interface Wait {
 }
 
 let waiting: Wait | undefined;
-/** The number that was last dialled for help, until the softphone stands in. */
+/** The number that was last dialled for help, until this device calls it. */
 let lastForHelp = '';
 let dismissDialling: (() => void) | undefined;
 
@@ -67,7 +67,9 @@ export async function makeCallWith(
   // What was meant for this call is for no other.
   if (!phone) return void removePendingProperty(null, splitDialString(number)[0]);
   if (phone !== dialable) return makeCallWith(number, contact, phone, type);
-  if (dialable.id !== NO_ZAM && isOwnSoftphone(dialable)) return dialFromSoftphone(number, type);
+  const isHere = dialable.id === NO_ZAM || isOwnSoftphone(dialable);
+  if (isForHelp && isHere) lastForHelp = '';
+  if (isHere && dialable.id !== NO_ZAM) return dialFromSoftphone(number, type);
   followCallElsewhere(number);
   if (dialable.id === NO_ZAM) return dialNative(numberForDialler(number));
   if (!MEET_MODEL.isMeetCall()) dismissDialling = DialogUtils.autoDismissToast(Locale.S.PSPDialing);
@@ -78,7 +80,8 @@ export async function makeCallWith(
     sourceOf(dialable),
     contact,
     deviceIdOf(dialable),
-    isForHelp ? () => standIn(type) : undefined,
+    // Where it can't, the server gets its time.
+    isForHelp && PSP.isPSPReady() ? () => standIn(type) : undefined,
   ).catch(cancelCtiDialingToast);
 }
 
@@ -95,6 +98,8 @@ function standIn(type?: number): boolean {
   if (!wanted || isCalling) return true;
   if (!PSP.isPSPReady()) return false;
   lastForHelp = '';
+  // Who has pressed again may still be asked with which phone.
+  closeChooser();
   void dialFromSoftphone(wanted, type);
   return true;
 }

@@ -63,7 +63,10 @@ function followSocket(view: View): void {
   let failingSince: number | undefined;
   let asking: ReturnType<View['later']>;
   const ask = () => {
-    if (hub.lacksSubscriptions && hub.notify?.mqttSocket?.isConnected()) view.resync.request();
+    if (!hub.lacksSubscriptions || !hub.notify?.mqttSocket?.isConnected()) return;
+    // A search or an older page stays; whoever leaves it gets the newest anyway.
+    if (view.paging.mode === 'plain') view.resync.request();
+    else void hub.subscribeToSubs(true).catch(log.failure(`${where} Error subscribing`));
   };
   view.follow(hub.subscriptionError$, 'missing subscription', (kind) => {
     failingSince = kind ? (failingSince ?? Date.now()) : undefined;

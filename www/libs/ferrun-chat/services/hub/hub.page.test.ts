@@ -115,7 +115,7 @@ function subscribing(answers: Record<string, number>) {
   return { hub, asked };
 }
 
-test('a resync places only the subscriptions that are missing, and none that was refused or fails for good', async () => {
+test('a resync places only the subscriptions that have failed, and what fails for good calls for no other', async () => {
   const answers: Record<string, number> = { '/users': 403, '/attachments': 500, '/contacts': 503 };
   const { hub, asked } = subscribing(answers);
   await hub.subscribeToSubs();
@@ -124,11 +124,14 @@ test('a resync places only the subscriptions that are missing, and none that was
 
   asked.length = 0;
   answers['/contacts'] = 0;
-  for (let resyncs = 0; resyncs < 2; resyncs++) {
-    void hub.subscribeToSubs(true);
-    await vi.advanceTimersByTimeAsync(1000);
-  }
-  expect([asked, hub.lacksSubscriptions]).toEqual([['/contacts'], false]);
+  void hub.subscribeToSubs(true);
+  await vi.advanceTimersByTimeAsync(13_000);
+  expect([new Set(asked), hub.lacksSubscriptions]).toEqual([new Set(Object.keys(answers)), false]);
+
+  answers['/users'] = answers['/attachments'] = 0;
+  void hub.subscribeToSubs(true);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(hub.subscriptionError$.value).toBeNull();
 });
 
 test('where all subscriptions were refused, a resync places them anew', async () => {

@@ -160,7 +160,7 @@ export class Hub extends OnlineState {
     this.ready$.next('waiting');
   }
 
-  /** Subscribes anew; or only to what is missing, and prolongs what is about to expire. */
+  /** Subscribes anew; or only to what has failed, and prolongs what is about to expire. */
   async subscribeToSubs(refresh = false): Promise<void> {
     log.info('chat-ferrun.service.subscribeToSubs()', refresh);
     if (refresh) await this.refreshSubscriptionsExpiries(false);
@@ -169,7 +169,7 @@ export class Hub extends OnlineState {
 
   async refreshSubscriptionsExpiries(always = true): Promise<void> {
     const renewal = this.#subscriptions.renew(always);
-    const placing = this.#subscriptions.placeMissing();
+    const placing = this.#subscriptions.placeFailed();
     if (await renewal) return placing;
     log.info(
       'chat-ferrun.service.refreshSubscriptionsExpiries() No refreshed subs, subscribe again and reload conversations',

@@ -58,7 +58,7 @@ export class Subscriptions {
     this.#hub = hub;
   }
 
-  /** Some could be placed now that couldn't before. */
+  /** Some could be placed later that can't now. */
   get areMissing(): boolean {
     return [...this.#failed.values()].includes('missing');
   }
@@ -74,12 +74,12 @@ export class Subscriptions {
     for (const kind of Object.keys(wishes) as SubscriptionKind[]) void this.#place(kind, this.#round.signal);
   }
 
-  /** Places what has failed in this round, except what was refused. Only for messages does anybody have to wait. */
-  async placeMissing(): Promise<void> {
-    const missing = [...this.#failed].filter(([, state]) => state === 'missing').map(([kind]) => kind);
-    for (const kind of missing) this.#failed.set(kind, 'tried again');
-    const placing = missing.map((kind) => this.#place(kind, this.#round.signal));
-    await placing[missing.indexOf('messages')];
+  /** Places what has failed in this round. Only for messages does anybody have to wait. */
+  async placeFailed(): Promise<void> {
+    const failed = [...this.#failed].filter(([, state]) => state !== 'tried again').map(([kind]) => kind);
+    for (const kind of failed) this.#failed.set(kind, 'tried again');
+    const placing = failed.map((kind) => this.#place(kind, this.#round.signal));
+    await placing[failed.indexOf('messages')];
   }
 
   async #place(kind: SubscriptionKind, signal: AbortSignal): Promise<void> {
@@ -125,7 +125,7 @@ export class Subscriptions {
     const ids = [...this.#subIds];
     const $Filter = ids.map((id) => `subscriptionId eq ${filterText(id)}`).join(' or ');
     if (!notify) return false;
-    if (!$Filter) return [...this.#failed.values()].some((state) => state !== 'refused');
+    if (!$Filter) return this.#failed.size > 0;
     const page = await withRetries(`[${where}]`, () =>
       notify.getSubscriptions({ $Skip: 0, $Top: 100, $Filter }),
     );
