@@ -4,6 +4,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { settings, type StatusMemory } from '../../core/settings/tree.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { Ferrun } from '../../cloud/index.ts';
+import { askAgain } from '../../server/ask-again.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { followWithStatus } from './current.ts';
@@ -79,7 +80,10 @@ async function apply(cause: Cause): Promise<void> {
     if (cause.state !== 'on') forget(memory);
   } catch (error) {
     LOG.w(TAG, `The status did not follow: ${stringifyError(error)}`);
-    if (cause.state === 'off' && memory.idleState !== NONE) cause.state = 'returning';
+    if (cause.state !== 'off' || memory.idleState === NONE) return;
+    cause.state = 'returning';
+    // While the link holds, nothing else would lead the user back from busy.
+    askAgain(async () => retryReverts(), error, retryReverts);
   }
 }
 

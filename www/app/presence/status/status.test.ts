@@ -179,6 +179,19 @@ test.each([
   expect([server.current, app.settings.awayLockedState?.idleState]).toEqual([current, remembered]);
 });
 
+test('the way back is tried again by itself when the server could not be reached', async () => {
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const { CommsFailError } = await import('../../server/errors.ts');
+  await steps.lock!();
+  const lost = new CommsFailError({ status: 504, statusText: '', body: '' });
+  const change = vi.fn(SERVICES.setCurrentStatus).mockRejectedValueOnce(lost).mockRejectedValueOnce(lost);
+  Object.assign(SERVICES, { setCurrentStatus: change });
+  await steps.unlock!();
+  expect(server.current).toBe(AWAY);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect([server.current, change.mock.calls.length]).toEqual([OFFICE, 3]);
+});
+
 test('a locked computer does not fight another one for the status', async () => {
   const { SERVICES } = await import('../../server/services/index.ts');
   Object.assign(SERVICES, { setCurrentStatus: async (id: number) => server.sets.push(id) });
