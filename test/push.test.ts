@@ -115,6 +115,12 @@ describe('on a phone', () => {
     await cloudChatsOn(page);
     await page.evaluate('shell.hands.push.refuse(false)');
     await tokenOf(page);
+
+    // None of them is missing under the next token, though one could not be moved.
+    const at = 'notifications DELETE /subscriptions/:';
+    company.servers.troubles.make({ at, times: 1, answer: { status: 504, body: '{}' } });
+    await page.evaluate('shell.hands.push.changeToken()');
+    await tokenOf(page);
   });
 });
 

@@ -61,7 +61,8 @@ export class FerrunNotificationService implements Channel {
     handOverToken();
     this.notify.asDiagnosticsObservable().subscribe((event) => {
       const connectivity = connectivityIn(event);
-      if (event.type === 'Resubscribe') onResubscribed();
+      const hasFailedToMove = event.type === 'TokenChange' && event.isError;
+      if (event.type === 'Resubscribe' || hasFailedToMove) onResubscribed();
       if (connectivity === 'connected') this.onConnected();
       if (connectivity === 'disconnected') this.onDisconnected();
     });

@@ -50,7 +50,7 @@ export async function followWishes(): Promise<void> {
     await change(isWanted).catch(logFailure('The cloud’s pushes were not switched'));
 }
 
-/** The SDK has moved them to a new token, which a change at the same time may have missed. */
+/** The SDK has moved them to a new token, as far as it could. A change at the same time may have missed that. */
 export function onResubscribed(): void {
   asked = undefined;
   void followWishes();

@@ -129,3 +129,24 @@ test('under a new push token everything is subscribed anew, as it was', async ()
   expect(service.subscriptions.has(old.subscriptionId)).toBe(false);
   expect(service.subscriptions.size).toBe(2);
 });
+
+test('where a subscription can’t be moved to the new token, that is told once the others are', async () => {
+  const device = phone('p1');
+  const notify = service.notify({ firebase: device.firebase });
+  for (const topic of ['t', 'u']) await notify.subscribe({ transport: 'fcm', topic });
+  service.meet = (route) => {
+    if (!route.startsWith('DELETE')) return;
+    service.meet = () => undefined;
+    throw { statusCode: 504 };
+  };
+  const failed = notify
+    .asDiagnosticsObservable()
+    .filter(({ isError }) => isError)
+    .first();
+  device.changeToken('p2');
+  expect(await failed).toMatchObject({ type: 'TokenChange', data: { statusCode: 504 } });
+  expect([...service.subscriptions.values()]).toMatchObject([
+    { topic: 't', deviceId: 'p1' },
+    { topic: 'u', deviceId: 'p2' },
+  ]);
+});

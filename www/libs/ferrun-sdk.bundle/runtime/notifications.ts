@@ -247,7 +247,10 @@ export class NotificationsService extends client<typeof common, NotificationsCal
         await this.unsubscribe(subscription);
         return this.subscribeToMobile(subscription);
       };
-      const moved = await Promise.all(subscriptions.map(move));
+      const moves = subscriptions.map(move);
+      // Whoever hears of a failure may then see what is missing.
+      await Promise.allSettled(moves);
+      const moved = await Promise.all(moves);
       this.#report('MobileNotify', 'Resubscribe', moved);
     } catch (failure) {
       this.#report('MobileNotify', 'TokenChange', failure, true);
