@@ -394,6 +394,13 @@ test('what the service has done counts as done, also when its answer is lost', a
   };
   const members = (id: string) => [...platform().rooms.find(id).members.keys()].sort();
 
+  // Who leaves says so first.
+  const empty = await page.evaluate<string>(
+    `Ferrun.createConversation(null, { name: 'Jetty' }).then((made) => made.id)`,
+  );
+  await work('POST /conversations/:/messages', `Ferrun.deleteParticipant('${empty}', '${farid}')`);
+  expect(members(empty)).toEqual([]);
+
   const id = await work(
     'POST /conversations',
     `Ferrun.createConversation([{ ferrunGuid: '${bob}' }], { name: 'Pier' })`,

@@ -3,9 +3,10 @@ import { format } from '../../core/namespace.ts';
 import { toBase64 } from '../../core/text/bytes.ts';
 import { createRealUUID } from '../../core/utils/credentials.ts';
 import { SYSTEM_MESSAGE } from '../constants.ts';
-import { logFailure } from '../failures.ts';
+import { isDoneAnyway, logFailure } from '../failures.ts';
 import { chatClient } from '../state.ts';
 import { getUser, nameOfUser } from '../users.ts';
+import { cached } from './tables.ts';
 
 // The chat library sends what the user writes. These are the app's own words, and files that it fetches itself.
 
@@ -32,10 +33,15 @@ export async function sendServiceMessage(
   const name = nameOfUser(userId) || (mayBeUnknown && UnknownUser);
   if (!name) throw new Error('Failed to get a name for the user that has been added/removed.');
   const fallbackText = format(hasJoined ? UserHasJoined : UserHasLeft, name);
-  return client.createMessage({
-    conversationId,
-    body: { body: '{}', contentType: SYSTEM_MESSAGE, fallbackText, tag: newTag() },
-  });
+  const tag = newTag();
+  const body = { body: '{}', contentType: SYSTEM_MESSAGE, fallbackText, tag };
+  const last = () => cached(conversationId)?.getLastMessage()?.item;
+  try {
+    return await client.createMessage({ conversationId, body });
+  } catch (failure) {
+    if (await isDoneAnyway(failure, () => last()?.tag === tag)) return last();
+    throw failure;
+  }
 }
 
 export function downloadAttachment(conversationId: string, attachmentId: string, asBlob: true): Promise<Blob>;
