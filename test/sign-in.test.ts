@@ -48,6 +48,19 @@ test('a cloud user signs in at the platform, and stays signed in', async () => {
   expectExchanged(1);
 });
 
+test('a cloud user who was asked for a password while the server was in trouble finds the platform all the same', async () => {
+  const page = await openLogin();
+  company.servers.troubles.make({ at: 'POST /kvt/v1/wzauthstatus', times: 1, answer: { status: 504 } });
+  await nameField(page).fill('carla');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Password').fill('pw1');
+  await page.keyboard.press('Enter');
+  await page.getByText('Invalid password, retry').waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Next' }).click();
+  await page.waitForURL(/\/signin\/password\?/);
+});
+
 test('who signs out has to sign in at the platform again', async () => {
   const page = await openLogin();
   await signIn(page);

@@ -148,6 +148,7 @@ export class SignInForm extends LoginForm {
       if (reason === 'wpassword') {
         this.password.setValue('');
         this.password.setInvalid(true);
+        if (this.known?.canReset === false) void this.doubtPassword();
       }
       this.stopWaiting();
       // Any other failure has been told.
@@ -170,6 +171,14 @@ export class SignInForm extends LoginForm {
     this.note(typed, answer);
     this.fill(this.user.getValue());
     this.focus();
+  }
+
+  /** A server in trouble may have hidden that the user signs in at the cloud. */
+  private async doubtPassword(): Promise<void> {
+    const { typed } = this;
+    if (!isCloudUser(await checkUserAuthorization(typed, this.host))) return;
+    this.passwordUsers.delete(typed);
+    this.refresh();
   }
 
   private note(typed: string, answer: WzAuthStatus | null): void {
