@@ -80,3 +80,25 @@ test('what was missed is asked for by one at a time, and hides no failure to sen
   expect(getMessages).toHaveBeenCalledTimes(12);
   feed.end();
 });
+
+test.each([
+  ['has arrived', true, ''],
+  ['is lost', false, 'ai_suggestions.errors.failed_to_send'],
+])('where no answer comes to a text that %s', async (_, hasArrived, expected) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  const { hub } = services;
+  const createMessage = async ({ conversationId, body }: { conversationId: string; body: object }) => {
+    const echo = () => hub.echoWindow.change(message('sent', 1, { conversationId, ...body }));
+    if (hasArrived) setTimeout(echo, 1000);
+    throw { statusCode: 504 };
+  };
+  Object.assign(hub, { chat: { createMessage } });
+  const feed = new Feed('parent', { changed() {}, arrives() {} });
+  const sending = feed.send({ body: 'An article' });
+  await vi.advanceTimersByTimeAsync(3000);
+  await sending;
+  expect(feed.error).toBe(expected);
+  feed.end();
+});

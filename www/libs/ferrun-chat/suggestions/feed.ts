@@ -1,11 +1,19 @@
 import { filter, merge, skip } from 'rxjs';
 import { Cursor } from '../conversation-view/list/paging.ts';
 import { follow } from '../helpers/follow.ts';
+import { newUuid } from '../helpers/texts.ts';
 import { messagesOf, type Message } from '../records/message.ts';
 import { Utils } from '../sdk/index.ts';
 import { getAttachmentAsBlob } from '../services/downloads.ts';
 import { services } from '../services/index.ts';
-import { isOutage, pause, reconnectWait, withRetries } from '../services/retry.ts';
+import {
+  isOutage,
+  isUnanswered,
+  lostAnswerTime,
+  pause,
+  reconnectWait,
+  withRetries,
+} from '../services/retry.ts';
 import { entryOf, merged, withDayLines, type SuggestionEntry } from './entries.ts';
 import { postFeedback, putArchived, type CorrectnessLevel } from './gateway.ts';
 import { resultsOf, type Answer } from './results.ts';
@@ -131,9 +139,17 @@ export class Feed {
 
   /** Into the parent conversation. */
   async send(body: { body: string; contentType?: string }): Promise<void> {
-    await this.#attempt('send', 'chat-suggestions.component.onSendSuggestion(): Error', () =>
-      services.hub.chat.createMessage({ conversationId: this.#parentId, body }),
-    );
+    const { hub } = services;
+    const tag = JSON.stringify({ sendId: newUuid() });
+    await this.#attempt('send', 'chat-suggestions.component.onSendSuggestion(): Error', async () => {
+      try {
+        await hub.chat.createMessage({ conversationId: this.#parentId, body: { ...body, tag } });
+      } catch (error) {
+        // The customer may have it all the same, and would get it twice.
+        if (isUnanswered(error)) await pause(lostAnswerTime);
+        if (!hub.recentMessages.some((message) => message.tag === tag)) throw error;
+      }
+    });
   }
 
   async sendFeedback(entry: SuggestionEntry, answer: Answer, level: CorrectnessLevel): Promise<void> {
