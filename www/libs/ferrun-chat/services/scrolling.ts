@@ -71,6 +71,8 @@ export class ScrollingService {
   }
 
   isNearBottom(): boolean {
+    // The browser tells of the user's scrolling only with the next frame.
+    this.#follow();
     return this.spaceFromBottom < nearBottom;
   }
 
