@@ -91,6 +91,10 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
     await expect.poll(() => report().calls.length).toBe(before + 1);
     await expect.poll(() => company.servers.company.calls.size).toBe(1);
     await expect.poll(() => page.evaluate('CALLS.getPspCallCount()')).toBe(1);
+    // The user reads who is called, and with which phone.
+    await expect
+      .poll(() => page.evaluate('notices'))
+      .toContainEqual(expect.stringContaining(`\n${number} – Softphone`));
     await hangUp(page);
     return report().calls.at(-1)!;
   }

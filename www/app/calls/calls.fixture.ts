@@ -106,7 +106,12 @@ export async function startCalls(platform: 'browser' | 'android' = 'browser') {
     sendWebCallDTMF: (id: string, ...rest: string[]) => ask('DialDigits', id, rest[3]),
   });
   const toast = (text: string) => (stage.toasts.push(text), () => {});
-  Object.assign(DialogUtils, { showToast: toast, autoDismissToast: toast, extendedDismissToast: toast });
+  Object.assign(DialogUtils, {
+    showToast: toast,
+    autoDismissToast: toast,
+    extendedDismissToast: toast,
+    steadyToast: toast,
+  });
   await playModels({
     CALL_LOGS: { fetchCallLogs: async () => {} },
     CALL_UI: {

@@ -8,7 +8,14 @@ import {
   releaseClaim,
   sendClaimRegistration,
 } from './front/claim.ts';
-import { awaitCallback, forgetCallback, isCalledDNMatchesPSP, makeCall, onPhoneInUse } from './front/dial.ts';
+import {
+  awaitCallback,
+  forgetCallback,
+  isCalledDNMatchesPSP,
+  makeCall,
+  onPhoneInUse,
+  placeCall,
+} from './front/dial.ts';
 import { engine } from './front/engine.ts';
 import * as lifecycle from './front/lifecycle.ts';
 import * as permissions from './front/permissions.ts';
@@ -85,6 +92,7 @@ export const PSP = {
 
   // Calls
   makeCall,
+  placeCall,
   awaitCallback,
   forgetCallback,
   isCalledDNMatchesPSP,

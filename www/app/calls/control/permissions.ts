@@ -3,6 +3,7 @@ import { isMinServer } from '../../core/utils/versions.ts';
 import { PSP } from '../../softphone/index.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
+import { isTalkingToHelp } from '../dial/help.ts';
 import { phoneIsInUse } from '../dial/native-phone.ts';
 import { shouldUseCtiICFeatures } from '../model/call-states.ts';
 import type { CallV2 } from '../model/call.ts';
@@ -49,7 +50,7 @@ export function isHoldAllowed(call: MaybeCall, given?: MaybeSession): boolean {
 }
 
 export function isRetrieveAllowed(call: MaybeCall, given?: MaybeSession): boolean {
-  if (!call) return false;
+  if (!call || isTalkingToHelp()) return false;
   const [{ holdState }, session, { pspCall }] = [given ?? call, given ?? call.getFirstSession(), call];
   const isOwnHold =
     holdState === LOCAL_HOLD || (holdState === UNKNOWN_HOLD && call.hasAction(CALL_ACTION.HOLD));

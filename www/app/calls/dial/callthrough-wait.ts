@@ -11,12 +11,18 @@ import { dialNative } from './native-phone.ts';
 
 const LONGEST_MS = 30_000;
 
-let wait: { spinner: SpinnerDialog; timer: ReturnType<typeof setTimeout> } | undefined;
+let wait: { spinner: SpinnerDialog; timer: ReturnType<typeof setTimeout>; signal: AbortSignal } | undefined;
 
-export function awaitCallthrough(): void {
+/** The signal drops the call, whenever the number comes. */
+export function awaitCallthrough(signal: AbortSignal): void {
   cancelCallthroughCall();
   const spinner = new SpinnerDialog(Locale.S.Callthrough, Locale.S.CallthroughInProgress);
-  wait = { spinner, timer: setTimeout(giveUp, LONGEST_MS) };
+  const timer = setTimeout(giveUp, LONGEST_MS);
+  wait = { spinner, timer, signal };
+  signal.addEventListener('abort', () => {
+    clearTimeout(timer);
+    spinner.dismiss();
+  });
 }
 
 function giveUp(): void {
@@ -28,8 +34,9 @@ function giveUp(): void {
 }
 
 export function makeCallthroughCall(dialInNumber?: string): void {
+  const isDropped = wait?.signal.aborted;
   cancelCallthroughCall();
-  if (dialInNumber) dialNative(dialInNumber);
+  if (dialInNumber && !isDropped) dialNative(dialInNumber);
 }
 
 export function cancelCallthroughCall(): void {

@@ -7,7 +7,7 @@ import { within } from '../../core/utils/waiting.ts';
 import { CALLTHROUGH_HANDLER } from './callthrough.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isCallthroughDestination } from '../../server/user/numbers/callthrough.ts';
-import { isSameId, type Destination } from '../../server/user/numbers/destination-record.ts';
+import { isSameId, isSipPhone, type Destination } from '../../server/user/numbers/destination-record.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { NO_ZAM, PROMPT, TAG, type Dialable } from './constants.ts';
@@ -88,6 +88,12 @@ export function getSipPhoneDestination(id?: number | string): Destination | unde
   const active = USER.getActiveSipPhoneDest();
   const possible = (USER.destinations ?? []).filter(({ clHasSoftphone }) => clHasSoftphone);
   return active ?? possible.find((each) => isSameId(each.id, id)) ?? possible[0];
+}
+
+/** Whether a call from this phone is the softphone's here, as soon as that is ready. */
+export function isSoftphoneHere(phone: Dialable): boolean {
+  const own = USER.getActiveSipPhoneDest();
+  return isSipPhone(phone) && (!own || isSameId(own.id, phone.id));
 }
 
 export function findDestination(id: unknown): Destination | undefined {

@@ -1,7 +1,14 @@
 import { Locale } from '../../core/locale.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import type { Dialable } from './constants.ts';
+
+/** Whether the softphone is to run here. It may still be starting. */
+export function isSoftphoneWanted(): boolean {
+  const isElsewhere = PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere;
+  return USER.isPspEnabled() && Boolean(SETTINGS.get('general.use_softphone')) && !isElsewhere;
+}
 
 interface Trouble {
   /** In a word. */

@@ -1,6 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
+import { isEmergencyNumber } from '../dial/emergency.ts';
 import * as destinations from './call-destinations.ts';
 import { aggregateCallStates, getCtiCallStates, type States } from './call-states.ts';
 import { updateContacts, updateCtiCall, updatePspCall } from './call-updates.ts';
@@ -112,6 +113,12 @@ export class CallV2 {
   /** A meeting's call that is being handed off. */
   toBeDeleted?: boolean;
   debugDestination?: Destination;
+
+  /** The user has called for help with it, on whichever phone. */
+  get isForHelp(): boolean {
+    const dialled = this.pspCall?.properties?.CallNumber || this.dialedNumber || this.pspDisplayNumber;
+    return this.direction === CALL_DIRECTION.OUTGOING && isEmergencyNumber(dialled.split('@')[0]!);
+  }
 
   updateCtiCall(event: CtiCallEvent, session: CtiSession, caller: CtiCallerInfo): CtiChange {
     return updateCtiCall(this, event, session, caller);

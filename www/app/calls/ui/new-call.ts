@@ -3,6 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { PSP } from '../../softphone/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
+import { isFindingHelp, isTalkingToHelp } from '../dial/help.ts';
 import { PHONE_UI } from '../dial/phone-ui.ts';
 import { PHONE } from '../dial/phone.ts';
 import { isCallActive, isEhduCallActive } from './queries.ts';
@@ -30,6 +31,7 @@ export function isNewCallAllowed(allowed?: AllowedCalls | null, quiet = false): 
 }
 
 function allowedKinds(): AllowedCalls | undefined {
+  if (isFindingHelp() || isTalkingToHelp()) return undefined;
   const isPhoneBusy = PHONE.phoneIsInUse();
   // Some systems let the softphone run beside the phone's own call; no second call reaches the phone all the same.
   const ehdu = !PHONE.phoneIsInUse(true);

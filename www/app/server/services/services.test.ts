@@ -179,22 +179,3 @@ test.each<
   await vi.advanceTimersByTimeAsync(1000);
   expect(await outcome).toBe(isDone);
 });
-
-test.each([
-  ['CallReceivedEvent', false],
-  ['CallOriginatedEvent', true],
-])('a call for help fails early on a silent server, unless %s shows it', async (EVENT__NAME, isPlaced) => {
-  vi.useFakeTimers();
-  const { notePhoneEvent } = await import('./carried-out.ts');
-  const standIn = vi.fn(() => true);
-  const call = client.SERVICES.makeWebCall('911', '2001', 't1', undefined, undefined, undefined, standIn);
-  const outcome = call.then(
-    () => true,
-    () => false,
-  );
-  await vi.advanceTimersByTimeAsync(3500);
-  notePhoneEvent({ EVENT__NAME, THIS_DEVICE_NUM: '2001', DIALED_DIGITS: isPlaced ? '911' : '2001' });
-  await vi.advanceTimersByTimeAsync(1500);
-  expect(await outcome).toBe(isPlaced);
-  expect(standIn).toHaveBeenCalledTimes(isPlaced ? 0 : 1);
-});

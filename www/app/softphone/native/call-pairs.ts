@@ -1,4 +1,3 @@
-import { isEmergencyNumber } from '../../calls/dial/emergency.ts';
 import { LOG } from '../../core/log.ts';
 import { user } from '../../server/user/state.ts';
 import { constants as PSP } from '../constants.ts';
@@ -19,7 +18,7 @@ export function blindTransfer(call: StackCall, number: string): void {
   call.sendToPsp(CallTransfer, { CallTransferNumber: number });
 }
 
-/** The consultation call is placed once the first is held. Help waits for no answer to that, and for no other call. */
+/** The consultation call is placed once the first is held. */
 export function consult(
   line: CallHandler,
   call: StackCall,
@@ -27,10 +26,8 @@ export function consult(
   number: string,
   video: boolean,
 ): void {
-  const isForHelp = isEmergencyNumber(number);
-  const hasBegun = call.beginTransfer(type, number, video);
-  if (hasBegun && (isForHelp || call.mWaitingForHold === PSP.HFS_None)) makeRelatedCall(line, call);
-  else if (!hasBegun && isForHelp) line.makeCall(number, video, false);
+  if (call.beginTransfer(type, number, video) && call.mWaitingForHold === PSP.HFS_None)
+    makeRelatedCall(line, call);
 }
 
 export function makeRelatedCall(line: CallHandler, first: StackCall): void {

@@ -195,7 +195,8 @@ test('neither the phone’s own call nor a meeting keeps a call for help back', 
   web.phone!.makeCall = ({ remote }) => (called.push(remote), new Promise(() => {}));
   for (const inUse of [true, false]) {
     Object.assign(PHONE, { phoneIsInUse: () => inUse });
-    for (const number of ['2004', '911']) app.PSP.makeCall(number);
+    app.PSP.makeCall('2004');
+    app.PSP.placeCall('911');
   }
   expect(called).toEqual(['911', '911']);
 });

@@ -163,7 +163,7 @@ class SearchPage {
 
   private onEnter(): void {
     const { text } = this;
-    if (this.results.highlighted || !this.isActive) return;
+    if (this.results.highlighted) return;
     if (!METRICS.STATIC_LAYOUT) return this.box.input.blur();
     if (!isPhoneNumber(text)) return;
     this.close({ clear: true });

@@ -8,6 +8,7 @@ import { STATUS } from '../../../presence/status/index.ts';
 import { isOutOfReach } from '../../../server/http/probe.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
+import { isTalkingToHelp } from '../../dial/help.ts';
 import { PHONE_UI } from '../../dial/phone-ui.ts';
 import { CALLS } from '../../index.ts';
 import { CALL_ACTION, CALL_DIRECTION, CALL_STATE, HOLD_STATE } from '../../model/constants.ts';
@@ -26,6 +27,7 @@ export function doAnswerCall(
 ): boolean {
   const call = selectCall(chosen);
   if (!call) return refuse('doAnswerCall');
+  if (isTalkingToHelp()) return refuse('doAnswerCall', 'it would put the call for help on hold');
   const destination = phone ?? call.getDefaultDest();
   if (call.pspCall && isEqual(destination ?? undefined, USER.activeSipPhoneDest)) {
     call.setLocalAnswered(true);

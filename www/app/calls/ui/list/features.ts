@@ -1,4 +1,5 @@
 import { isKolbrekPbx } from '../../../server/user/gates.ts';
+import { isTalkingToHelp } from '../../dial/help.ts';
 import { CALLS } from '../../index.ts';
 import type { CallV2 } from '../../model/call.ts';
 import { CALL_STATE } from '../../model/constants.ts';
@@ -36,7 +37,7 @@ export function featuresOf(call: CallV2, hasPhoneToAnswer: boolean): Features {
 function whileRinging(call: CallV2, hasPhoneToAnswer: boolean): Partial<Features> {
   const fDecline = !call.isACDCall && (Boolean(call.pspCall) || call.getDestinations().length > 0);
   return {
-    fAnswer: Boolean(call.pspCall) || hasPhoneToAnswer,
+    fAnswer: !isTalkingToHelp() && (Boolean(call.pspCall) || hasPhoneToAnswer),
     fDecline,
     fDeclineChat: fDecline && Boolean(call.presenceContact),
     fForward: CALLS.isForwardAllowed(call, null, true),

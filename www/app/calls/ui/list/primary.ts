@@ -1,9 +1,16 @@
 import { maxBy } from 'es-toolkit';
 import { CALL_STATE, HOLD_STATE } from '../../model/constants.ts';
 
+interface Call {
+  readonly state: number;
+  readonly holdState: number;
+  readonly pspCall: unknown;
+  readonly isForHelp?: boolean;
+}
+
 /** What decides whether a call comes to the front. */
 interface Contender {
-  readonly callV2: { readonly state: number; readonly holdState: number; readonly pspCall: unknown };
+  readonly callV2: Call;
   /** Grows with each turn. */
   readonly lastInFront: number;
 }
@@ -20,13 +27,29 @@ export function hasEnded({ state }: { state: number }): boolean {
   return ([IDLE, TERMINATING, FAILED] as number[]).includes(state);
 }
 
+/** Nothing takes the place of a call for help, unless the user puts it on hold. */
+export function isHelpInHand(call: Omit<Call, 'pspCall'>): boolean {
+  return Boolean(call.isForHelp) && call.holdState !== HOLD_STATE.LOCAL_HOLD && !hasEnded(call);
+}
+
 const isAlerting = (call: { state: number }) => isRinging(call) || isDialling(call);
 
-/** The call in front stays there until a younger one has a better claim. Older ones have had their turn. */
+/** The call in front stays there until a younger one has a better claim. Only the user takes one for help away. */
 export function choosePrimary<Entry extends Contender>(
   entries: readonly Entry[],
   current: Entry | null,
-  newCall?: Entry['callV2'] | null,
+  newCall?: Call | null,
+): Entry | null {
+  const chosen = strongest(entries, current, newCall);
+  const help = entries.findLast(({ callV2 }) => isHelpInHand(callV2));
+  return help && (chosen !== current || help.callV2 === newCall) ? help : chosen;
+}
+
+/** Older ones than the one in front have had their turn. */
+function strongest<Entry extends Contender>(
+  entries: readonly Entry[],
+  current: Entry | null,
+  newCall?: Call | null,
 ): Entry | null {
   const first = current ?? heirOf(entries);
   const start = first ? entries.indexOf(first) : 0;
@@ -49,7 +72,7 @@ function heirOf<Entry extends Contender>(entries: readonly Entry[]): Entry | und
   return maxBy(talking.length > 0 ? talking : entries, ({ lastInFront }) => lastInFront);
 }
 
-function outranks(younger: Contender['callV2'], older: Contender['callV2'], isNew: boolean): boolean {
+function outranks(younger: Call, older: Call, isNew: boolean): boolean {
   if (!isAlerting(younger)) return isNew && !isAlerting(older);
   if (!isAlerting(older)) return true;
   const [isYoungerHere, isOlderHere] = [Boolean(younger.pspCall), Boolean(older.pspCall)];

@@ -54,6 +54,11 @@ export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, 
     notice = undefined;
     if (call) endFailedCall(call, isPSP, failedLeg);
   };
+  if (isPSP && call?.isForHelp && !call.timeActive) {
+    // Whoever looks for help tells it, and what else can be done.
+    onClose();
+    return true;
+  }
   if (ui.entries.some(({ callV2 }) => callV2 !== call && isRinging(callV2))) {
     // A dialog would cover its buttons, and a tone its ring.
     if (msSince(briefAt) > BESIDE_RINGING) autoDismissToast(Locale.S[words.message], BESIDE_RINGING);

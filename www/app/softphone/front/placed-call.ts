@@ -1,0 +1,47 @@
+import { on } from '../../core/bus.ts';
+import { msSince, pause } from '../../core/utils/waiting.ts';
+import { callStates, messages } from '../constants.ts';
+import type { PSPCall } from './call-record.ts';
+import { front } from './state.ts';
+
+/** `ended` is the user's own doing, before anybody has answered. */
+type Outcome = 'answered' | 'ended' | 'failed';
+
+const NEXT_LOOK = 50;
+/** In ms. A host's stack may say nothing before it rings over there. */
+export const STACK_SILENCE = 10_000;
+
+/**
+ * Follows the call that `place` begins until it is answered: the office's line to the outside may refuse it only after a
+ * while. `onTaken` hears that the call server has it.
+ */
+export async function followCall(place: () => void, onTaken: (call: PSPCall) => void): Promise<Outcome> {
+  const others = Object.values(front.allCalls);
+  const isOwn = (each: PSPCall) => each.isOutgoing !== false && !others.includes(each);
+  let call: PSPCall | undefined;
+  const life = new AbortController();
+  // One that is refused at once is gone before the next look.
+  const onChange = (change: { type?: string; call?: PSPCall }) => {
+    if (change.type === messages.CALL_ENDED_MESSAGE && isOwn(change.call!)) call ??= change.call;
+  };
+  on(messages.CHANGE_MESSAGE, onChange, life.signal);
+
+  const start = Date.now();
+  let isTaken = false;
+  place();
+  for (; call || msSince(start) < STACK_SILENCE; await pause(NEXT_LOOK)) {
+    call ??= Object.values(front.allCalls).find(isOwn);
+    if (!call || (isUp(call) && call.callState === callStates.Call_Connecting)) continue;
+    if (!isUp(call) || call.callState !== callStates.Call_Calling) break;
+    if (!isTaken) onTaken(call);
+    isTaken = true;
+  }
+  life.abort();
+  if (call && isUp(call)) {
+    if (!isTaken) onTaken(call);
+    return 'answered';
+  }
+  return call?.isUserTerminated ? 'ended' : 'failed';
+}
+
+const isUp = (call: PSPCall): boolean => front.allCalls[call.callId] === call;
