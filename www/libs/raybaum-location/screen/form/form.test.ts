@@ -61,6 +61,8 @@ test('an address that only came along is not saved, and its floor goes with its 
   for (const form of forms) form.offer([office]);
   expect(forms.map(({ isMeant }) => isMeant)).toEqual([false, false, true]);
   const [old, offered] = forms as [FormState, FormState];
+  old.set('locationName', 'My home');
+  expect(old.isMeant).toBe(false);
   offered.copy(office);
   old.set('street', '5 Park Ln');
   expect([offered.isMeant, old.isMeant, old.values.locationInfo]).toEqual([true, true, '']);

@@ -9,6 +9,9 @@ export type FormView =
   | { name: 'corrected'; location: EmergencyLocation }
   | { name: 'suggestions'; addresses: EmergencyLocation[]; chosen: number };
 
+/** What tells one building from another. */
+const placing = ['street', 'city', 'postalCode'] as const;
+
 /** What the user is entering. Nothing of it survives between openings, and only a save makes it the location. */
 export class FormState {
   readonly provider: ProviderType;
@@ -22,17 +25,23 @@ export class FormState {
   submitted = false;
   /** A field's error shows once it was left. */
   readonly left = new Set<AddressField>();
-  /** The user stands by the address. One that only came along may be that of another place. */
-  isMeant: boolean;
+  /** The user is known to be at the address, or has chosen it from the list. */
+  #isChosen: boolean;
   #isBlank: boolean;
   #hasTypedFloor = false;
 
   constructor(provider: ProviderType, start: EmergencyLocation | undefined, isLocationKnown = false) {
     this.provider = provider;
     this.source = start;
-    this.isMeant = isLocationKnown;
+    this.#isChosen = isLocationKnown;
     this.#isBlank = !start?.street;
     this.values = valuesOf(start ?? { country: CountryCode.USA, state: statesOf(CountryCode.USA)[0]?.value });
+  }
+
+  /** Whether the address is the user's own word: one that only came along may be that of another place. */
+  get isMeant(): boolean {
+    const known = valuesOf(this.source ?? {});
+    return this.#isChosen || placing.some((field) => this.values[field].trim() !== known[field]);
   }
 
   get sourceKey(): string {
@@ -46,7 +55,7 @@ export class FormState {
 
   copy(location: EmergencyLocation): void {
     this.#fill(location);
-    this.isMeant = true;
+    this.#isChosen = true;
   }
 
   #fill(location: EmergencyLocation): void {
@@ -57,7 +66,6 @@ export class FormState {
 
   set(field: AddressField, value: string): void {
     this.#isBlank = false;
-    this.isMeant = true;
     this.values[field] = value;
     this.#hasTypedFloor ||= field === 'locationInfo';
     if (field === 'street' && !this.#hasTypedFloor) this.values.locationInfo = this.#floorIn(value);
