@@ -49,7 +49,7 @@ async function start(platform: 'browser' | 'android'): Promise<void> {
     },
     isPspOn: () => true,
   });
-  Object.assign(stage.CALL_UI, { makeCallPrimary: () => {}, showView: () => {} });
+  Object.assign(stage.CALL_UI, { makeCallPrimary: () => {}, showCorrectView: () => {} });
   stage.USER.isPspEnabled = () => true;
   stage.SETTINGS.set('general.use_softphone', true);
   const regex = [{ search: '(', replace: '' }, ...dialRules];
@@ -282,10 +282,12 @@ describe('on a phone', () => {
     expect(await dial(number)).toEqual([request]);
   });
 
-  test('an emergency call waits neither for the microphone nor for another dial, whose lock ends by itself', async () => {
-    microphone = () => new Promise(() => {});
+  test('an emergency call waits neither for the microphone nor for another dial, which it drops', async () => {
+    let allow!: (isAllowed: boolean) => void;
+    microphone = () => new Promise((resolve) => (allow = resolve));
     expect(await dial('2002', '2004', '112')).toEqual(['native 112']);
-    await vi.advanceTimersByTimeAsync(35_000);
+    allow(true);
+    await vi.advanceTimersByTimeAsync(5000);
     microphone = async () => true;
     expect(await dial('2005')).toEqual(['native 112', 'dial 2001 2005']);
   });

@@ -7,6 +7,7 @@ import { alt } from '../../core/tracing/usage-metrics.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
+import { isFindingHelp } from '../../calls/dial/help.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { PSP_AUDIO, PSP_VIDEO } from '../../server/settings/calling-mode.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -77,6 +78,8 @@ export function endDialing(): void {
 function onStackSilent(): void {
   DialogUtils.dismissAllDismissToast();
   blockMeetingVoice(false);
+  // The user reads it in the question for another phone, which must stay.
+  if (isFindingHelp()) return;
   kivo.app.restartProcess({ title: Locale.S.PSPFatalErrorTitle });
 }
 

@@ -29,13 +29,6 @@ export function isFeaturePending(): boolean {
   return pending.feature !== PENDING_FEATURE.NONE;
 }
 
-/** Whether the next number is one that the user wants to speak to, while the call waits. */
-export function isConsultationPending(): boolean {
-  const { feature, consultType, call } = pending;
-  const speaksFirst = feature === PENDING_FEATURE.CONSULT && consultType !== CONSULT_TYPE.BLIND_TRANSFER;
-  return speaksFirst && CALLS.isConsultAllowed(call);
-}
-
 export function releasePendingCall(): void {
   pending.call = null;
   pending.feature = PENDING_FEATURE.NONE;

@@ -8,7 +8,7 @@ type State = keyof typeof CALL_STATE & Uppercase<string>;
 
 /**
  * "RINGING+" is on the softphone, "ACTIVE-2" on hold and was the second to be in front. A leading "*" marks the call in
- * front, a leading "!" the one that is new.
+ * front, a leading "!" the one that is new, and "911" is for help.
  */
 function primaryOf(calls: string): number {
   const words = calls.split(' ');
@@ -16,7 +16,8 @@ function primaryOf(calls: string): number {
     callV2: {
       state: CALL_STATE[/[A-Z]+/.exec(word)![0] as State],
       holdState: word.includes('-') ? HOLD_STATE.LOCAL_HOLD : HOLD_STATE.NO_HOLD,
-      pspCall: word.endsWith('+'),
+      pspCall: word.includes('+'),
+      isForHelp: word.includes('911'),
     },
     lastInFront: Number(word.split('-')[1] ?? 0),
   }));
@@ -44,6 +45,11 @@ test.each([
   ['*RINGING CALLING+', 1],
   ['*RINGING+ CALLING+', 0],
   ['*ACTIVE RINGING+ RINGING CALLING', 1],
+  ['*RINGING+ !911CALLING+', 1],
+  ['*911CALLING+ RINGING+', 0],
+  ['*911ACTIVE+ !RINGING+', 0],
+  ['911ACTIVE+ *ACTIVE+-1', 1],
+  ['*911ACTIVE+-1 RINGING+', 1],
 ])('of the calls %s, number %i is in front', (calls, index) => {
   expect(primaryOf(calls)).toBe(index);
 });

@@ -1,0 +1,56 @@
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { within } from '../../core/utils/waiting.ts';
+import { USER } from '../../server/user/index.ts';
+import { PSP } from '../../softphone/index.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
+import { describePhone } from './chooser.ts';
+import type { Dialable } from './constants.ts';
+import { findCandidates } from './device-choice.ts';
+import { getDestinationList, getSipPhoneDestination } from './dialables.ts';
+import { softphoneTrouble } from './softphone-trouble.ts';
+
+/** In ms. Then the phones that were known last will do: the server may be out of reach. */
+const LONGEST_LIST = 500;
+
+export const isOffline = (): boolean => kivo.app.networkState <= 0;
+
+/** The phones that could call for help now. While the softphone here is trying to, it is none of them. */
+export async function phonesForHelp(isTrying: boolean): Promise<Dialable[]> {
+  if (isOffline()) return [];
+  const known = () => getDestinationList(USER.destinations ?? []);
+  const phones = await within(LONGEST_LIST, findCandidates()).catch(known);
+  return phones.filter((phone) => !softphoneTrouble(phone) && !(isTrying && phone.clSoftphoneActive));
+}
+
+/** Why the softphone here doesn't call. Nothing for a user who has none. */
+export function whyNotHere(): string | undefined {
+  if (PSP.isPspOn()) return Locale.S.PSPCallErrTitle;
+  const softphone = getSipPhoneDestination();
+  return softphone && describePhone(softphone);
+}
+
+interface Answers {
+  choose(phone: Dialable): void;
+  cancel(): void;
+  /** The question has gone, with an answer or without. */
+  onDismiss(): void;
+}
+
+/** Says why help isn't being called, and offers the phones: only the user knows which is at hand. */
+export function askForPhone(
+  number: string,
+  why: string | undefined,
+  phones: Dialable[],
+  { choose, cancel, onDismiss }: Answers,
+): dialogBase {
+  const { NoConnection, CallFromOtherPhone, DialWith } = Locale.S;
+  const reason = isOffline() ? NoConnection : why;
+  const [title, text] = reason ? [`${number}: ${reason}`, CallFromOtherPhone] : [number, DialWith];
+  const dialog = new dialogBase(title, 1, text, null, { onDismiss });
+  if (phones.length > 0) {
+    dialog.addSelect(phones, describePhone).selectHandler = (index) => choose(phones[index]!);
+  }
+  dialog.addCancelButton(cancel);
+  return dialog;
+}
