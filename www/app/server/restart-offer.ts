@@ -1,3 +1,4 @@
+import { unasked } from '../core/input/late-press.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import type { dialogBase } from '../widgets/dialogs/dialog-base.ts';
@@ -12,6 +13,7 @@ let offer: dialogBase | undefined;
 export function offerRestart(): void {
   const { ServerReturned, Info, Restart, Cancel } = Locale.S;
   withdrawRestartOffer();
+  unasked();
   offer = twoButtonToast(ServerReturned, Info, Restart, Cancel, () => kivo.app.restart());
 }
 

@@ -89,6 +89,8 @@ export class CallV2 {
   /** This app has dialled it, or carries its voice. */
   isLocalCall = false;
   localAnswered = false;
+  /** The user has hung up, or turned the caller away. */
+  endedHere = false;
   isACDCall = false;
   /** The agent wants to hear no more of its ringing, whatever happens meanwhile. */
   isSilenced = false;

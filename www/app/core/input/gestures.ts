@@ -1,3 +1,4 @@
+import { followPresses, swallow } from './late-press.ts';
 import { endPress, keepClick } from './redrawn.ts';
 
 /** Ways that a gesture goes. */
@@ -57,29 +58,9 @@ export const taps = {
 
 /** May be called again and again: a listener that is there already is not added twice. */
 export function hearPresses(): void {
+  followPresses();
   window.addEventListener('mousedown', keepClick, { capture: true });
-  window.addEventListener('mousedown', markNothing, { capture: true });
   window.addEventListener('click', tapByClick, { capture: true });
-}
-
-/** What a press may bring before the page, or take away from it. */
-const LAYERS = 'dialog, [popover], .contextmenu-blocker, .ql-overlay, .subpage, .incallDiv';
-let lastLayer: Element | null = null;
-
-/**
- * Whether it is the second click of a double click, by which many people press with a mouse, and the first one has
- * changed what lies there: the second would press that.
- */
-function isStray(press: MouseEvent): boolean {
-  const isSecond = press.detail > 1 && (press as Partial<PointerEvent>).pointerType !== 'touch';
-  return isSecond && (taps.areOff || layerOf(press) !== lastLayer);
-}
-
-const layerOf = ({ target }: Event): Element | null => (target as Element).closest(LAYERS);
-
-/** Below such a click the browser would mark a word. */
-function markNothing(down: MouseEvent): void {
-  if (down.target instanceof Element && isStray(down)) down.preventDefault();
 }
 
 let last: MouseEvent | undefined;
@@ -87,13 +68,8 @@ let last: MouseEvent | undefined;
 function tapByClick(click: MouseEvent): void {
   endPress();
   if (!(click.target instanceof Element)) return;
-  const isLost = isStray(click);
-  lastLayer = layerOf(click);
-  if (isLost) {
-    click.preventDefault();
-    click.stopImmediatePropagation();
-    return;
-  }
+  // Whoever presses twice while something moves has pressed once.
+  if (taps.areOff && click.detail > 1) return swallow(click);
   if (!taps.counts(click)) return;
   // The browser clicks a label's field as well, at the same moment.
   const before = last;

@@ -154,27 +154,3 @@ test('a press on a label is one tap', async () => {
   box.click();
   expect([heardNames(), box.checked]).toEqual([['tap', 'tap', 'tap', 'tap'], false]);
 });
-
-test('the second click of a double click presses nothing that the first one has brought before it', () => {
-  const [before, behind] = [createDiv(area, 'subpage'), createDiv(area)];
-  const pressed: string[] = [];
-  before.onclick = () => pressed.push('before');
-  behind.onclick = () => pressed.push('behind');
-  const send = (name: string, target: Element, detail: number) =>
-    target.dispatchEvent(new MouseEvent(name, { bubbles: true, cancelable: true, detail }));
-  let marksWord = false;
-  const doubleClick = (first: Element, second: Element) => {
-    pressed.length = 0;
-    send('click', first, 1);
-    marksWord = send('mousedown', second, 2);
-    send('click', second, 2);
-    return [...pressed];
-  };
-  expect([doubleClick(before, before), marksWord]).toEqual([['before', 'before'], true]);
-  expect([doubleClick(before, behind), marksWord]).toEqual([['before'], false]);
-  expect(doubleClick(behind, before)).toEqual(['behind']);
-  before.className = 'ql-overlay';
-  expect(doubleClick(before, behind)).toEqual(['before']);
-  behind.addEventListener('click', () => recogniser.enable(false));
-  expect(doubleClick(behind, behind)).toEqual(['behind']);
-});

@@ -1,4 +1,5 @@
 import Hammer from 'hammerjs';
+import { isLateHold } from './late-press.ts';
 import { direction, isKeyPress, sendGesture, taps, type Gesture, type GestureEventMap } from './gestures.ts';
 
 /** A press that lasts longer is a hold instead of a tap. */
@@ -112,6 +113,7 @@ export function startGestures(element: HTMLElement, options: GestureOptions = {}
     ['pressup', 'release'],
   ] as const) {
     manager.on(name, (input) => {
+      if (isLateHold(input.target)) return;
       send(name, input.target, gestureOf(input));
       send(sameAs, input.target, gestureOf(input));
     });

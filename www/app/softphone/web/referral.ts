@@ -2,12 +2,16 @@ import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { isEmergencyNumber } from '../../calls/dial/emergency.ts';
 import { USER } from '../../server/user/index.ts';
-import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { createPickupCallNotifiDialog } from '../../widgets/notices/banners.ts';
 import type { CallOptions, Referral } from '../sip/types.ts';
 import { optionsFor } from './control.ts';
 
+/** Told by their ends, the calls whose other side has been refused: it doesn't ask again. */
+const refused = new WeakSet<AbortSignal>();
+
 /** Colleagues are connected unasked. Any other number may cost the user money, or call for help. */
 export async function allowReferral(referral: Referral): Promise<CallOptions | undefined> {
+  if (refused.has(referral.callOver)) return undefined;
   const isAllowed = isExtension(referral.to) || (await ask(referral));
   return isAllowed ? optionsFor(referral.to) : undefined;
 }
@@ -17,21 +21,26 @@ function isExtension(number: string): boolean {
   return isShort && !isEmergencyNumber(number);
 }
 
-/** The question goes with the call. */
+/** The question lies beside the call's buttons, takes no keys, and goes with the call. */
 function ask({ to, from, callOver }: Referral): Promise<boolean> {
-  const { ReferralQuestion, TransferCall, Call, Cancel } = Locale.S;
+  const { ReferralQuestion, TransferCall, Call } = Locale.S;
   return new Promise((resolve) => {
-    const answer = (isAllowed: boolean) => () => resolve(isAllowed);
-    const question = format(ReferralQuestion, from, to);
-    const dialog = DialogUtils.twoButtonToast(
-      question,
-      TransferCall,
-      Call,
-      Cancel,
-      answer(true),
-      answer(false),
-    );
-    dialog.onAutoDismiss = answer(false);
-    callOver.addEventListener('abort', () => dialog.dismiss(true));
+    const refuse = () => {
+      refused.add(callOver);
+      resolve(false);
+    };
+    const question = createPickupCallNotifiDialog({
+      kind: 'own call',
+      title: TransferCall,
+      text: format(ReferralQuestion, from, to),
+      goText: Call,
+      callback: () => resolve(true),
+      dismissButton: true,
+      ignoreCallback: refuse,
+    });
+    callOver.addEventListener('abort', () => {
+      question?.dismiss();
+      resolve(false);
+    });
   });
 }

@@ -6,10 +6,24 @@ import type { SipField } from '../../core/settings/paths.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 import type { CtiSession } from '../../calls/model/cti-session.ts';
 import type { Account } from '../../server/user/account-record.ts';
+import type { BannerOptions } from '../../widgets/notices/banners.ts';
 import { callHeaders, commonHeaders, LateHeaders } from '../sip/headers.ts';
 import type { SipCall } from '../sip/sip-call.ts';
 import type { SoftPhone } from '../sip/sip-phone.ts';
 import { readStatistics } from '../sip/statistics.ts';
+
+/** What a question in a banner says, and which of its buttons is pressed next. */
+const banners = vi.hoisted(() => ({
+  asked: [] as (string | undefined)[],
+  answers: [] as ('callback' | 'ignoreCallback')[],
+}));
+vi.mock('../../widgets/notices/banners.ts', async (original) => ({
+  ...(await original<object>()),
+  createPickupCallNotifiDialog(options: BannerOptions) {
+    banners.asked.push(options.text);
+    queueMicrotask(options[banners.answers.shift()!]!);
+  },
+}));
 
 let app: Awaited<ReturnType<typeof start>>;
 
@@ -160,25 +174,18 @@ test('who has no microphone doesn’t read of permissions', async () => {
   expect(told).toEqual(['missing', 'refused']);
 });
 
-test('who sends a call on to an emergency number is asked about, and then help learns the place', async () => {
+test('who sends a call on to an emergency number is asked about, once, and then help learns the place', async () => {
   const { allowReferral } = await import('./referral.ts');
   const { Locale } = await import('../../core/locale.ts');
-  const { DialogUtils } = await import('../../widgets/dialogs/dialog-utils.ts');
   Object.assign(Locale.S, { ReferralQuestion: '{0}: {1}?' });
-  const [asked, answers]: [string[], boolean[]] = [[], [true, false]];
-  Object.assign(DialogUtils, {
-    twoButtonToast(question: string, ...[, , , accept, refuse]: (() => void)[]) {
-      asked.push(question);
-      queueMicrotask(answers.shift() ? accept! : refuse!);
-      return {};
-    },
-  });
   app.USER.account.extensionLength = 4;
-  const refer = (to: string) => allowReferral({ to, from: 'Bob', callOver: new AbortController().signal });
+  const callOver = new AbortController().signal;
+  const refer = (to: string) => allowReferral({ to, from: 'Bob', callOver });
   expect(await refer('2004')).toEqual({});
+  banners.answers.push('callback', 'ignoreCallback');
   expect(await refer('911')).toMatchObject({ isEmergency: true, locationEnabled: true });
-  expect(await refer('911')).toBeUndefined();
-  expect(asked).toEqual(['Bob: 911?', 'Bob: 911?']);
+  expect([await refer('911'), await refer('911'), await refer('2004')]).toEqual(Array(3).fill(undefined));
+  expect(banners.asked).toEqual(['Bob: 911?', 'Bob: 911?']);
 });
 
 test('neither the phone’s own call nor a meeting keeps a call for help back', async () => {

@@ -12,8 +12,8 @@ import { Locale } from '../../core/locale.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { nameBy, removeFromTop, showOnTop } from '../../widgets/layers.ts';
-import { EARLY_PRESS } from '../calls/parts/late-press.ts';
 import { tellAnswerRefused } from '../calls/parts/refusal.ts';
+import { ShownCall } from '../calls/parts/shown-call.ts';
 
 /** Menus take whatever is pressed beside them. */
 const menus = '.fullscreenblocker, .contextmenu-blocker';
@@ -28,6 +28,7 @@ const isOffered = ({ callV2, fAnswer, fDecline }: CallUiEntry) =>
  */
 export class RingingCard {
   private readonly element = createDiv(null, 'ringing-card');
+  private readonly shownCall = new ShownCall(this.element);
   private readonly name: HTMLElement;
   private readonly number: HTMLElement;
   private readonly decline: HTMLButtonElement;
@@ -39,7 +40,6 @@ export class RingingCard {
   /** Those that were open when the call came. The call's own screen may open others. */
   private openMenus: readonly Element[] = [];
   private readonly watch = new MutationObserver(() => this.place());
-  private settling: ReturnType<typeof setTimeout> | undefined;
 
   constructor(ringingArea: HTMLElement) {
     this.ringingArea = ringingArea;
@@ -79,10 +79,8 @@ export class RingingCard {
     const before = this.entry;
     const offered = calls.filter(isOffered);
     this.entry = offered.find((entry) => entry === primary) ?? offered[0];
-    if (this.entry?.callV2 !== before?.callV2) {
-      this.openMenus = [...document.querySelectorAll(menus)];
-      this.holdBack();
-    }
+    if (this.entry?.callV2 !== before?.callV2) this.openMenus = [...document.querySelectorAll(menus)];
+    this.shownCall.show(this.entry?.callV2);
     this.watch.disconnect();
     if (this.entry) {
       this.draw(this.entry);
@@ -104,15 +102,6 @@ export class RingingCard {
     setClass(this.decline, 'end', !isAgents);
     this.decline.hidden = isAgents ? callV2.isSilenced : !fDecline;
     this.accept.hidden = !fAnswer;
-  }
-
-  private holdBack(): void {
-    const set = (isHeldBack: boolean) => {
-      for (const button of [this.decline, this.accept]) button.disabled = isHeldBack;
-    };
-    clearTimeout(this.settling);
-    set(true);
-    this.settling = setTimeout(() => set(false), EARLY_PRESS);
   }
 
   private place(): void {

@@ -4,11 +4,13 @@ import { addClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { initElement } from '../../core/dom/frames.ts';
 import type { HotkeyHandler } from '../../core/input/hotkeys.ts';
+import { isAsked } from '../../core/input/late-press.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { tryCall } from '../../core/namespace.ts';
+import { isInputFocused } from '../../core/utils/page.ts';
 import { overlayActive } from '../../core/view/overlays.ts';
 import { scrolling } from '../../core/dom/scrolling.ts';
 import { slots } from '../../core/slots.ts';
@@ -81,6 +83,8 @@ export class dialogBase extends DialogLists {
     });
     handleEvent(this.background, 'keydown', (event) => this.onArrow(event), { capture: true });
     if (options.enableHotkeys) this.listenToHotkeys();
+    // Who answers a question that nobody here has asked for may be typing elsewhere. The caller adds the button first.
+    if (!isAsked()) queueMicrotask(() => isInputFocused(true) || this.cancelButton?.wrapper.focus());
   }
 
   private showTexts(name: string, words: string): void {

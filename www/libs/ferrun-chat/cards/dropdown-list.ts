@@ -1,5 +1,6 @@
 import { html, nothing, type PropertyValues } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
+import { changes } from '../../../app/core/input/late-press.ts';
 import { BaseElement, define } from '../../elements/base.ts';
 import { t } from '../services/texts.ts';
 import { keepBeside } from '../ui-kit/placing.ts';
@@ -120,6 +121,7 @@ export class DropdownList extends BaseElement {
       this.#button.focus();
       this.#list.style.minWidth = `${this.#button.offsetWidth}px`;
       this.#list.showPopover();
+      changes(this.#list);
       signal.addEventListener(
         'abort',
         keepBeside(this.#button, this.#list, { placements: ['bottom-start', 'top-start'] }),
@@ -131,6 +133,7 @@ export class DropdownList extends BaseElement {
   }
 
   #close(): void {
+    if (this.#opened) changes(this.#list);
     this.#opened?.abort();
     this.#opened = undefined;
     if (this.#list.matches(':focus-within')) this.#button.focus();

@@ -1,3 +1,4 @@
+import { changes } from '../../../app/core/input/late-press.ts';
 import { keepBeside, type Placing } from '../ui-kit/placing.ts';
 import type { ChatItem } from './chat-item.ts';
 
@@ -31,6 +32,11 @@ export class OptionsArea {
   }
 
   close(): void {
+    for (const element of this.#floating()) changes(element);
+    this.#vanish();
+  }
+
+  #vanish(): void {
     if (this.state === 'closed') return;
     // The focus would go with the button that has it.
     if (this.#floating().some((element) => element.matches(':focus-within'))) this.focusItem();
@@ -58,7 +64,7 @@ export class OptionsArea {
 
   /** The pointer or the focus has left the item. */
   leave(): void {
-    if (this.state === 'bar') this.close();
+    if (this.state === 'bar') this.#vanish();
   }
 
   pressed(target: Element): void {
@@ -115,7 +121,7 @@ export class OptionsArea {
   }
 
   #enter(state: OptionsArea['state']): void {
-    if (state !== 'closed' && opened !== this) opened?.close();
+    if (state !== 'closed' && opened && opened !== this) opened.#vanish();
     this.state = state;
     opened = state === 'closed' ? undefined : this;
     if (opened) document.addEventListener('pointerdown', closeFromOutside, true);

@@ -1,3 +1,4 @@
+import { changes } from '../../../app/core/input/late-press.ts';
 import { keepBeside } from './placing.ts';
 
 /** A panel above its button, or above what that belongs to. A press elsewhere closes it; its owner passes Escape on to `takesKey`. */
@@ -26,6 +27,7 @@ export class Dropdown {
     };
     panel.ariaLabel = button.ariaLabel;
     panel.showPopover();
+    changes(panel);
     const placing = { placements: ['top-end', 'bottom-end'], gap: 8, staysInside: true } as const;
     signal.addEventListener('abort', keepBeside(anchor, panel, placing));
     signal.addEventListener('abort', () => panel.matches(':focus-within') && button.focus());
@@ -35,6 +37,7 @@ export class Dropdown {
 
   close(): void {
     if (!this.#opened) return;
+    changes(this.panel);
     this.#opened.abort();
     this.#opened = undefined;
     if (this.panel.matches(':popover-open')) this.panel.hidePopover();

@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit';
 import { isComposing } from '../../../app/core/input/composing.ts';
+import { changes } from '../../../app/core/input/late-press.ts';
 import { t } from '../services/texts.ts';
 import { themeService } from '../services/theme.ts';
 import { icon } from './svg.ts';
@@ -32,6 +33,7 @@ export function openModal({ className, title, content, signal }: ModalOptions) {
 
   function close(result: boolean): void {
     ended.abort();
+    changes(dialog);
     dialog.close();
     render(nothing, dialog);
     dialog.remove();
@@ -73,6 +75,7 @@ export function openModal({ className, title, content, signal }: ModalOptions) {
   });
   themeService.apply(dialog, ended.signal);
   document.body.append(dialog);
+  changes(dialog);
   redraw();
   dialog.showModal();
   return { closed, redraw };

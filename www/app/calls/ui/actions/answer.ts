@@ -56,6 +56,7 @@ export async function doDeclineCall(
   if (!call?.pspCall && !call?.ctiCallId) return noCall('doDeclineCall');
   stopRingtone();
   const { pspCall, isACDCall } = call;
+  call.endedHere = !isACDCall;
   const isIncoming = call.direction === CALL_DIRECTION.INCOMING;
   if (pspCall) {
     if (isACDCall) {
@@ -82,6 +83,7 @@ export async function doEndCall(
   const call = selectCall(chosen, softphoneOnly);
   if (!call) return noCall('doEndCall');
   CALLS.addCallAction(call, CALL_ACTION.END_CALL);
+  call.endedHere = true;
   if (call.state === CALL_STATE.RINGING) return doDeclineCall(call, session, softphoneOnly);
   const { pspCall } = call;
   if (!pspCall) return endOnServer(session ?? call.getFirstSession(), call);

@@ -19,7 +19,6 @@ import type { JSView } from '../../../core/view/view.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { CallRows } from '../parts/call-rows.ts';
 import { DeviceLine } from '../parts/device-line.ts';
-import { isNextAfter } from '../parts/late-press.ts';
 import { Proximity } from '../parts/proximity.ts';
 import { InCallBanner } from './banner.ts';
 import type { ButtonPlan } from './button-sets.ts';
@@ -54,8 +53,6 @@ export class InCallScreen {
   private readonly device: DeviceLine;
   /** A second call knocks: this screen has started the ringing, and stops it. */
   private isKnocking = false;
-  /** The calls that have been on the screen. */
-  private readonly known = new WeakSet<CallV2>();
 
   constructor(view: JSView, kind: ScreenKind) {
     this.view = view;
@@ -112,15 +109,11 @@ export class InCallScreen {
   private draw(calls: readonly CallUiEntry[], primary: CallUiEntry, isActive: boolean): void {
     // The digits on the keypad are those of the call that it was opened for.
     if (primary.callV2 !== this.call) this.keypad.close();
-    const takesOver = isNextAfter(this.call, primary.callV2);
-    const isNew = isRinging(primary) && this.call !== undefined && !this.known.has(primary.callV2);
-    for (const { callV2 } of calls) this.known.add(callV2);
     if (!this.primary && kivo.backgrounded) floater()?.backgrounded(true);
     this.primary = primary;
     this.rows.show(calls, primary);
     this.device.show(primary.callV2);
     this.controls.update();
-    if (takesOver || isNew) this.controls.holdBack(primary.callV2, isNew);
     this.kind.onDraw?.(primary, calls);
     if (isActive) tellFloater(primary);
     this.video.refresh();

@@ -21,6 +21,7 @@ import type { JSView } from '../../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { dismissAllDismissToast } from '../../../widgets/notices/notices.ts';
 import { WZ_CHAT_VIEW } from '../../chat/cloud/host/index.ts';
+import { ShownCall } from '../../calls/parts/shown-call.ts';
 import type { MainView } from '../main-view.ts';
 import { RingingArea } from '../ringing-area.ts';
 import { RingingCard } from '../ringing-card.ts';
@@ -35,6 +36,7 @@ export class CallPages {
   private readonly main: MainView;
   private readonly ringingArea: RingingArea;
   private readonly ringingCard: RingingCard;
+  private readonly shownCall: ShownCall;
   private ringing: JSView | undefined;
   /** Which of them should be there. One that slides out still is. */
   private showsInCall = false;
@@ -56,6 +58,7 @@ export class CallPages {
     this.inCall.onShowView = () => send('nativeUiChange');
     this.ringingArea = new RingingArea(inboundCall);
     this.ringingCard = new RingingCard(inboundCall);
+    this.shownCall = new ShownCall(inboundCall, inCall);
     handleClick(banner, () => CALL_UI.doCancelPendingFeature(CALL_UI.getPendingFeatureCall(), true));
   }
 
@@ -63,6 +66,7 @@ export class CallPages {
     const { meetingScreen } = this.main;
     const wasRinging = this.showsRinging;
     const call = event.calls.length > 0 ? event.primaryCall?.callV2 : undefined;
+    this.shownCall.show(call && !hasEnded(call) ? call : undefined);
     if (!call) {
       // The next call comes beside the list again.
       if (this.showsInCall) FULLSCREEN.setFullscreen(false);

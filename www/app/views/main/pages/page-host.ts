@@ -9,6 +9,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
 import type { PartsOf } from '../../../core/markup.ts';
 import { returnFocus } from '../../../core/input/focus.ts';
+import { changes } from '../../../core/input/late-press.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { reportException } from '../../../core/namespace.ts';
 import { activeOverlays } from '../../../core/view/overlays.ts';
@@ -158,6 +159,7 @@ export abstract class PageHost extends View {
       send('showSubPageComplete');
       return {};
     }
+    changes(page);
     subView.clearStackBtn = this.offersClearing(name);
     subView.sendMessage({ name: 'load' });
     const transition = this.transitionOf(page, subView);
@@ -177,6 +179,7 @@ export abstract class PageHost extends View {
       return {};
     }
     this.pageStack.push(...this.pageStack.splice(index, 1));
+    changes(entry.page);
     const { conversation } = entry.msg;
     if (conversation?.isFerrun) {
       Ferrun.removeActiveConversation(conversation.id);
@@ -233,6 +236,7 @@ export abstract class PageHost extends View {
     const entry = this.pageStack[index];
     if (!entry) return;
     const { page, subView } = entry;
+    changes(page);
     // Its view hears of its arrival before it hears of its end.
     entry.transition.done();
     const below = index === this.pageStack.length - 1 ? this.pageStack[index - 1] : undefined;

@@ -1,6 +1,7 @@
 import { send } from '../../../core/bus.ts';
 import type { MessageOf } from '../../../core/messages/index.ts';
 import type { ChannelNews } from '../../../meet/channels/state.ts';
+import { changes } from '../../../core/input/late-press.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
@@ -123,6 +124,7 @@ export class StreamPage {
   }
 
   private setOpen(isOpen: boolean): void {
+    changes(this.area);
     this.area.className = isOpen ? 'subpage slidepage stretch-column stream-div' : '';
     this.view?.show(isOpen);
     overlayActive('stream', isOpen, null, true);

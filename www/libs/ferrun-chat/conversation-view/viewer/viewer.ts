@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit';
+import { changes } from '../../../../app/core/input/late-press.ts';
 import { chatDate } from '../../helpers/dates.ts';
 import { isMobile } from '../../helpers/device.ts';
 import type { FullScreenFile } from '../../message-item/view.ts';
@@ -39,6 +40,7 @@ function openViewer(view: View, file: FullScreenFile, content: unknown): HTMLDia
   const { signal } = closed;
   const exitFullScreen = () => {
     closed.abort();
+    changes(dialog);
     dialog.close();
     dialog.remove();
   };
@@ -54,6 +56,7 @@ function openViewer(view: View, file: FullScreenFile, content: unknown): HTMLDia
     exitFullScreen();
   });
   render([header(view, file, exitFullScreen), content], root.appendChild(dialog));
+  changes(dialog);
   if (view.config?.fullScreenInChat) showInside(root, dialog, signal);
   else dialog.showModal();
   return dialog;
