@@ -25,8 +25,10 @@ import { ViewSetting } from './views/settings/view.ts';
 import { defineItems } from './items/index.ts';
 import { onChannelChange } from './shortcuts/channels.ts';
 import { WHITELIST } from './presence/allowed/index.ts';
-import { followLink } from './presence/lost-link.ts';
+import { showOthersAsUnknown } from './presence/unknown.ts';
 import { WSP } from './server/socket/index.ts';
+import { followLink } from './server/socket/lost-link.ts';
+import { endMeeting } from './application/model/session-status.ts';
 import { resumePoll as resumeAdhocPoll } from './meet/adhoc/joining.ts';
 import { restoreMeet, resumePoll as resumeMeetPoll } from './meet/channel-meets/joining.ts';
 
@@ -60,6 +62,8 @@ export function setUp(): void {
   on(WSP.STATUS_MESSAGE, () => CALLS.clearCtiCalls());
   on(WSP.STATUS_MESSAGE, followLink);
   on('appResumed', followLink);
+  on('wspConnectionLost', showOthersAsUnknown);
+  on('wspConnectionLost', endMeeting);
   on('markWhiteListRequestAsRead', ({ contactLogin, element }) =>
     WHITELIST.markWhiteListRequestAsRead({ contactLogin, element }),
   );

@@ -1,13 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Messenger } from '../core/bus.ts';
+import { Messenger, on } from '../core/bus.ts';
 import { createDiv } from '../core/dom/elements.ts';
 import { kivo } from '../core/kivo.ts';
 import { WSP } from '../server/socket/index.ts';
+import { followLink } from '../server/socket/lost-link.ts';
 import { USER } from '../server/user/index.ts';
 import { watchInView } from './in-view.ts';
 import { PRESENCE } from './index.ts';
-import { followLink } from './lost-link.ts';
 import type { PresenceRecord } from './record.ts';
+import { showOthersAsUnknown } from './unknown.ts';
 
 /** What the server is told: `=` everybody, else `+` whom and `-` whom; with `*`, all that there is to know. */
 let frames: string[];
@@ -257,6 +258,7 @@ test('a question from the background waits for an answer, but not for ever', asy
 });
 
 test('some time without a link, nobody is said to be as they were, until the next link tells', () => {
+  on('wspConnectionLost', showOthersAsUnknown);
   show('list', 'ann');
   push('ann');
   push('me');

@@ -1,4 +1,5 @@
 import { union } from 'es-toolkit';
+import { getUserLogin } from '../server/user/login.ts';
 import { known } from './known.ts';
 import { paint } from './paint.ts';
 import type { PresenceRecord } from './record.ts';
@@ -8,6 +9,14 @@ export function showAsUnknown(logins: readonly string[]): void {
   const lost = logins.flatMap((login) => known.get(login) ?? []).map(asUnknown);
   for (const record of lost) known.set(record.id, record);
   paint(lost);
+}
+
+/**
+ * Without a link nobody tells who has left or is on the phone: what the server said last would soon be untrue. The next
+ * link brings everybody's presence anew.
+ */
+export function showOthersAsUnknown(): void {
+  showAsUnknown([...known.keys()].filter((login) => login !== getUserLogin()));
 }
 
 /** Whether somebody can be written to, and whether they hide, hardly changes. */

@@ -32,14 +32,13 @@ export function handleWSPStatus(status: SessionStatus, code?: string): void {
   if (PSP.supported()) run('softphone', () => PSP.onWspConnected(isConnected));
   else run('push', () => PUSH_HANDLER.onWspConnected(isConnected));
   if (isConnected) return onConnected(code);
-  run('end of the meeting', endMeeting);
   if (status === codes.WSP_LoginFailed) recover(code);
 }
 
 function onConnected(code?: string): void {
   LOG.d('comms', 'Web socket status message - Success');
-  // The server reports the desk phones' calls afresh.
-  run('calls', () => CALLS.clearCtiCalls());
+  // Another session reports the desk phones' calls afresh.
+  if (code !== 'attached') run('calls', () => CALLS.clearCtiCalls());
   run('phone events', () => WSP.registerPhoneEvents());
   run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));
@@ -64,7 +63,7 @@ function onConnected(code?: string): void {
 }
 
 /** A meeting lives on the session, and so does the call that belongs to it. */
-function endMeeting(): void {
+export function endMeeting(): void {
   const call = MEET_MODEL.isActiveMeet() ? MEET_MODEL.getCallSession() : undefined;
   if (call?.pspCall) run('end of its call', () => CALL_UI.doEndCall(call, null, true));
   MEET_MODEL.clearMeet();

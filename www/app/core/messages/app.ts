@@ -54,7 +54,7 @@ export interface AppMessages {
   /** The live session has another status. */
   wspStatus: { status: number; code?: string | undefined };
   serverConnectionBannerChange: { showing: boolean };
-  /** The banner has told the user: a meeting that hangs on the session ends. */
+  /** The live session has stayed away for a while: a meeting that hangs on it ends. */
   wspConnectionLost: { action: 'closeDavavaMeet' };
   /** The server can’t reach the telephone system. */
   pbxFailure: Bare;

@@ -43,8 +43,12 @@ const QUIET = 1000;
 const SHORT = 10_000;
 const QUICK_RETURNS = 2;
 
-/** An open link of which nothing was heard for so long, in ms, may be dead. The server has so long to answer then. */
+/**
+ * An open link of which nothing was heard for so long, in ms, may be dead, and is asked for a sign of life. After the
+ * doubt another link is made beside it; when the patience ends, the server is lost.
+ */
 const LONG_SILENCE = 60_000;
+const DOUBT = 2000;
 const PATIENCE = 5000;
 
 /** A request that the server is sure to answer: a sign of life. */
@@ -67,6 +71,8 @@ export class Connection {
   private parameters: SessionParameters | undefined;
   private caller: Caller = { onMessage: nullFunc, onStatus: nullFunc, isCheck: true };
   private socket: RavOroSocket | undefined;
+  /** The next link, made while the present one is silent. It takes over once the server asks it for a login. */
+  private successor: RavOroSocket | undefined;
   private state: 'idle' | 'connecting' | 'loggedIn' = 'idle';
   /** Settles with the present attempt to log in. One that fails leaves a new one for the next. */
   private login: Deferred | undefined;
@@ -75,7 +81,7 @@ export class Connection {
   openingTime = 0;
   private openedAt = 0;
   private shortLinks = 0;
-  /** While the link is asked for a sign of life. */
+  /** While the link is asked for a sign of life, and until the next one has taken over. */
   private stopListening: (() => void) | undefined;
   private readonly sequence = new Sequence();
   private readonly acknowledgement = new holdoff(() => void this.acknowledge());
@@ -96,14 +102,7 @@ export class Connection {
     this.state = 'connecting';
     const login = (this.login = Deferred.unheard());
     try {
-      const socket: RavOroSocket = new RavOroSocket(
-        parameters.location,
-        () => this.onOpen(socket),
-        () => this.onClose(socket),
-        (_event, message) => this.receive(socket, message as ServerMessage),
-        (error) => this.onError(socket, error),
-      );
-      this.socket = socket;
+      this.socket = this.openSocket();
     } catch (error) {
       LOG.e('comms', `No web socket: ${error}`);
       this.state = 'idle';
@@ -111,6 +110,17 @@ export class Connection {
       caller.onStatus(codes.WSP_ConnectionFailed);
     }
     return login.promise;
+  }
+
+  private openSocket(): RavOroSocket {
+    const socket: RavOroSocket = new RavOroSocket(
+      this.parameters!.location,
+      () => this.onOpen(socket),
+      () => this.onClose(),
+      (_event, message) => this.receive(socket, message as ServerMessage),
+      onError,
+    );
+    return socket;
   }
 
   isLoggedIn(): boolean {
@@ -187,11 +197,37 @@ export class Connection {
   private askForSign(): void {
     if (this.stopListening || !this.parameters!.call) return;
     const asked = Date.now();
+    const isAlive = () => this.isLoggedIn() && this.socket!.lastSign >= asked;
     this.send(phoneEvents);
     this.stopListening = steadyTimeout(() => {
-      this.stopListening = undefined;
-      if (this.socket!.lastSign < asked) this.socket!.replace();
-    }, PATIENCE);
+      if (isAlive()) return this.stopAsking();
+      LOG.i(
+        'comms',
+        `Nothing heard since ${new Date(this.socket!.lastSign).toISOString()}: making a new link`,
+      );
+      this.successor = this.openSocket();
+      this.stopListening = steadyTimeout(
+        () => (isAlive() ? this.stopAsking() : this.lose()),
+        PATIENCE - DOUBT,
+      );
+    }, DOUBT);
+  }
+
+  private stopAsking(): void {
+    this.stopListening?.();
+    this.stopListening = undefined;
+    this.successor?.close();
+    this.successor = undefined;
+  }
+
+  /** The next link, where there is one, takes the place of the present one. */
+  private takeOver(): void {
+    if (!this.successor) return;
+    this.socket!.close();
+    this.socket = this.successor;
+    this.successor = undefined;
+    this.state = 'connecting';
+    this.acknowledgement.cancel();
   }
 
   /** Forgets the session. */
@@ -209,8 +245,7 @@ export class Connection {
 
   private endLink(): void {
     this.state = 'idle';
-    this.stopListening?.();
-    this.stopListening = undefined;
+    this.stopAsking();
     this.acknowledgement.cancel();
     this.sequence.save();
   }
@@ -220,10 +255,16 @@ export class Connection {
     this.openingTime = this.openedAt - socket.lastSign;
   }
 
-  private onClose(socket: RavOroSocket): void {
+  private onClose(): void {
     LOG.d('comms', 'Websocket connection closed');
+    this.lose();
+  }
+
+  /** There is no link. The socket makes the next one by itself, or is doing so already. */
+  private lose(): void {
+    this.takeOver();
     this.endLink();
-    this.slowDown(socket);
+    this.slowDown(this.socket!);
     const wasUp = this.login!.state === 'fulfilled';
     this.failLogin('closed');
     this.caller.onStatus(wasUp ? codes.WSP_ConnectionRetrying : codes.WSP_ConnectionFailed);
@@ -239,12 +280,6 @@ export class Connection {
     const step = this.shortLinks - QUICK_RETURNS;
     if (step > 0)
       socket.currentRetry = Math.max(socket.currentRetry, Math.min(step, retryIntervals.length - 1));
-  }
-
-  private onError(socket: RavOroSocket, error: unknown): void {
-    LOG.e('comms', `Websocket error: ${(error as MessageEvent | undefined)?.data ?? error}`);
-    kivo.logCheckpoint(alt.checkpoint.WebSocketError);
-    if (!socket.isOpen()) this.endLink();
   }
 
   private receive(socket: RavOroSocket, message: ServerMessage): void {
@@ -272,6 +307,7 @@ export class Connection {
   /** Answers the server's request for a login. */
   private async attach(socket: RavOroSocket): Promise<void> {
     LOG.d('comms', 'got login request');
+    if (socket === this.successor) this.takeOver();
     const { id } = socket;
     const wspSeq = await this.sequence.find();
     // Meanwhile the link may have been lost or replaced.
@@ -295,6 +331,7 @@ export class Connection {
   private takeResponse(socket: RavOroSocket, response: ServerMessage): void {
     const { version, WspCommand, message: { code, message } = {} } = response;
     LOG.i('comms', `login response of server ${version}: ${code}, ${WspCommand}`);
+    this.stopAsking();
     if (version?.startsWith('9.0')) kivo.app.androidPushSupportedServer = true;
     if (!ACCEPTED.includes(code)) return this.refuse(socket, code, message?.message);
     this.state = 'loggedIn';
@@ -355,6 +392,12 @@ export class Connection {
     LOG.d('comms', `Sending ACK ${number}`);
     socket.send({ dest: 'proxy', wspSeq: number, WspCommand: 'ping' });
   }
+}
+
+/** A close follows. */
+function onError(error: unknown): void {
+  LOG.e('comms', `Websocket error: ${(error as MessageEvent | undefined)?.data ?? error}`);
+  kivo.logCheckpoint(alt.checkpoint.WebSocketError);
 }
 
 /** The app's one link. */

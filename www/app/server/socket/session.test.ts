@@ -1,4 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { once } from 'node:events';
+import { createServer, type AddressInfo } from 'node:net';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { startCompany, type Running } from '../../../../dev/servers/start.ts';
 import { settle, startClient, until } from './session.fixture.ts';
 
@@ -306,31 +309,70 @@ test('links that a shaky network has cut don’t slow down the next one', async 
   expect(frames('proxy attach')).toHaveLength(6);
 });
 
+/** Nothing of what the server sends by the present link arrives any more. */
+const silence = () => {
+  for (const { link } of servers.company.sessions) link!.send = () => {};
+};
+
 test.each([
   ['after a change of the network', 0, true],
   ['at a press after a long silence', 61_000, false],
-])('a dead link that looks open is replaced %s; a live one stays', async (_when, silence, hasChanged) => {
+])(
+  'a dead link that looks open is replaced %s, and is no loss; a live one stays',
+  async (_when, silent, has) => {
+    await client.login();
+    await until(() => client.messages.some(({ source }) => source === 'callNotif'));
+    const look = async () => {
+      await vi.advanceTimersByTimeAsync(silent);
+      client.WSP.reconnect(has);
+      await settle();
+      await vi.advanceTimersByTimeAsync(2000);
+      await settle();
+    };
+    await look();
+    expect(frames('proxy attach')).toHaveLength(1);
+
+    silence();
+    push('a');
+    client.WSP.reconnect();
+    await look();
+    await until(() => client.notifications().length);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(client.notifications()).toEqual(['a']);
+    expect(client.statuses).toEqual([
+      [1, 'detached'],
+      [1, 'attached'],
+    ]);
+    expect(client.announced).toEqual([1]);
+  },
+);
+
+test.each([
+  ['takes none', 2000],
+  ['leaves it without an answer', 5000],
+])('a silent server is lost when a new link fails, too: one that %s is after %i ms', async (what, ms) => {
+  const mute = createServer().listen(0, '127.0.0.1');
+  await once(mute, 'listening');
+  const { port } = mute.address() as AddressInfo;
+  if (what === 'takes none') mute.close();
+  onTestFinished(() => void mute.close());
+
   await client.login();
   await until(() => client.messages.some(({ source }) => source === 'callNotif'));
-  const look = async () => {
-    await vi.advanceTimersByTimeAsync(silence);
-    client.WSP.reconnect(hasChanged);
-    await settle();
-    await vi.advanceTimersByTimeAsync(5000);
-    await settle();
-  };
-  await look();
-  expect(client.statuses).toEqual([[1, 'detached']]);
-
-  // Nothing of what the server sends arrives any more.
-  for (const { link } of servers.company.sessions) link!.send = () => {};
-  push('a');
-  client.WSP.reconnect();
-  await look();
   await vi.advanceTimersByTimeAsync(1);
-  await until(() => client.notifications().length);
-  expect(client.notifications()).toEqual(['a']);
-  expect(client.statuses).toEqual([[1, 'detached'], [-3], [1, 'attached']]);
+  silence();
+  class NewSocket extends WebSocket {
+    constructor() {
+      super(`ws://127.0.0.1:${port}`);
+    }
+  }
+  Object.assign(globalThis, { WebSocket: NewSocket });
+  client.WSP.reconnect(true);
+  await vi.advanceTimersByTimeAsync(ms - 1);
+  await settle();
+  expect(client.statuses).toEqual([[1, 'detached']]);
+  await vi.advanceTimersByTimeAsync(1);
+  await until(() => client.WSP.getStatus() === client.WSP.WSP_ConnectionRetrying);
 });
 
 test('a login that got no answer is begun anew when the user is back', async () => {

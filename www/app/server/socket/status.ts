@@ -29,20 +29,24 @@ export function clearStatus(): void {
   current = codes.WSP_Closed;
 }
 
-/** Takes each state of the link, and tells those whom it concerns. A check of credentials concerns only its caller. */
+/**
+ * Takes each state of the link, and tells those whom it concerns. A check of credentials concerns only its caller, and
+ * so does a link that was replaced before it was lost: the server has to be told anew what the app wants to hear.
+ */
 export function statusReporter(onStatus: StatusHandler, isCheck: boolean): StatusHandler {
   return (status, code, reason) => {
     if (status < codes.WSP_LoginFailed) kivo.logCheckpoint(alt.checkpoint.WebSocketError);
-    if (status === current) return;
-    LOG.i('comms', `Wsp status changed to ${status}, was: ${current}`);
     const before = current;
+    const hasChanged = status !== before;
+    if (!hasChanged && status !== codes.WSP_Success) return;
+    LOG.i('comms', `Wsp status changed to ${status}, was: ${before}`);
     current = status;
     if (status === codes.WSP_ConnectionRetrying) void logNetwork();
     if (status === codes.WSP_Success) tryCall(onLogin, before, isCheck);
 
     const reaction = status === codes.WSP_LoginFailed ? react(code, reason) : undefined;
     if (reaction?.tells ?? true) tryCall(onStatus, status, code, reason);
-    if (!isCheck && (reaction?.announces ?? true)) announce(status, code);
+    if (!isCheck && hasChanged && (reaction?.announces ?? true)) announce(status, code);
   };
 }
 

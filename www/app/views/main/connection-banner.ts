@@ -87,8 +87,6 @@ export class ConnectionBanner {
     }
     if (!this.keepClosed) this.tellLoss();
     if (status === WSP.WSP_ConnectionRetrying) stopWebPhone();
-    LOG.d('Main', 'The session is lost: running meetings close');
-    send('wspConnectionLost', { action: 'closeDavavaMeet' });
   }
 
   private tellLoss(): void {

@@ -7,7 +7,6 @@ import { closeOverlay } from '../../../core/view/overlays.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { ServiceFrame, type WindowMessage } from '../../../meet/service/frame.ts';
-import { codes } from '../../../server/socket/codes.ts';
 import { button } from '../../../widgets/button.ts';
 import { drawEmptyPage } from '../../parts/empty-page.ts';
 import { inviteToMeet } from './invite.ts';
@@ -33,8 +32,7 @@ export class WebRoom extends ServiceRoom {
   }
 
   override onMessage(message: Message): void {
-    if (message.name === 'wspStatus' && message.status !== codes.WSP_Success) this.close();
-    else if (message.name === 'onToggleMinimised' || message.name === 'display') closeOverlay('popup');
+    if (message.name === 'onToggleMinimised' || message.name === 'display') closeOverlay('popup');
     else super.onMessage(message);
   }
 
