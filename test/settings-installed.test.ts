@@ -74,8 +74,8 @@ test('attachments go with a report, under their own names', async () => {
     .toEqual([{ name: '100% of $5.png', bytes: file('').buffer }]);
 });
 
-test('a password that the server demands is set before anything else, and is asked for no more', async () => {
-  const { actions } = company.servers;
+test('a password that the server demands is set before anything else, also when only the answer is lost', async () => {
+  const { actions, troubles } = company.servers;
   actions.setCompany({ version: '9.7.0.0' });
   actions.demandNewPassword({ person: 'bob' });
   const page = await openAs(company, browser, 'bob', { keepsTour: true });
@@ -87,8 +87,10 @@ test('a password that the server demands is set before anything else, and is ask
   await dialog.getByLabel('New Password', { exact: true }).fill('summer-26');
   await dialog.getByLabel('Confirm New Password').fill('summer-26');
   expect(await tour.count()).toBe(0);
+  troubles.make({ at: 'editAccountCredential', cut: true, after: true });
   await page.keyboard.press('Enter');
   await dialog.waitFor({ state: 'detached' });
+  troubles.end();
   expect(company.servers.company.names.get('bob')!.password).toBe('summer-26');
   await tour.waitFor();
 

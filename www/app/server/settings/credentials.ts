@@ -5,7 +5,7 @@ import { getPersistState } from './sign-in-state.ts';
 import { COMMS } from '../http/index.ts';
 import { SERVICES } from '../services/index.ts';
 import { WSP } from '../socket/index.ts';
-import { setAccountValue, zamUser } from './account.ts';
+import { setAccountValue, zamServer, zamUser } from './account.ts';
 import { save } from './stored/persistence.ts';
 
 declare module '../../application/app.ts' {
@@ -17,7 +17,8 @@ declare module '../../application/app.ts' {
 
 /** Rejects, and leaves the stored password, when the server refuses. */
 export async function updatePassword(password: string, user: string, current: string): Promise<void> {
-  const result = await SERVICES.editAccountCredential(password, user, current);
+  const change = SERVICES.editAccountCredential(password, user, current);
+  const result = (await orTaken(change, password, user, zamServer())) ?? {};
   if (build.platformCanClearCookies) kivo.clearCaches(undefined);
   kivo.app.passwordWasChanged = true;
   const stored = typeof result.password === 'string' && result.password ? result.password : password;
@@ -34,9 +35,26 @@ export async function resetPassword(
   token: string,
   enterprise: string,
 ): Promise<string> {
-  await SERVICES.resetPassword(password, user, token, enterprise);
+  const change = SERVICES.resetPassword(password, user, token, enterprise);
+  await orTaken(change, password, user, build.browser ? location.host : zamServer());
   LOG.i('settings', 'Password reset successfull!');
   return password;
+}
+
+/** Where only the answer got lost, the account has the new password, and refuses whatever is tried with the old one. */
+async function orTaken<Answer>(
+  change: Promise<Answer>,
+  password: string,
+  user: string,
+  host: string,
+): Promise<Answer | undefined> {
+  try {
+    return await change;
+  } catch (error) {
+    await SERVICES.getServerInfo(host, user, password, true).catch(() => Promise.reject(error));
+    LOG.i('settings', 'The account takes the new password, although its change was not confirmed');
+    return undefined;
+  }
 }
 
 /** The rules for a new password. */

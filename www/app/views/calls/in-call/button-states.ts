@@ -72,7 +72,7 @@ export function buttonStates(facts: ButtonFacts): Record<ButtonName, ButtonState
     conf: { enabled: (fConference || fConsult) && !isMeetingCall, pressed: fConference },
     transfer: { enabled: mayTransfer && !facts.isConference && !isMeetingCall, pressed: fTransfer },
     hold: {
-      enabled: (fRetrieve || facts.fHold) && !isMeetingCall,
+      enabled: fRetrieve || facts.fHold,
       pressed: facts.holdState !== HOLD_STATE.NO_HOLD && fRetrieve,
     },
     keypad: { enabled: !softphone || !(isPhoneBusy || softphone.sendsTones), pressed: facts.isKeypadOpen },
