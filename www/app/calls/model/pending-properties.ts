@@ -79,8 +79,9 @@ export function stampProperty(call: CallV2, place: string | undefined): boolean 
   return record !== null;
 }
 
-/** Gives the call all that waits for the next one in its direction. */
+/** Gives the call all that waits for the next one in its direction. Who is a contact calls on their own account. */
 export function stampNextCall(call: CallV2, direction: CallDirection = call.direction): void {
+  if (direction === CALL_DIRECTION.INCOMING && call.contact) return;
   for (const [place, { nextIn, nextOut }] of calls.pendingProps) {
     const isMeant =
       direction === CALL_DIRECTION.INCOMING ? nextIn : direction === CALL_DIRECTION.OUTGOING && nextOut;

@@ -7,6 +7,7 @@ import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { createNotificationDialog } from '../../widgets/notices/banners.ts';
 import { startOnce, type Begun } from '../meets/begun.ts';
 import { adhocConstants as kinds } from '../meets/constants.ts';
+import { invite } from '../meets/inviting.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';
 import { idOf, type Invitee, type JoinAnswer, type MeetId } from '../meets/record.ts';
 import { adhocState as state, isAwaited, knownMeet, meetState } from '../meets/state.ts';
@@ -46,7 +47,7 @@ async function enter(meetId: string): Promise<void> {
 
 export async function addParticipants(id: MeetId, users: readonly Invitee[]): Promise<void> {
   const { meetId } = knownMeet(state, id);
-  await DAVAVASERVICE.inviteUsersToMeet(meetId, users).catch(failing(meetId));
+  await invite(meetId, users).catch(failing(meetId));
 }
 
 export function joinMeet(id: MeetId): Promise<JoinAnswer> {
@@ -79,10 +80,11 @@ export async function onMeetInviteReceived(notice: {
   inviterName?: string;
 }) {
   const { timestamp, inviterName = '' } = notice;
-  if (timestamp && Number(timestamp) + INVITATION_LIFE <= Date.now()) return;
   const meet = await getMeetDetails(idOf(notice));
   if (meet.leader === true) return;
   announce({ type: kinds.ADHOC_MEET_INVITE, meet });
+  // Where the device's clock is fast, a new one looks old too: it has its row all the same.
+  if (timestamp && Number(timestamp) + INVITATION_LIFE <= Date.now()) return;
   NOTIFICATIONS.notifyAdhocMeetStarted(meet);
   createNotificationDialog({
     isDue: () => isAwaited(state, meet.meetId),

@@ -11,6 +11,7 @@ import { LOGO } from '../channels/constants.ts';
 import { startOnce, type Begun } from '../meets/begun.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
 import { tellServerError } from '../meets/failures.ts';
+import { invite } from '../meets/inviting.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';
 import {
   idOf,
@@ -136,7 +137,7 @@ async function joinStarted(meetId: string): Promise<boolean> {
 
 export async function addParticipants(id: MeetId, users: readonly Invitee[]): Promise<void> {
   const { meetId } = knownMeet(state, id);
-  await DAVAVASERVICE.inviteUsersToMeet(meetId, users).catch(failing(meetId));
+  await invite(meetId, users).catch(failing(meetId));
 }
 
 export async function onMeetInviteReceived(record: unknown): Promise<void> {

@@ -210,6 +210,34 @@ test.each([
   expect(steps.join(' ')).toBe('start join invite');
 });
 
+test('an invitation that only lost its answer is no problem, and nobody is mailed twice', async () => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const { CommsFailError } = await import('../../server/errors.ts');
+  const mails: unknown[] = [];
+  let isListed = true;
+  Object.assign(DAVAVASERVICE, {
+    async inviteUsersToMeet(_id: string, users: { unique_id: string }[]) {
+      mails.push(...users.map(({ unique_id }) => unique_id));
+      throw new CommsFailError({ status: 0, statusText: '', body: '' });
+    },
+    getAdhocMeetParticipants: async () => (isListed ? mails.map((primaryEmail) => ({ primaryEmail })) : []),
+  });
+  await ZEBCREATE_MODEL.getAdhocMeets(true);
+  const invite = (...names: string[]) =>
+    ZEBCREATE_MODEL.addParticipants(
+      9,
+      names.map((unique_id) => ({ unique_id })),
+    );
+  await invite('Bob@a.test');
+  expect(told).toEqual([]);
+  // Nor can the server say who is invited.
+  isListed = false;
+  await expect(invite('eve@a.test')).rejects.toBeDefined();
+  isListed = true;
+  await invite('bob@a.test', 'eve@a.test', 'kim@a.test');
+  expect(mails).toEqual(['Bob@a.test', 'eve@a.test', 'kim@a.test']);
+});
+
 test('a start that fails leads into no older conference of the same name', async () => {
   const { DAVAVASERVICE } = await import('../service/index.ts');
   Object.assign(DAVAVASERVICE, {
@@ -224,13 +252,16 @@ test('a start that fails leads into no older conference of the same name', async
   await expect(ZEBCREATE_MODEL.startZeb('Review')).rejects.toBeDefined();
 });
 
-test('an invitation is told of for four hours', async () => {
+test('an invitation is told of for four hours, and one that looks older has its row', async () => {
   const { NOTIFICATIONS } = await import('../../device/notices/index.ts');
   Object.assign(NOTIFICATIONS, { notifyAdhocMeetStarted() {} });
   await ZEBCREATE_MODEL.getAdhocMeets(true);
   const hours = 3_600_000;
-  for (const [inviterName, age] of Object.entries({ Elin: 4 * hours, Bob: 3.9 * hours }))
-    await ZEBCREATE_MODEL.onMeetInviteReceived({ meetId: 9, inviterName, timestamp: Date.now() - age });
+  for (const [inviterName, age] of Object.entries({ Elin: 4 * hours, Bob: 3.9 * hours })) {
+    const meetId = inviterName.length;
+    await ZEBCREATE_MODEL.onMeetInviteReceived({ meetId, inviterName, timestamp: Date.now() - age });
+  }
+  expect((await ZEBCREATE_MODEL.getAdhocMeets()).map(({ meetId }) => meetId)).toEqual(['3', '4', '9']);
   expect(told).toEqual([expect.stringContaining('Bob')]);
 });
 

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { legsOf } from '../dev/servers/company/calls/index.ts';
+import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
+import { useCompany } from './company.ts';
+import { meetsOn } from './meets.ts';
+import { openAs } from './visit.ts';
+import { switchSoftphoneOn, voiceArgs } from './voice.ts';
+
+const company = useCompany({ softphones: true, channels: true, conferences: true });
+company.browserArgs.push(...voiceArgs);
+const browser = useBrowser(company.browserArgs);
+
+test('a meeting with a call outlives a silent link, and a colleague’s call in between', async () => {
+  const { actions, company: state } = company.servers;
+  const ann = state.names.get('ann')!;
+  const lines = () => legsOf(state, ann).map((leg) => `${leg.party.peer.number} ${leg.state}`);
+  const page = await openAs(company, browser, 'ann', { viewport: { width: 1440, height: 900 } });
+  await expect.poll(() => page.evaluate('DAVAVA.isSyncSuccess() && CONTACTS.isSyncDone()')).toBe(true);
+  await switchSoftphoneOn(page);
+  const { joinByBanner, choose } = meetsOn(page);
+  const { button, use, row } = callScreens(page);
+  actions.startMeet({ from: 'bob', to: 'ann', name: 'Budget' });
+  await joinByBanner();
+  await choose(/Softphone/);
+  await choose('Internal: 2800');
+  await expect.poll(lines).toEqual(['2800 talking']);
+
+  const session = [...state.sessions].find(({ person }) => person === ann)!;
+  const silent = session.link!;
+  silent.send = () => {};
+  await page.evaluate(`{
+    window.told = [];
+    addAppMessageListener(({ name, status }) => name === 'wspStatus' && told.push(status));
+  }`);
+  const isReplaced = async () => {
+    // What was still on its way by then is a sign of life.
+    await page.evaluate('WSP.reconnect(true)');
+    return session.link !== undefined && session.link !== silent;
+  };
+  await expect.poll(isReplaced).toBe(true);
+  await expect.poll(() => page.evaluate('WSP.isLoggedIn()')).toBe(true);
+  expect(await page.evaluate('[MEET_MODEL.isActiveMeet(), told]')).toEqual([true, []]);
+
+  actions.call({ from: 'dev', to: 'ann' });
+  await use(button('Accept'));
+  await row('2800').getByText('On hold').waitFor();
+  await row('2800').click();
+  await use(button('Hold'));
+  await row('Dev').getByText('On hold').waitFor();
+  expect(lines()).toEqual(['2800 talking', '2004 held']);
+  await expect.poll(() => button('Hold').getAttribute('aria-disabled')).toBe('true');
+  await row('Dev').click();
+  await use(button('Hold'));
+  await row('2800').getByText('On hold').waitFor();
+  await use(button('End Call'));
+  await use(button('Hold'));
+  await expect.poll(lines).toEqual(['2800 talking']);
+});

@@ -1,0 +1,35 @@
+import { isOutOfReach } from '../../server/http/probe.ts';
+import { getPrimEmail } from '../../store/contacts/helper.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import { DAVAVASERVICE } from '../service/index.ts';
+import type { Invitee } from './record.ts';
+
+/** Meets with an invitation that got no answer. Guests from outside would get a second mail with the next one. */
+const unanswered = new Set<string>();
+
+/** Where only the answer got lost, nobody need hear of it. */
+export async function invite(meetId: string, users: readonly Invitee[]): Promise<void> {
+  const missing = unanswered.has(meetId) ? await notInvited(meetId, users) : users;
+  try {
+    if (missing.length > 0) await DAVAVASERVICE.inviteUsersToMeet(meetId, missing);
+    unanswered.delete(meetId);
+  } catch (error) {
+    if (!isOutOfReach(error)) throw error;
+    unanswered.add(meetId);
+    if ((await notInvited(meetId, missing)).length > 0) throw error;
+  }
+}
+
+/** All of them, where the server doesn't tell. */
+async function notInvited(meetId: string, users: readonly Invitee[]): Promise<Invitee[]> {
+  const invitees = await DAVAVASERVICE.getAdhocMeetParticipants(meetId);
+  const addresses = new Set(Array.isArray(invitees) ? invitees.map((each) => addressOf(Object(each))) : []);
+  return users.filter(({ unique_id, primaryEmail }) => !addresses.has(lower(unique_id ?? primaryEmail)));
+}
+
+function addressOf({ userId, primaryEmail }: { userId?: string; primaryEmail?: unknown }): string {
+  const colleague = userId && CONTACTS.getContactById(userId);
+  return lower(colleague ? getPrimEmail(colleague) : primaryEmail);
+}
+
+const lower = (text: unknown): string => String(text ?? '').toLowerCase();
