@@ -1,7 +1,11 @@
 import type { Quendar } from '../app/core/bridge/shell.ts';
+import { within } from '../app/core/utils/waiting.ts';
 import { answer, page } from './page.ts';
 
 const STORE = 'texts';
+
+/** In ms. A browser whose profile is broken may never answer: that counts as a refusal, or the page would stay empty. */
+const SILENCE = 10_000;
 
 /** Files that could not be read. The app doesn't know what they hold, so this page won't write over them. */
 const unread = new Set<string>();
@@ -75,7 +79,7 @@ async function request<Value>(
   mode: IDBTransactionMode,
   ask: (store: IDBObjectStore) => IDBRequest<Value>,
 ): Promise<Value> {
-  const database = await openDatabase();
+  const database = await within(SILENCE, openDatabase());
   try {
     return await new Promise<Value>((resolve, reject) => {
       const transaction = database.transaction(STORE, mode);

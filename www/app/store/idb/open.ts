@@ -7,6 +7,9 @@ const TAG = 'IndexedDB';
 const NAME = 'vorlund';
 const VERSION = 5;
 
+/** In ms. A browser whose profile is broken may never answer. */
+const SILENCE = 10_000;
+
 /** How often a run of the app tries to delete a database, and how long it waits for other windows, in ms. */
 const DELETIONS = 5;
 const BLOCKED = 5000;
@@ -56,21 +59,29 @@ function isNewer(error: unknown): boolean {
 function openOnce(): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(NAME, VERSION);
-    let blocked = false;
-    request.onupgradeneeded = (event) => upgrade(request.result, event);
-    request.onblocked = () => {
-      blocked = true;
-      LOG.e(TAG, 'open database blocked');
-      reject(heldElsewhere);
+    let isGivenUp = false;
+    const giveUp = (error: Error) => {
+      clearTimeout(timer);
+      isGivenUp = true;
+      LOG.e(TAG, `Not opened: ${error}`);
+      reject(error);
     };
+    const timer = setTimeout(giveUp, SILENCE, new Error('The browser gives no answer'));
+    request.onupgradeneeded = (event) => {
+      clearTimeout(timer);
+      upgrade(request.result, event);
+    };
+    request.onblocked = () => giveUp(heldElsewhere);
     request.onerror = () => {
+      clearTimeout(timer);
       LOG.e(TAG, `Open error ${request.error}`);
       reject(request.error);
     };
     request.onsuccess = () => {
+      clearTimeout(timer);
       LOG.d(TAG, 'database opened');
       // Nobody waits for it any more.
-      if (blocked) request.result.close();
+      if (isGivenUp) request.result.close();
       else resolve(request.result);
     };
   });
