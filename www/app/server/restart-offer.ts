@@ -17,6 +17,12 @@ export function offerRestart(): void {
   offer = twoButtonToast(ServerReturned, Info, Restart, Cancel, () => kivo.app.restart());
 }
 
+/** Who has declined the offer may think better of it. Answers whether there has been one. */
+export function offerRestartAgain(): boolean {
+  if (offer) offerRestart();
+  return offer !== undefined;
+}
+
 export function withdrawRestartOffer(): void {
   offer?.dismiss();
   offer = undefined;

@@ -1,7 +1,8 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
+import { offerRestart, withdrawRestartOffer } from '../../server/restart-offer.ts';
 import { openFrame, prepareFrame, send } from './frame.fixture.ts';
 import type { MainView } from './main-view.ts';
 
@@ -60,6 +61,20 @@ test('what is lost meanwhile is named too', () => {
   session(-3);
   send({ name: 'networkStateChanged', state: 0 });
   expect(shown()).toBe('There is no network connection available.');
+});
+
+test('who has declined the restart once the server was back gets it by the banner', async () => {
+  kivo.app.launchedWithoutServer = true;
+  session(-3);
+  offerRestart();
+  const press = (name: string) => userEvent.click(page.getByRole('button', { name, exact: true }));
+  await press('Cancel');
+  await userEvent.click(main.pageDiv.querySelector('.notification-bar-msg')!);
+  const restart = vi.fn();
+  Object.assign(kivo.app, { restart });
+  await press('Restart');
+  await expect.poll(() => restart.mock.calls.length).toBe(1);
+  withdrawRestartOffer();
 });
 
 test('once closed, it stays away until the server has been back', async () => {

@@ -7,6 +7,7 @@ import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { COMMS } from '../../server/http/index.ts';
+import { offerRestartAgain } from '../../server/restart-offer.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { icon } from '../../widgets/icon.ts';
@@ -50,9 +51,10 @@ export class ConnectionBanner {
     else this.handleConnectionUpdate(WSP.getStatus());
   }
 
-  /** What still works without the server. */
+  /** What still works without the server; once that is back, the way to the rest. */
   private explain(): void {
-    if (kivo.app.launchedWithoutServer) showToast(COMMS.disconnectedMessage(), Locale.S.Warning);
+    if (!kivo.app.launchedWithoutServer || offerRestartAgain()) return;
+    showToast(COMMS.disconnectedMessage(), Locale.S.Warning);
   }
 
   close(): void {
