@@ -56,6 +56,10 @@ test('two people meet in the service’s own room, which outlasts its leader’s
   await expect.poll(() => Promise.all([ann.sees('Bob'), bob.sees('Ann')])).toEqual([true, true]);
   expect(await bob.room.getByRole('button', { name: 'End' }).count()).toBe(0);
 
+  actions.call({ from: 'dev', to: 'ann' });
+  await ann.page.getByText('Your outgoing audio will be audible in the call, too!').first().waitFor();
+  actions.hangUp({ person: 'dev' });
+
   await ann.use('Invite');
   await ann.pane.getByRole('textbox', { name: 'Search' }).fill('guest@outside.test');
   await ann.page.keyboard.press('Enter');

@@ -9,7 +9,7 @@ import { endMeet, leaveMeet, onMeetLeft } from './leaving.ts';
 import { getMeetDetails, getMeets, meetQuery, onMeetEnded, onMeetStarted, onStart } from './list.ts';
 import * as meetCall from './meet-call.ts';
 import { davavaMeetSelectParticipants } from './select-participants.ts';
-import { runsOutside, terminateCurrent, terminateMeet } from './service-meet.ts';
+import { isHeardInRoom, runsOutside, terminateCurrent, terminateMeet } from './service-meet.ts';
 
 /** The meets of the team channels, the one that the user is in, and its call. It tells of changes as "zeb-change". */
 export const MEET_MODEL = {
@@ -44,6 +44,7 @@ export const MEET_MODEL = {
   getActiveMeet,
   isActiveMeet,
   isMeetActiveMeet,
+  isHeardInRoom,
 
   onMeetStarted,
   onMeetInviteReceived,

@@ -48,6 +48,11 @@ export function warnOfCall(): void {
     showToast(Locale.S.WebRtcCallActive, Locale.S.Dravix);
 }
 
+/** In a browser, the service's room keeps the microphone: who takes a call is heard in both. */
+export function isHeardInRoom(): boolean {
+  return build.browser && isServiceKind() && state.active !== undefined;
+}
+
 export function handToHost(meetId: string): void {
   slots.DAVAVA_BRIDGE?.setupBridge(meetId, state.meets.get(meetId)?.meetName);
 }

@@ -10,6 +10,7 @@ import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { newestDialog } from '../../core/input/focus.ts';
 import { Locale } from '../../core/locale.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
+import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { nameBy, removeFromTop, showOnTop } from '../../widgets/layers.ts';
 import { tellAnswerRefused } from '../calls/parts/refusal.ts';
@@ -31,6 +32,7 @@ export class RingingCard {
   private readonly shownCall = new ShownCall(this.element);
   private readonly name: HTMLElement;
   private readonly number: HTMLElement;
+  private readonly meetWarning: HTMLElement;
   private readonly decline: HTMLButtonElement;
   private readonly accept: HTMLButtonElement;
   /** The screen that comes above dialogs by itself. */
@@ -49,6 +51,7 @@ export class RingingCard {
     this.name = ce('p', 'ringing-card-name', '', who);
     this.name.dir = 'auto';
     this.number = ce('p', 'numbers', '', who);
+    this.meetWarning = ce('p', 'call-warning', Locale.S.WebRtcMeetActive, who);
     element.role = 'alertdialog';
     who.role = 'alert';
     nameBy(element, heading, who);
@@ -92,6 +95,7 @@ export class RingingCard {
   private draw({ callV2, displayLabel, displayNumber, fAnswer, fDecline }: CallUiEntry): void {
     this.name.textContent = displayLabel || Locale.S.UnknownCaller;
     this.number.textContent = displayNumber === displayLabel ? '' : displayNumber;
+    this.meetWarning.hidden = !MEET_MODEL.isHeardInRoom();
     // An agent's call can only be silenced.
     const isAgents = callV2.isACDCall && Boolean(callV2.pspCall);
     const { Mute, Decline } = Locale.S;

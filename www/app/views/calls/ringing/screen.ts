@@ -8,7 +8,7 @@ import { CALL_UI } from '../../../calls/ui/index.ts';
 import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
 import type { CallUiEvent } from '../../../calls/ui/state.ts';
 import { build } from '../../../core/build.ts';
-import { setClass } from '../../../core/dom/elements.ts';
+import { ce, setClass } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { initElement } from '../../../core/dom/frames.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -23,6 +23,7 @@ import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import type { PresenceEvent } from '../../../items/records.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { PRESENCE } from '../../../presence/index.ts';
 import { isSameId, type Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
@@ -57,6 +58,7 @@ export class RingingScreen implements RingingActions {
   private readonly view: JSView;
   private readonly frame: PartsOf<typeof templates.inboundCall>;
   private readonly area: CallerArea;
+  private readonly meetWarning = ce('p', 'call-warning', Locale.S.WebRtcMeetActive);
   private shown: { entry: CallUiEntry; caller: Caller; isIncoming: boolean } | undefined;
   private buttons: { kind: keyof typeof buttonSets; set: ButtonSet } | undefined;
   private isPhoneInUse = PHONE.phoneIsInUse();
@@ -69,7 +71,8 @@ export class RingingScreen implements RingingActions {
   constructor(view: JSView) {
     this.view = view;
     this.frame = initElement(view.container, templates.inboundCall);
-    const { inboundcaller, contactBkgd } = this.frame;
+    const { inboundcaller, contactBkgd, inboundFooter } = this.frame;
+    inboundFooter.prepend(this.meetWarning);
     this.area = new CallerArea(inboundcaller, contactBkgd, view.container);
     handleEvent(inboundcaller, 'vorlpresence', (event) => {
       const { id } = (event as PresenceEvent).vorlpresence;
@@ -99,6 +102,7 @@ export class RingingScreen implements RingingActions {
     if (isIncoming && caller.presenceContact !== before?.caller.presenceContact) this.watch(caller);
     setClass(this.frame.inboundOuter, 'incoming', isIncoming);
     this.area.show(call, caller, headingOf(call, isIncoming));
+    this.meetWarning.hidden = !MEET_MODEL.isHeardInRoom();
     this.drawButtons();
     this.watchEar();
     if (isIncoming && call.pspCall && !call.isSilenced && !this.answering) ring();
