@@ -198,6 +198,75 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await ann.until(`[PSP.getStackState(), SETTINGS.get('general.use_softphone')]`, [0, false]);
 });
 
+test.skipIf(!kamailio)('two softphones that both act at once', async () => {
+  const both = await Promise.all([open('ann', '3005'), open('bob', '3006')]);
+  const [ann, bob] = both;
+  await ann.dial('3006');
+  await bob.answer();
+  const talk = () => Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  await talk();
+  for (let round = 0; round < 3; round++) {
+    await Promise.all(both.map((each) => each.ask('hold(true)')));
+    await Promise.all(both.flatMap((each) => [each.has('holdState', 1), each.hears()]));
+    await Promise.all(both.map((each) => each.ask('hold(false)')));
+    await talk();
+    await Promise.all(both.map((each) => each.has('holdState', 0)));
+  }
+});
+
+test.skipIf(!kamailio)('offers that cross, are lost or can’t be taken leave the call as it was', async () => {
+  const ann = await open('ann', '3004');
+  await ann.dial('4001');
+  const { invite, body } = await phone.answer();
+  await ann.hears('ann');
+  const offer = (change = (sdp: string) => sdp) => phone.request(invite, 'INVITE', { body: change(body) });
+  /** One that overtakes an answer on the way has to be repeated. */
+  const offerAgain = async () => {
+    let answer: Awaited<ReturnType<typeof phone.next>> | undefined;
+    const statusOfNext = async () => {
+      offer();
+      return (answer = await phone.next(200, 491)).status;
+    };
+    await expect.poll(statusOfNext, { interval: 500 }).toBe(200);
+    return answer!.body;
+  };
+  const agree = async (direction: string) => {
+    const wish = await phone.next('INVITE');
+    expect(wish.body).toContain(`a=${direction}`);
+    phone.reply(wish, 200, { body });
+    await phone.next('ACK');
+  };
+
+  offer((sdp) => sdp.replace(/^(m=audio \d+ \S+).*/m, '$1 18'));
+  await phone.next(488);
+  await ann.hears('ann');
+
+  // The phone wants something itself just now. It never says that it has had the answer.
+  await ann.ask('hold(true)');
+  const first = await phone.next('INVITE');
+  offer();
+  await phone.next(491);
+  phone.reply(first, 491);
+  expect(await offerAgain()).toContain('a=sendonly');
+  await agree('sendonly');
+  await ann.has('holdState', 1);
+
+  // A proxy has looked for the phone in vain. It is back, and says so.
+  await ann.ask('hold(false)');
+  phone.reply(await phone.next('INVITE'), 408);
+  await offerAgain();
+  await agree('sendrecv');
+  await ann.has('holdState', 0);
+  await ann.hears('ann');
+
+  // The next offer is lost without a word.
+  await ann.ask('hold(true)');
+  await phone.next('INVITE');
+  await offerAgain();
+  await agree('sendonly');
+  await ann.has('holdState', 1);
+});
+
 function withoutKeyTones(sdp: string): string {
   const types = [...sdp.matchAll(/^a=rtpmap:(\d+) telephone-event/gm)].map(([, type]) => type).join('|');
   return sdp

@@ -2,7 +2,15 @@ import { createSocket, type RemoteInfo } from 'node:dgram';
 import { once } from 'node:events';
 import { expect } from 'vitest';
 import { loadMedia, Media } from '../dev/servers/sip/media.ts';
-import { echoed, header, parse, write, type Header, type Message } from '../dev/servers/sip/message.ts';
+import {
+  cseqOf,
+  echoed,
+  header,
+  parse,
+  write,
+  type Header,
+  type Message,
+} from '../dev/servers/sip/message.ts';
 import { FRAME_MS } from '../dev/servers/sip/samples.ts';
 
 /** What a phone says in its own words, in place of the usual ones. */
@@ -31,6 +39,13 @@ export async function openWirePhone() {
     if (message.method && known.has(key)) return;
     known.add(key);
     arrived.push(message);
+    const { number, method } = cseqOf(message);
+    // Else it comes again, too.
+    if (message.status! >= 300 && method === 'INVITE') {
+      const rest = echoed(message, '').filter(([name]) => name !== 'CSeq');
+      const headers: Header[] = [...rest, ['CSeq', `${number} ACK`], ['Max-Forwards', '70']];
+      send({ method: 'ACK', target: 'sip:uc.test', headers, body: '' });
+    }
   });
   let tick = 0;
   const echo = setInterval(() => {
@@ -48,10 +63,10 @@ export async function openWirePhone() {
   let calls = 0;
 
   /** Waits for a request by its method, or for a response by its status. What came before it is dropped. */
-  async function next(wanted: string | number): Promise<Message> {
-    const isWanted = ({ method, status }: Message) => (method ?? status) === wanted;
+  async function next(...wanted: (string | number)[]): Promise<Message> {
+    const isWanted = ({ method, status }: Message) => wanted.includes((method ?? status)!);
     const seen = () => arrived.map(({ method, status }) => method ?? status);
-    await expect.poll(seen, { timeout: 20_000, interval: 10 }).toContain(wanted);
+    await expect.poll(seen, { timeout: 20_000, interval: 10 }).toSatisfy(() => arrived.some(isWanted));
     return arrived.splice(0, arrived.findIndex(isWanted) + 1).at(-1)!;
   }
 
@@ -109,6 +124,7 @@ export async function openWirePhone() {
           ['CSeq', `${calls} ${method}`],
           ['Max-Forwards', '70'],
           contact,
+          ...(body ? [sdp] : []),
           ...headers,
         ],
         body,

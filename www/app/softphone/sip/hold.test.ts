@@ -8,18 +8,12 @@ interface Offer {
 
 /** A session as the library keeps it, with somebody at the other end who answers each offer with this status. */
 function sessionWith(statusOf: () => number) {
-  const offer = (isHeld: boolean) => (_: unknown, succeeded: () => void) => {
-    session._localHold = isHeld;
-    session._sendReinvite({ eventHandlers: { succeeded, failed() {} } });
-    return true;
-  };
   const session = {
     connection: { connectionState: 'connected' },
     _localHold: false,
     isOnHold: () => ({ local: session._localHold }),
-    hold: offer(true),
-    unhold: offer(false),
-    renegotiate: (_: unknown, done: () => void) => offer(session._localHold)(_, done),
+    isReadyToReOffer: () => true,
+    C: { STATUS_WAITING_FOR_ACK: 6 },
     _onhold() {},
     _onunhold() {},
     _sendReinvite({ eventHandlers }: Offer) {
@@ -47,7 +41,6 @@ test.each([
     onChange() {},
     onRefusal,
   });
-  hold.outliveSocket(session as unknown as RTCSession);
   hold.isWanted = true;
   void hold.agree();
   await vi.advanceTimersByTimeAsync(15_000);

@@ -5,6 +5,7 @@ import type { CallOptions as LibraryOptions } from 'jssip/lib/UA.js';
 import type { URI } from 'jssip/lib/URI.js';
 import { Hold } from './hold.ts';
 import { KEY_TIME, sendKeysAsMessages } from './key-messages.ts';
+import { keepStanding, repeatAck } from './library.ts';
 import { limitGathering, preferCodecs, untilKeysAreOut } from './media.ts';
 import { silence, stopTracks, swapTrack, switchTracks, type Microphone } from './microphone.ts';
 import { Mix, soundOf } from './mix.ts';
@@ -80,8 +81,6 @@ export class SipCall {
   private successor: RTCSession | undefined;
   private voice: MediaStream | undefined;
   isEstablished = false;
-  /** The other side doesn't know yet that its answer has come, and would hang up after a while. */
-  private isAckLost = false;
   private isAnswering = false;
   /** The user is being asked whether to call whom the other side refers to. */
   private isReferred = false;
@@ -195,10 +194,9 @@ export class SipCall {
 
   /** Tells the other side where this phone is now, and whether it holds. */
   renewSocket(): void {
-    const library = this.session as unknown as Requests;
-    if (this.isAckLost) library.sendRequest(JsSIP.C.ACK);
-    this.isAckLost = false;
-    if (this.hold.renewSocket()) void this.setHeld(this.hold.isWanted);
+    if (!this.hold.renewSocket()) return;
+    repeatAck(this.session!);
+    void this.setHeld(this.hold.isWanted);
   }
 
   /** A call that still rings is sent on. Rejects when the call server won't, and the call stays. */
@@ -404,16 +402,17 @@ export class SipCall {
     });
     session.on('progress', ({ response }: OutgoingEvent) => response && this.onProgress(response));
     session.on('accepted', ({ response }: OutgoingEvent) => {
-      this.hold.outliveSocket(session);
       if (response) this.readIdentity(response);
+      this.onAccepted();
     });
-    session.on('confirmed', () => this.onConfirmed());
     this.carry(session);
   }
 
   /** Makes this session the call's. */
   private carry(session: RTCSession): void {
     this.session = session;
+    keepStanding(session);
+    this.hold.follow(session);
     for (const change of ['hold', 'unhold'] as const) {
       session.on(change, ({ originator }) => originator === 'remote' && this.tellHold());
     }
@@ -494,7 +493,6 @@ export class SipCall {
   private succeed(next: RTCSession, voice: MediaStream, invite?: IncomingRequest): void {
     const old = this.session!;
     this.successor = undefined;
-    this.hold.outliveSocket(next);
     this.carry(next);
     if (!old.isEnded()) old.terminate();
     // An offer to the old party may never be answered.
@@ -548,9 +546,8 @@ export class SipCall {
     }
   }
 
-  private onConfirmed(): void {
+  private onAccepted(): void {
     this.isEstablished = true;
-    this.isAckLost = !this.line.isConnected();
     const timer = setInterval(() => void this.report(), this.line.config.mediaStatsInterval);
     this.life.signal.addEventListener('abort', () => clearInterval(timer));
     void this.setHeld(this.hold.isWanted);
