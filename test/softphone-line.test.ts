@@ -112,6 +112,27 @@ test('a stop ends also when the registrar is silent; a wrong password and a line
   await until(`[PSP.getStackState(), SETTINGS.get('general.use_softphone')]`, [0, false]);
 });
 
+test('the tone of a failed call ends when another one begins', async () => {
+  await page.evaluate(`{
+    const { playSound, stopSound } = kivo;
+    window.playing = new Map();
+    kivo.playSound = (file, ...how) => {
+      const sound = playSound(file, ...how);
+      playing.set(sound, file);
+      return sound;
+    };
+    kivo.stopSound = (sound) => (playing.delete(sound), stopSound(sound));
+  }`);
+  const isBusy = `[...playing.values()].some((file) => file.endsWith('ger_b.wav'))`;
+  company.servers.troubles.make({ at: 'sip INVITE', answer: { status: 486 } });
+  await page.evaluate(`PSP.makeCall('1000')`);
+  await until(isBusy, true);
+  company.servers.actions.call({ from: 'bob', to: 'ann' });
+  await callStates(1);
+  await until(isBusy, false);
+  await theCall('reject()');
+});
+
 test('a logout asks before it ends a call', async () => {
   await page.evaluate(`PSP.makeCall('1000')`);
   await hears(page, 'ann');

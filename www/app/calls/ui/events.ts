@@ -7,7 +7,7 @@ import { CALL_VIEW } from './constants.ts';
 import { hasEnded, isRinging } from './list/primary.ts';
 import { rebuildList } from './list/rebuild.ts';
 import { checkEndedSoftphoneCall, tellCompletion } from './notices/completion.ts';
-import { showCallFailed } from './notices/failure-notice.ts';
+import { endFailureTone, showCallFailed } from './notices/failure-notice.ts';
 import { startRingtone } from './notices/ringtone.ts';
 import { showCorrectView } from './show.ts';
 import { pending, ui } from './state.ts';
@@ -22,6 +22,7 @@ export function handleCallEvents(event: CallModelEvent): boolean {
 
   const hasChanged = rebuildList(newCallOf(event));
   showCorrectView(hasChanged, false, type === 'newCall');
+  endFailureTone(event);
   ringAtOnce(event);
   tellOutcome(event);
   return true;

@@ -40,6 +40,8 @@ interface ToastResult {
   newToast: boolean;
   currentToasts: ReadonlyMap<string, Toast>;
   dialog: dialogBase | undefined;
+  /** Ends its tone; the toast stays. */
+  stopTone?: () => void;
 }
 
 const currentToasts = new Map<string, Toast>();
@@ -88,7 +90,7 @@ export function showToast(message = '', title = '', options: ToastOptions = {}):
   } else if (build.win10 || build.osx) {
     slots.PLATFORM_PLUGIN?.foregroundApp();
   }
-  return { newToast: true, currentToasts, dialog };
+  return { newToast: true, currentToasts, dialog, stopTone };
 }
 
 function answerHotkeys(close: () => void): HotkeyHandler | undefined {

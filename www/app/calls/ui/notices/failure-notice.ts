@@ -13,6 +13,7 @@ import { showToast } from '../../../widgets/notices/toasts.ts';
 import { CALLS } from '../../index.ts';
 import type { CallV2 } from '../../model/call.ts';
 import { CALL_STATE } from '../../model/constants.ts';
+import type { CallModelEvent } from '../../model/events.ts';
 import { TONES } from '../../sound/tones.ts';
 import { doEndCall } from '../actions/answer.ts';
 import { unattended, type CallChoice } from '../actions/selection.ts';
@@ -32,6 +33,7 @@ interface CallFailedNotice {
   kind: 'softphone' | 'deskPhone' | 'callthrough';
   dialog: dialogBase | undefined;
   call?: CallChoice;
+  stopTone?: () => void;
 }
 
 /** One call's legs may each fail: the user hears of one. */
@@ -66,13 +68,13 @@ export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, 
     onClose();
     return true;
   }
-  const { newToast, dialog } = showToast(Locale.S[words.message], Locale.S[words.title], {
+  const { newToast, dialog, stopTone } = showToast(Locale.S[words.message], Locale.S[words.title], {
     tone: words.tone && TONES.toneType[words.tone],
     onClose,
     tags: { PSP: isPSP, call: true, error: true },
     errorForTOMode: isTelephonyOnlyMode(),
   });
-  if (newToast) notice = { kind: isPSP ? 'softphone' : 'deskPhone', dialog, call };
+  if (newToast) notice = { kind: isPSP ? 'softphone' : 'deskPhone', dialog, call, stopTone };
   return true;
 }
 
@@ -110,6 +112,13 @@ function endFailedCall(call: CallV2, isPSP: boolean, failedLeg: unknown): void {
   } else {
     LOG.d(TAG, 'endFailedCall() there is nothing to terminate');
   }
+}
+
+/** The tone of a failed call doesn't go on into one that begins, or is taken, meanwhile. */
+export function endFailureTone({ type, callV2 }: CallModelEvent): void {
+  const isTaken = type === 'callStateChanged' && callV2?.state === CALL_STATE.ACTIVE;
+  if (!isTaken && type !== 'newCall' && type !== 'newPspCall') return;
+  if (notice?.call !== callV2) notice?.stopTone?.();
 }
 
 /** With a call, only if the notice is about that one. */
