@@ -1,3 +1,4 @@
+import { callerText } from '../../core/text/caller-text.ts';
 import { fromJson, isRecord, safeKeys } from '../../core/utils/records.ts';
 
 type Role = 'CALLING' | 'CALLED' | 'CONNECTED' | 'OTHER' | 'ORIG_DEST' | 'DROPPED';
@@ -30,6 +31,8 @@ type Field =
 /** One change of a call on one of the user's phones, as the server reports it. Every value is a text. */
 export type CtiCallEvent = Readonly<Partial<Record<Field, string>>>;
 
+const ofSomebody = /_(DN|NAME|NUM|NUMBER)$/;
+
 /** None for a text that holds no record. Numbers become texts, and what is neither is left out. */
 export function readCtiEvent(json: string): CtiCallEvent | undefined {
   const received = fromJson(json);
@@ -37,7 +40,8 @@ export function readCtiEvent(json: string): CtiCallEvent | undefined {
   const event: Record<string, string> = {};
   for (const name of safeKeys(received)) {
     const value = received[name];
-    if (typeof value === 'string' || typeof value === 'number' || value === true) event[name] = String(value);
+    if (typeof value !== 'string' && typeof value !== 'number' && value !== true) continue;
+    event[name] = ofSomebody.test(name) ? callerText(String(value)) : String(value);
   }
   return event;
 }

@@ -1,9 +1,11 @@
 import { LOG } from '../../core/log.ts';
 import { PSP_IDS, PSP_NAMES } from './ids.ts';
+import { callerText } from '../../core/text/caller-text.ts';
 import { fromJson } from '../../core/utils/records.ts';
 
 type PropertyName = keyof typeof PSP_IDS.Properties;
 const structured = ['CallList', 'CallLocalAudioStats', 'CallRemoteAudioStats'] as const;
+const ofSomebody = /^Call.*(Name|Number|Identity|IdentityId)$/;
 type Structured = (typeof structured)[number];
 
 /** What the app sends, by name. */
@@ -40,7 +42,12 @@ export function map(table: Readonly<Record<string, unknown>>, record: object): R
 export function named(properties?: object): Properties {
   const isSound = ([name, value]: [string, unknown]) =>
     (typeof value === 'object') === structured.includes(name as Structured);
-  return Object.fromEntries(Object.entries(map(PSP_NAMES.Properties, properties ?? {})).filter(isSound));
+  const read = Object.entries(map(PSP_NAMES.Properties, properties ?? {})).filter(isSound);
+  const cut = ([name, value]: [string, unknown]) => [
+    name,
+    ofSomebody.test(name) ? callerText(String(value)) : value,
+  ];
+  return Object.fromEntries(read.map(cut));
 }
 
 /** A configuration comes as text, and is spliced in as it stands. */
