@@ -2077,6 +2077,9 @@ export const texts = translation({
     AsksForPresence: 'Möchte Ihre Präsenz sehen',
     StatusBeingSet: 'Wird geändert...',
     StatusRemovalFailed: '{0} konnte nicht gelöscht werden. Bitte versuchen Sie es erneut.',
+    UnsentAtLogout: 'Noch nicht gesendete Nachrichten und Dateien: {0}. Beim Abmelden gehen sie verloren.',
+    NotSent: 'Nicht gesendet: {0}',
+    NoLongerMember: 'Sie sind kein Mitglied von "{0}" mehr.',
     MessageNotSet:
       'Ihre persönliche Nachricht konnte nicht gespeichert werden. Bitte versuchen Sie es erneut.',
     SettingsNotSaved:

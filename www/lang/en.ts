@@ -42,6 +42,9 @@ const further = {
   AsksForPresence: 'Asks to see your presence',
   StatusBeingSet: 'Changing...',
   StatusRemovalFailed: '{0} could not be deleted. Please try again.',
+  UnsentAtLogout: 'Messages and files not sent yet: {0}. They are lost when you log out.',
+  NotSent: 'Not sent: {0}',
+  NoLongerMember: 'You are no longer a member of "{0}".',
   MessageNotSet: 'Your personal message could not be saved. Please try again.',
   SettingsNotSaved:
     'Your settings could not be saved and will be lost when the app restarts. Please check the free space on this device.',

@@ -1982,6 +1982,9 @@ export const texts = translation({
     AsksForPresence: 'Solicita ver su presencia',
     StatusBeingSet: 'Cambiando...',
     StatusRemovalFailed: 'No se pudo eliminar {0}. Intente de nuevo.',
+    UnsentAtLogout: 'Mensajes y archivos aún sin enviar: {0}. Se perderán al cerrar sesión.',
+    NotSent: 'Sin enviar: {0}',
+    NoLongerMember: 'Ya no es miembro de "{0}".',
     MessageNotSet: 'No se pudo guardar su mensaje personal. Intente de nuevo.',
     SettingsNotSaved:
       'No se pudo guardar su configuración y se perderá cuando la aplicación se reinicie. Revise el espacio libre en este dispositivo.',

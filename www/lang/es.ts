@@ -2002,6 +2002,9 @@ export const texts = translation({
     AsksForPresence: 'Solicita ver su presencia',
     StatusBeingSet: 'Cambiando...',
     StatusRemovalFailed: 'No se ha podido eliminar {0}. Inténtelo de nuevo.',
+    UnsentAtLogout: 'Mensajes y archivos aún sin enviar: {0}. Se perderán al cerrar sesión.',
+    NotSent: 'Sin enviar: {0}',
+    NoLongerMember: 'Ya no es miembro de "{0}".',
     MessageNotSet: 'No se ha podido guardar su mensaje personal. Inténtelo de nuevo.',
     SettingsNotSaved:
       'No se ha podido guardar su configuración y se perderá cuando se reinicie la aplicación. Compruebe el espacio libre en este dispositivo.',

@@ -1974,6 +1974,9 @@ export const texts = translation({
     AsksForPresence: 'Pyytää nähdä läsnäolosi',
     StatusBeingSet: 'Vaihdetaan...',
     StatusRemovalFailed: 'Tilaa {0} ei voitu poistaa. Yritä uudelleen.',
+    UnsentAtLogout: 'Vielä lähettämättä olevia viestejä ja tiedostoja: {0}. Ne häviävät, kun kirjaudut ulos.',
+    NotSent: 'Ei lähetetty: {0}',
+    NoLongerMember: 'Et ole enää streamin "{0}" jäsen.',
     MessageNotSet: 'Tilaviestiäsi ei voitu tallentaa. Yritä uudelleen.',
     SettingsNotSaved:
       'Asetuksiasi ei voitu tallentaa, ja ne häviävät, kun sovellus käynnistyy uudelleen. Tarkista tämän laitteen vapaa tila.',

@@ -2026,6 +2026,9 @@ export const texts = translation({
     AsksForPresence: 'Demande à voir votre présence',
     StatusBeingSet: 'Modification...',
     StatusRemovalFailed: 'Impossible de supprimer {0}. Veuillez réessayer.',
+    UnsentAtLogout: 'Messages et fichiers pas encore envoyés\u00A0: {0}. Ils seront perdus à la déconnexion.',
+    NotSent: 'Non envoyé\u00A0: {0}',
+    NoLongerMember: 'Vous ne faites plus partie de "{0}".',
     MessageNotSet: "Impossible d'enregistrer votre message personnel. Veuillez réessayer.",
     SettingsNotSaved:
       "Impossible d'enregistrer vos paramètres : ils seront perdus au redémarrage de l'application. Veuillez vérifier l'espace libre sur cet appareil.",

@@ -1981,6 +1981,9 @@ export const texts = translation({
     AsksForPresence: 'Chiede di vedere la tua presenza',
     StatusBeingSet: 'Modifica in corso...',
     StatusRemovalFailed: 'Impossibile eliminare {0}. Riprova.',
+    UnsentAtLogout: 'Messaggi e file non ancora inviati: {0}. Andranno persi con la disconnessione.',
+    NotSent: 'Non inviato: {0}',
+    NoLongerMember: 'Non fai più parte di "{0}".',
     MessageNotSet: 'Impossibile salvare il messaggio personale. Riprova.',
     SettingsNotSaved:
       "Impossibile salvare le impostazioni: andranno perse al riavvio dell'app. Controlla lo spazio libero su questo dispositivo.",

@@ -1991,6 +1991,10 @@ export const texts = translation({
     AsksForPresence: 'Wil uw aanwezigheid zien',
     StatusBeingSet: 'Wijzigen...',
     StatusRemovalFailed: '{0} kon niet worden verwijderd. Probeer het opnieuw.',
+    UnsentAtLogout:
+      'Berichten en bestanden die nog niet zijn verzonden: {0}. Ze gaan verloren als u uitlogt.',
+    NotSent: 'Niet verzonden: {0}',
+    NoLongerMember: 'U bent geen lid meer van "{0}".',
     MessageNotSet: 'Uw persoonlijke bericht kon niet worden opgeslagen. Probeer het opnieuw.',
     SettingsNotSaved:
       'Uw instellingen konden niet worden opgeslagen en gaan verloren wanneer de app opnieuw start. Controleer de vrije ruimte op dit apparaat.',

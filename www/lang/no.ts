@@ -1938,6 +1938,9 @@ export const texts = translation({
     AsksForPresence: 'Ber om å få se tilstedeværelsen din',
     StatusBeingSet: 'Endrer...',
     StatusRemovalFailed: 'Kunne ikke slette {0}. Prøv igjen.',
+    UnsentAtLogout: 'Meldinger og filer som ikke er sendt ennå: {0}. De går tapt når du logger av.',
+    NotSent: 'Ikke sendt: {0}',
+    NoLongerMember: 'Du er ikke lenger medlem av "{0}".',
     MessageNotSet: 'Kunne ikke lagre den personlige meldingen. Prøv igjen.',
     SettingsNotSaved:
       'Innstillingene dine kunne ikke lagres og går tapt når appen starter på nytt. Kontroller ledig plass på denne enheten.',

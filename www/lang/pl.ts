@@ -1962,6 +1962,9 @@ export const texts = translation({
     AsksForPresence: 'Prosi o wgląd w Twoją obecność',
     StatusBeingSet: 'Zmienianie...',
     StatusRemovalFailed: 'Nie udało się usunąć: {0}. Spróbuj ponownie.',
+    UnsentAtLogout: 'Niewysłane jeszcze wiadomości i pliki: {0}. Po wylogowaniu zostaną utracone.',
+    NotSent: 'Niewysłane: {0}',
+    NoLongerMember: 'Nie należysz już do strumienia "{0}".',
     MessageNotSet: 'Nie udało się zapisać wiadomości osobistej. Spróbuj ponownie.',
     SettingsNotSaved:
       'Nie udało się zapisać ustawień i zostaną one utracone po ponownym uruchomieniu aplikacji. Sprawdź wolne miejsce na tym urządzeniu.',

@@ -1984,6 +1984,10 @@ export const texts = translation({
     AsksForPresence: 'Pede para ver sua presença',
     StatusBeingSet: 'Mudando...',
     StatusRemovalFailed: 'Não foi possível excluir {0}. Tente novamente.',
+    UnsentAtLogout:
+      'Mensagens e arquivos ainda não enviados: {0}. Eles serão perdidos se você sair da conta.',
+    NotSent: 'Não enviada: {0}',
+    NoLongerMember: 'Você não faz mais parte de "{0}".',
     MessageNotSet: 'Não foi possível salvar sua mensagem pessoal. Tente novamente.',
     SettingsNotSaved:
       'Não foi possível salvar suas configurações, e elas serão perdidas quando o aplicativo reiniciar. Verifique o espaço livre neste dispositivo.',

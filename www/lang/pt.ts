@@ -1983,6 +1983,9 @@ export const texts = translation({
     AsksForPresence: 'Pede para ver a sua presença',
     StatusBeingSet: 'A mudar...',
     StatusRemovalFailed: 'Não foi possível eliminar {0}. Tente novamente.',
+    UnsentAtLogout: 'Mensagens e ficheiros ainda não enviados: {0}. Perdem-se ao terminar a sessão.',
+    NotSent: 'Não enviada: {0}',
+    NoLongerMember: 'Já não é membro de "{0}".',
     MessageNotSet: 'Não foi possível guardar a mensagem pessoal. Tente novamente.',
     SettingsNotSaved:
       'Não foi possível guardar as suas definições, que se perderão quando a aplicação reiniciar. Verifique o espaço livre neste dispositivo.',

@@ -1948,6 +1948,9 @@ export const texts = translation({
     AsksForPresence: 'Ber att få se din närvaro',
     StatusBeingSet: 'Ändrar...',
     StatusRemovalFailed: '{0} kunde inte tas bort. Försök igen.',
+    UnsentAtLogout: 'Meddelanden och filer som inte har skickats än: {0}. De går förlorade när du loggar ut.',
+    NotSent: 'Inte skickat: {0}',
+    NoLongerMember: 'Du är inte längre medlem i "{0}".',
     MessageNotSet: 'Ditt personliga meddelande kunde inte sparas. Försök igen.',
     SettingsNotSaved:
       'Dina inställningar kunde inte sparas och går förlorade när appen startas om. Kontrollera det lediga utrymmet på den här enheten.',

@@ -18,7 +18,12 @@ export type Frame = [service: string, message: any];
 export async function startModel(): Promise<Frame[]> {
   const sent: Frame[] = [];
   Object.assign(Locale, en);
-  Object.assign(kivo, namespace, { log: nullFunc, logCheckpoint: nullFunc, logCounter: nullFunc });
+  Object.assign(kivo, namespace, {
+    app: { pages: {} },
+    log: nullFunc,
+    logCheckpoint: nullFunc,
+    logCounter: nullFunc,
+  });
   Object.assign(roof, { ChatContent });
   Object.assign(held, { login: 'me' });
   Object.assign(NOTIFICATIONS, { notifyChat: nullFunc, clearChat: nullFunc });

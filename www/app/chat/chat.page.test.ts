@@ -164,6 +164,21 @@ test.each<[string, (own: { messageId: string }) => Frame[], string]>([
   expect(await histories()).toEqual([`bob: a | ${expected}`]);
 });
 
+test('the next page finds a text without its echo as failed, until that comes after all', async () => {
+  vi.spyOn(WSP, 'reconnect').mockReturnValue();
+  const stored = async () => (await DATASTORE_IDB.getChatMessages(1)).at(-1)!._deliveryStatus;
+  await hear(room('1', 'bob'), text('1', 'bob', 'a'));
+  await CHATMODEL.sendChatMessage(1, null, 'b');
+  expect(await histories()).toEqual(['bob: a | b']);
+  expect(await stored()).toBe('FAILED');
+  await pass(10_000);
+  expect(CHATMODEL.getSummary(1)!.getSecondLinePrimaryContent()).toBe('Not sent: b');
+
+  await hear(['chatMessage', sentOf('chatMessage')[0]]);
+  expect(await stored()).toBe('SENT');
+  expect(CHATMODEL.getSummary(1)!.getSecondLinePrimaryContent()).toBe('b');
+});
+
 test('an answer from another device reads the conversation, an auto reply doesn’t', async () => {
   await hear(room('1', 'bob'), text('1', 'bob', 'a'));
   await hear(['autoReplyChatMessage', text('1', 'me', 'Away')[1]]);

@@ -6,6 +6,7 @@ import { alt } from '../core/tracing/usage-metrics.ts';
 import type { RoomId } from '../core/utils/chat-rows.ts';
 import { constants, TAG } from './constants.ts';
 import { addRoomToConversation, createConversationForRoom, matchConversation } from './conversations.ts';
+import { onMessageStatus } from './delivery.ts';
 import { addToHistory, getChatMessages } from './history.ts';
 import { recordParticipantChange } from './membership.ts';
 import { ownLogin, withUser } from './participants.ts';
@@ -74,7 +75,11 @@ async function file(fresh: NewMessage, room: ActiveRoom): Promise<Filed | undefi
   const convId = room.convId ?? (await findConversation(room));
   if (fresh.from === ownLogin()) chat.echoes.resolveRequest(echoKey(fresh), undefined);
   const message = await addToHistory(inStoredForm(fresh), convId);
-  if (!message) return undefined;
+  if (!message) {
+    const { from, messageId: id, roomId } = fresh;
+    if (from === ownLogin() && id) await onMessageStatus({ id, roomId, state: 'SENT', type: undefined });
+    return undefined;
+  }
   if (!message._read) announce(message);
   else if (fresh._messageType === 'chatMessage') await readElsewhere(convId);
   const filed = { convId, corrId: room.corrId, roomId: room.roomId, groupChat: room.isGroupChat, message };

@@ -10,12 +10,13 @@ import { ownLogin } from './participants.ts';
 import { forgetUnread } from './reading.ts';
 import type { NewMessage, ServerChatMessage } from './records.ts';
 import { leaveRoom, roomOf, roomsOf } from './rooms.ts';
-import { chat, chatTypingRecord, postChange, redactChatMessage, stored } from './state.ts';
+import { chat, chatTypingRecord, echoKey, postChange, redactChatMessage, stored } from './state.ts';
 
 const { CHAT_CLEARED, CHAT_JOINED, CHAT_LEFT } = constants;
 
 export async function getChatMessages(convId?: number | null): Promise<ServerChatMessage[]> {
   const messages = (await stored(DATASTORE.getChatMessages(convId ?? 0))) as ServerChatMessage[];
+  for (const message of messages) if (chat.echoes.isOpen(echoKey(message))) message._deliveryStatus = 'SENT';
   return [...messages, ...unstoredIn(convId)];
 }
 

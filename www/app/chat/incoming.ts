@@ -4,12 +4,12 @@ import { slots } from '../core/slots.ts';
 import { holdoff } from '../core/utils/holdoff.ts';
 import type { ServerMessage } from '../server/socket/messages.ts';
 import { constants, TAG } from './constants.ts';
+import { onMessageStatus } from './delivery.ts';
 import { onChatMessage } from './filing.ts';
 import { onParticipantChange } from './membership.ts';
 import { read } from './records.ts';
 import { onChatRoomCreated, onChatRoomRemoved } from './room-requests.ts';
 import { placeOf, roomOf } from './rooms.ts';
-import { onMessageStatus } from './sending.ts';
 import { chat, logFailure, postChange } from './state.ts';
 
 type Handler = (fields: Record<string, unknown>, service: string) => unknown;

@@ -31,6 +31,10 @@ export class RequestTimer<Answer = void> {
     }
   }
 
+  isOpen(key: Key): boolean {
+    return this.requests.has(String(key));
+  }
+
   inProgress(requestId: Key | undefined): boolean {
     return this.about(requestId).length > 0;
   }

@@ -3,23 +3,31 @@ import { LOG } from '../core/log.ts';
 import { steadyTimeout } from '../core/steady-clock.ts';
 import { alt, logCumulativeCheckpoint } from '../core/tracing/usage-metrics.ts';
 import { WSP } from '../server/socket/index.ts';
-import { DATASTORE } from '../store/datastore.ts';
 import { constants, TAG } from './constants.ts';
 import { conversationOf, matchConversation } from './conversations.ts';
 import { onChatMessage } from './filing.ts';
-import { findMessage } from './history.ts';
+import { onMessageStatus, storeAsUnechoed } from './delivery.ts';
 import { startChat } from './open-chat.ts';
 import { ownLogin, withoutUser, type People } from './participants.ts';
-import type { CorrId, DeliveryStatus, NewMessage } from './records.ts';
+import type { CorrId, NewMessage } from './records.ts';
 import { roomFor } from './room-requests.ts';
-import { bestRoom, roomOf } from './rooms.ts';
-import { chat, echoKey, logFailure, newId, postChange, sendChatService, stored } from './state.ts';
+import { bestRoom } from './rooms.ts';
+import { chat, echoKey, logFailure, newId, sendChatService } from './state.ts';
 
 /**
  * An echo takes moments. After so long, in ms, the link may be dead; the one that replaces it still brings the
  * echo before the text fails, and so before the user sends what has arrived a second time.
  */
 const DOUBT = 3000;
+
+/** Texts that the server hasn't echoed, from the press on Send. */
+const underWay = new Set<object>();
+
+/** A logout waits for them. */
+export const textsUnderWay = {
+  unsent: () => ({ count: underWay.size, isMoving: underWay.size > 0 }),
+  drop: () => underWay.clear(),
+};
 
 /** Resolves once the text is stored and handed to the socket. What becomes of it then, its delivery status says. */
 export async function sendChatMessage(
@@ -32,22 +40,32 @@ export async function sendChatMessage(
     logCumulativeCheckpoint(alt.counter.ChatsSentErrorRoomId);
     throw new Error(`Chat not found in summaryCache with convId: ${convId}`);
   }
-  const { roomId, participants } = await roomFor(convId);
-  logCumulativeCheckpoint(alt.counter.ChatsSentAttempt);
-  const time = newId();
-  const frame = { time, roomId, from: ownLogin(), message: text, messageId: String(time) };
-  const copy = { ...frame, _messageType: 'chatMessage' };
-  await chat.waiter.enqueue(async () => {
-    try {
-      if (!(await onChatMessage(copy))) throw new Error('It was not stored');
-    } catch (cause) {
-      LOG.e(TAG, 'Sending chat message > Failed to add message to conv, chat not sent to server');
-      throw new Error('Sending chat message failed', { cause });
-    }
-    sendChatService('chatMessage', frame);
-    awaitEcho(copy).catch(logFailure('A failed message was not marked'));
-  });
-  kivo.logCheckpoint(alt.checkpoint[participants.length > 2 ? 'ChatSentToGroup' : 'ChatSentToSingular']);
+  const sending = {};
+  underWay.add(sending);
+  const end = () => underWay.delete(sending);
+  try {
+    const { roomId, participants } = await roomFor(convId);
+    logCumulativeCheckpoint(alt.counter.ChatsSentAttempt);
+    const time = newId();
+    const frame = { time, roomId, from: ownLogin(), message: text, messageId: String(time) };
+    const copy = { ...frame, _messageType: 'chatMessage' };
+    await chat.waiter.enqueue(async () => {
+      if (!underWay.has(sending)) throw new Error('The user has logged out');
+      try {
+        if (!(await onChatMessage(copy))) throw new Error('It was not stored');
+        await storeAsUnechoed(copy);
+      } catch (cause) {
+        LOG.e(TAG, 'Sending chat message > Failed to add message to conv, chat not sent to server');
+        throw new Error('Sending chat message failed', { cause });
+      }
+      sendChatService('chatMessage', frame);
+      void awaitEcho(copy).catch(logFailure('A failed message was not marked')).finally(end);
+    });
+    kivo.logCheckpoint(alt.checkpoint[participants.length > 2 ? 'ChatSentToGroup' : 'ChatSentToSingular']);
+  } catch (error) {
+    end();
+    throw error;
+  }
 }
 
 async function awaitEcho(copy: NewMessage): Promise<void> {
@@ -66,24 +84,6 @@ async function awaitEcho(copy: NewMessage): Promise<void> {
   } finally {
     endDoubt();
   }
-}
-
-/** What has become of one of the user's own messages. */
-export async function onMessageStatus(status: DeliveryStatus): Promise<void> {
-  const { message } = await findMessage(status.id, ownLogin());
-  if (!message) return;
-  chat.echoes.resolveRequest(echoKey(message), undefined);
-  // What has arrived does not fail any more.
-  if ([status.state, 'DELIVERED'].includes(message._deliveryStatus!)) return;
-  await stored(DATASTORE.updateChatMessageStatus({ ...message, _deliveryStatus: status.state }));
-  const { convId, roomId } = message;
-  postChange({
-    type: constants.CHAT_MESSAGE_STATUS,
-    convId,
-    corrId: roomOf(roomId)?.corrId,
-    roomId,
-    message: status,
-  });
 }
 
 /** Where all these people have a conversation already, that one opens in its place. */

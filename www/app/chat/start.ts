@@ -1,11 +1,13 @@
 import { on, send } from '../core/bus.ts';
 import { roof } from '../core/roof.ts';
+import { addSender } from '../server/leaving.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { keepDrafts, restoreDrafts } from './drafts.ts';
 import { getUnreadChatCount, setChatCount } from './reading.ts';
 import type { ServerChatConversation } from './records.ts';
 import { clearAllActiveRooms, loadRooms } from './rooms.ts';
+import { textsUnderWay } from './sending.ts';
 import { chat, chatTypingRecord, logFailure } from './state.ts';
 
 let loading: Promise<void> | undefined;
@@ -22,6 +24,7 @@ export async function onStart(clean = false): Promise<void> {
     loading = start().then(() => chat.firstStart.resolve());
     followDirectory();
     on('appPaused', keepDrafts);
+    addSender(textsUnderWay);
   }
 }
 

@@ -1,4 +1,5 @@
 import { getPrimaryEmail, zamServer, zamUser } from '../server/settings/account.ts';
+import { dropUnsent } from '../server/leaving.ts';
 import { keepCorpContactsTable } from '../server/settings/stored/previous-session.ts';
 import { loginName } from '../server/settings/refused.ts';
 import type { StoreName } from './datastore.ts';
@@ -46,5 +47,6 @@ export function storesToClear(
 
 /** The chat library has a database of its own, with the only copy of what is not sent yet. It goes with its user. */
 export function deleteChatDatabase(): void {
+  dropUnsent();
   globalThis.indexedDB?.deleteDatabase('WZComponentChatDatabase');
 }

@@ -10,6 +10,7 @@ import { ownerOf } from '../../deploy/login/login.ts';
 import { decide } from '../../deploy/login/outcome.ts';
 import { DeploymentFailure, RedirectFailure, RedirectResults } from '../../deploy/results.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
+import { mayLeave } from '../../server/leaving.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
@@ -113,7 +114,7 @@ async function askBefore(app: App, link: DeployLink, present: string): Promise<v
   const ask = () => {
     unasked();
     question = new InfoDialog(ConfigureThisClient, text, (isWanted) => {
-      if (isWanted) deploy(app, link, chosen);
+      if (isWanted) void mayLeave().then((goes) => goes && deploy(app, link, chosen));
       // The main view closes dialogs when it opens.
       else if (isWanted === undefined && !signal.aborted) setTimeout(ask, ASKS_AGAIN);
     });

@@ -4,11 +4,15 @@ import { LOG } from '../../core/log.ts';
 import { LogTimer } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { stringifyError } from '../../core/utils/records.ts';
+import { mayLeave } from '../../server/leaving.ts';
+import { getPrimaryEmail, zamServer, zamUser } from '../../server/settings/account.ts';
+import { loginName } from '../../server/settings/refused.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
 import { AppNotStarted, completeLogin } from './complete-login.ts';
 import { isRefusal, NoNetwork, tryWspLogin, type Credentials } from './verify-login.ts';
 import { tellTrouble } from './way-back.ts';
+import { whatNext } from '../what-next.ts';
 
 interface Reactions {
   /** What follows once the server has taken the credentials. By default, the app opens. */
@@ -42,6 +46,12 @@ export function cancelLogin(): boolean {
   return hasBegun;
 }
 
+/** The app is up for another user than the one who logs in. A cloud account's goes by the address. */
+function isSomebodyElse({ server, user }: Credentials): boolean {
+  const names = [zamUser(), zamUser(true), getPrimaryEmail()].map(loginName);
+  return kivo.app.alreadyLoggedIn && !(server === zamServer() && names.includes(loginName(user)));
+}
+
 /** Logs in and opens the app. There is one login at a time: a newer one ends the one before. */
 export async function attemptLogin(credentials: Credentials, reactions: Reactions): Promise<void> {
   endLogin();
@@ -51,6 +61,7 @@ export async function attemptLogin(credentials: Credentials, reactions: Reaction
   LOG.i('deployu', `Login of ${LOG.getPwLogHash(credentials.user)} at ${credentials.server}`);
   const timer = new LogTimer().start();
   try {
+    if (isSomebodyElse(credentials) && !(await mayLeave())) return whatNext('changeCredentials');
     if (!(await qd$.getNetworkStatus())) throw new NoNetwork();
     signal.throwIfAborted();
     await tryWspLogin(credentials, signal).finally(tellTrouble());

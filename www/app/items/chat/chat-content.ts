@@ -1,6 +1,6 @@
 import { constants } from '../../chat/constants.ts';
-import { getContactsFromParticipants, withoutUser } from '../../chat/participants.ts';
-import type { CorrId, ServerChatMessage } from '../../chat/records.ts';
+import { getContactsFromParticipants, ownLogin, withoutUser } from '../../chat/participants.ts';
+import type { CorrId, DeliveryStatus, ServerChatMessage } from '../../chat/records.ts';
 import { chatTitle } from '../../chat/texts.ts';
 import { send } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
@@ -74,6 +74,11 @@ export class ChatContent extends ConversationContent {
 
   override updateMessage(message: ServerChatMessage): void {
     this.lastChatMessage = new ChatMessageContent(message);
+  }
+
+  updateStatus({ id, state }: DeliveryStatus): void {
+    const last = this.lastChatMessage?.item;
+    if (last?.messageId === id && last.from === ownLogin()) last._deliveryStatus = state;
   }
 
   /** Answers whether that is news. */

@@ -4,6 +4,7 @@ import type { ServerChatMessage } from '../../chat/records.ts';
 import { contactName } from '../../chat/texts.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { format } from '../../core/namespace.ts';
 import { dateString, timeString } from '../../core/text/times.ts';
 import { nameText } from '../../core/utils/names.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -39,7 +40,9 @@ export class ChatMessageContent extends ContactRelatedContent {
   }
 
   override getMessageText(): string {
-    return previewText(this.item, this.person ? nameText(this.person, true) : '');
+    const text = previewText(this.item, this.person ? nameText(this.person, true) : '');
+    const hasFailed = this.from === ownLogin() && this.item._deliveryStatus === 'FAILED';
+    return hasFailed ? format(Locale.S.NotSent, text) : text;
   }
   getTypedText(): string {
     return typedText(this.item);

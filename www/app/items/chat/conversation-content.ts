@@ -7,6 +7,7 @@ import { mailContacts } from '../person/contact-actions.ts';
 import { ContactRelatedContent } from '../person/contact-related-content.ts';
 import type { ContextAction, ItemImage, QuickLaunchOption, SelectInfo, SwipeAction } from '../records.ts';
 import { openConversation, startMeetingWith } from './actions.ts';
+import { tellUnsent } from './unsent-notice.ts';
 import { communicationActions, contextualActions, quickLaunchOptions } from './menus.ts';
 
 /** What a list says of a conversation's last message. */
@@ -124,6 +125,9 @@ export abstract class ConversationContent extends ContactRelatedContent {
   }
   override startChat(info: SelectInfo = {}, search = false): Promise<void> {
     return openConversation(this, info, search);
+  }
+  tellUnsent(text?: string): void {
+    tellUnsent(this, text);
   }
   addParticipantsToChat(info: SelectInfo = {}): Promise<void> {
     return this.selectHandler({ ...info, flushSubPageStack: true, addParticipants: true });

@@ -10,11 +10,12 @@ import { imageBlock } from '../../items/person/image-block.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { deleteChatDatabase } from '../../store/owner.ts';
+import { SpinnerDialog } from '../../widgets/dialogs/dialogs.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
 import { Popup } from '../../widgets/menus/popup.ts';
 import { UserInteraction } from '../footer/user-interaction.ts';
 import { AvailDropdown } from './availability.ts';
-import { confirmLogout, endCalls } from './confirm-logout.ts';
+import { confirmLogout, leaveBehind } from './logout.ts';
 import { groupsTitle, groupSwitch } from './group-switch.ts';
 import { messageField } from './message-field.ts';
 import { TAG } from './own-picture.ts';
@@ -130,8 +131,9 @@ function askToLogOut(): void {
 }
 
 function logOut(): void {
-  endCalls();
-  WZAUTHMODEL.resetForNewLogin();
-  deleteChatDatabase();
-  kivo.app.restart();
+  void leaveBehind(new SpinnerDialog(Locale.S.Logout, ''), () => {
+    WZAUTHMODEL.resetForNewLogin();
+    deleteChatDatabase();
+    kivo.app.restart();
+  });
 }

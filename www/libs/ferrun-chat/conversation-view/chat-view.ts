@@ -41,6 +41,9 @@ export class ChatView extends View implements Component {
   readonly pausePlaying = () => currentlyPlaying$.next(undefined);
   /** For a host that may end at any moment. */
   readonly saveTextInput = () => this.composer.save();
+  /** For a host from which the user logs out. */
+  readonly unsent = () => this.services.unsent();
+  readonly dropUnsent = () => this.services.outbox.close();
   readonly endNews = () => endNews(this);
   readonly showFileFullScreen = (attachmentId: string, type: string) =>
     showFileFullScreen(this, attachmentId, type);

@@ -46,6 +46,8 @@ export const methods = [
   'endCaptures',
   'pausePlaying',
   'saveTextInput',
+  'unsent',
+  'dropUnsent',
   'endNews',
 ];
 
@@ -66,6 +68,8 @@ export interface Outputs extends ItemOutputs {
   onMessageSendAttempt: Message;
   onMessageSendSuccess: Message;
   onMessageSendFail: Message;
+  /** The newest that could not be sent in a conversation, after any change there. None when all is sent. */
+  onFailedMessage: About & { message: Message | undefined };
   onConversationLoadStart: About & { loadType: ConversationLoadType };
   onConversationLoadEnd: About;
   onConversationLoadError: About;
@@ -83,6 +87,8 @@ export interface Outputs extends ItemOutputs {
   onUploadStart: string;
   onUploadEnd: string;
   onUploadError: string;
+  /** What the banner says, for a host that doesn't show it. */
+  onFileFail: About & { text: string };
   /** Of a large conversation only the total. */
   onParticipantsChanged: About & { participants?: Participant[]; total: number };
   onGoToLatest: void;

@@ -45,6 +45,15 @@ export class Services {
   get uploads(): Uploads {
     return (this.#uploads ??= new Uploads(this));
   }
+
+  /** What the user would lose by a logout: messages and files that the chat service doesn't have yet. */
+  async unsent(): Promise<{ count: number; isMoving: boolean }> {
+    const { hub, outbox, uploads } = this;
+    const messages = await outbox.all();
+    const files = uploads.countWithout(messages);
+    const isUnderWay = files > 0 || messages.some((message) => message.wzCompChat_state !== 'failed');
+    return { count: messages.length + files, isMoving: isUnderWay && !hub.isOffline() };
+  }
 }
 
 export const services = new Services();

@@ -70,6 +70,7 @@ export class Outbox {
   /** By send: which of the service's messages stays. */
   #kept = new Map<string, Pick<Message, 'messageId' | 'createdOn'>>();
   #withdrawn = new Set<string>();
+  #isClosed = false;
 
   constructor(services: Services) {
     this.#services = services;
@@ -84,6 +85,18 @@ export class Outbox {
     return this.#own()
       .map(({ message }) => message)
       .filter((message) => message.conversationId === conversationId);
+  }
+
+  /** Those of all conversations, and of the user's other pages. */
+  async all(): Promise<Message[]> {
+    await this.restore();
+    return this.#own().map(({ message }) => message);
+  }
+
+  /** The account is gone, and nothing leaves for it any more. */
+  close(): void {
+    this.#isClosed = true;
+    this.#entries.clear();
   }
 
   /** Makes the local record of a message. One that brings a tag of its own is recognised by that. */
@@ -108,6 +121,7 @@ export class Outbox {
   /** Sends a draft, or keeps it for the return of the network. Rejects when it stays behind as failed. */
   async send(message: Message, { isPending = false } = {}): Promise<void> {
     const { conversationId } = message;
+    if (this.#isClosed) throw new Error('The user has logged out');
     // It must not overtake what still waits.
     const follows = this.of(conversationId).some((earlier) => earlier.wzCompChat_state === 'pending');
     const entry: Entry = { message, localId: message.messageId };
@@ -167,6 +181,7 @@ export class Outbox {
       .getUnsentMessages()
       .catch(log.failure('chat-conversation.service.handlePendingSends() Error getting pending sends'));
     for (const row of rows?.sort(oldestFirst) ?? []) {
+      if (this.#isClosed) return;
       if (this.#entries.has(row.messageId) || this.#settled.has(row.messageId)) continue;
       // Another window is sending it. Its row says "failed" until that has an answer.
       const lock = lockOf(row.conversationId);

@@ -69,6 +69,12 @@ export class Uploads {
     return [...this.#running].some((upload) => upload.conversationId === conversationId);
   }
 
+  /** Those that no message of the outbox stands for yet. */
+  countWithout(messages: readonly Message[]): number {
+    const bodies = new Set(messages.map(({ body }) => body));
+    return [...this.#running].filter(({ attachmentId }) => !bodies.has(attachmentId)).length;
+  }
+
   /** Settles when each file has ended either way. They follow the words, and all earlier ones, in their order. */
   async send({ conversationId, uploads, words, generateSystemMessages }: Group): Promise<void> {
     const { outbox } = this.#services;

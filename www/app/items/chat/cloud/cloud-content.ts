@@ -13,6 +13,8 @@ import { FEW_RETRIES, logFailure, outlasting } from '../../../cloud/failures.ts'
 import { broadcast, ownId, updateBadge } from '../../../cloud/state.ts';
 import { attemptSynchonization, getUsers } from '../../../cloud/users.ts';
 import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
+import { format } from '../../../core/namespace.ts';
 import { NOTIFICATIONS } from '../../../device/notices/index.ts';
 import { MEETAPP_MODEL } from '../../../meet/app-launch/launch.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
@@ -34,6 +36,8 @@ export abstract class CloudContent extends ConversationContent {
   participantsTotal = 0;
   lastChatMessage: CloudMessageContent | undefined;
   lastReadMessageDate = '';
+  /** The user's newest message that could not be sent. */
+  private failed: CloudMessageContent | undefined;
   /** When it came, or had its last news, on the page's clock. Answers to earlier requests know less. */
   heardAt = performance.now();
 
@@ -110,6 +114,19 @@ export abstract class CloudContent extends ConversationContent {
     void this.lastChatMessage?.replaceMentions().then((hasNames) => {
       if (hasNames) broadcast({ type: constants.CHAT_MESSAGE_UPDATED, convId: this.id, isStream });
     });
+  }
+
+  /** Lists show it while nothing newer is there. */
+  setFailed(message: CloudMessage | undefined): void {
+    if (message?.messageId === this.failed?.getMessageId()) return;
+    const isStream = this.getIsStream();
+    this.failed = message && new CloudMessageContent(message, isStream);
+    broadcast({ type: constants.CHAT_MESSAGE_UPDATED, convId: this.id, isStream });
+  }
+  override getSecondLinePrimaryContent(): string {
+    const { failed, lastChatMessage } = this;
+    const isNewest = failed && failed.getTime() >= (lastChatMessage?.getTime() ?? 0);
+    return isNewest ? format(Locale.S.NotSent, failed.getMessageText()) : super.getSecondLinePrimaryContent();
   }
 
   /** It only moves on. */

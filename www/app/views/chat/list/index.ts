@@ -236,6 +236,7 @@ class ChatListPage {
         list.updateConversation(news.convId, true);
         return list.placeOf(news.convId) < 0 ? this.reload() : undefined;
       case 'chatUpdated':
+      case 'chatMessageStatus':
       case 'streamNameChanged':
         return list.updateConversation(news.convId);
       case 'chatsRead':

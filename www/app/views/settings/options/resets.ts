@@ -2,13 +2,11 @@ import { CALL_UI } from '../../../calls/ui/index.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
-import { reportException } from '../../../core/namespace.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
-import type { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
 import { InfoDialog, SpinnerDialog } from '../../../widgets/dialogs/dialogs.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
-import { confirmLogout, endCalls } from '../../user/confirm-logout.ts';
+import { confirmLogout, leaveBehind } from '../../user/logout.ts';
 
 /** In ms: long enough to be read. */
 const DELETING_SHOWN = 1000;
@@ -32,10 +30,12 @@ export function onFactoryReset(): void {
   new InfoDialog(title, FactoryResetQuestion, (isWanted) => {
     if (!isWanted) return;
     LOG.i('App', 'Factory reset confirmed');
-    resetBehind(new SpinnerDialog(title, FactoryResetAction), false);
-    if (USER.isBasicUser() || !USER.isTelephonyOnlyMode()) return;
-    LOG.i('App', 'Resetting the telephony flag');
-    kivo.setTelephonyMode(false);
+    void leaveBehind(new SpinnerDialog(title, FactoryResetAction), () => {
+      const isForCalls = !USER.isBasicUser() && USER.isTelephonyOnlyMode();
+      const reset = SETTINGS.factoryReset(false);
+      if (isForCalls) kivo.setTelephonyMode(false);
+      return reset;
+    });
   });
 }
 
@@ -50,15 +50,5 @@ function hasNetwork(): boolean {
 
 function logOut(): void {
   LOG.i('settings', 'Logout option clicked.');
-  endCalls();
-  resetBehind(new SpinnerDialog(Locale.S.Logout, ''), true);
-}
-
-/** The dialog takes all input until the app restarts. */
-function resetBehind(dialog: dialogBase, isLogout: boolean): void {
-  SETTINGS.factoryReset(isLogout).catch((error) => {
-    reportException(error);
-    dialog.dismiss();
-    showToast(Locale.S.UnexpectedError, Locale.S.DravixError);
-  });
+  void leaveBehind(new SpinnerDialog(Locale.S.Logout, ''), () => SETTINGS.factoryReset(true));
 }

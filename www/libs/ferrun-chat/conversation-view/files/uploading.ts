@@ -40,7 +40,12 @@ export function followAttachments(view: View): void {
   // A failure shows in whichever conversation is open by then, and so names its file.
   view.follow(uploads.events$, 'uploads', (event) => {
     if (event.type === 'started') view.emit('onAnalyticEvent', analyticEvent('send_attachment'));
-    if (event.type === 'failed') view.showError(`${event.name}: ${t(failureTexts[event.failure])}`);
+    if (event.type === 'failed') {
+      const { conversationId } = event;
+      const text = `${event.name}: ${t(failureTexts[event.failure])}`;
+      view.showError(text);
+      view.emit('onFileFail', { conversationId, text });
+    }
     view.emit(outputs[event.type], event.name);
     view.redraw();
   });

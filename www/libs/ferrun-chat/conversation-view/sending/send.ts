@@ -126,9 +126,13 @@ function showRecentErrors(view: View): void {
 }
 
 export function followOutbox(view: View): void {
-  view.follow(view.services.outbox.events$, 'outbox', ({ type, message }: OutboxEvent) => {
+  const { outbox } = view.services;
+  view.follow(outbox.events$, 'outbox', ({ type, message }: OutboxEvent) => {
     if (type !== 'changed' && type !== 'removed') return view.emit(outputs[type], message);
-    if (message.conversationId !== view.id) return;
+    const { conversationId } = message;
+    const failed = outbox.of(conversationId).findLast((each) => each.wzCompChat_state === 'failed');
+    view.emit('onFailedMessage', { conversationId, message: failed });
+    if (conversationId !== view.id) return;
     setMessages(
       view,
       type === 'removed' ? view.messages.filter((shown) => shown !== message) : view.messages,

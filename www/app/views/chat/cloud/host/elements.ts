@@ -1,4 +1,5 @@
 import type { ChatViewConfig } from '../../../../../libs/ferrun-chat/records/config.ts';
+import type { Unsent } from '../../../../server/leaving.ts';
 
 // The chat library's two elements, as far as the app drives them. Of the library it takes only types.
 
@@ -27,6 +28,9 @@ export interface ChatElement extends HTMLElement {
   pausePlaying?(): void;
   /** Stores what stands in the composer, which otherwise happens when the user leaves it. */
   saveTextInput?(): void;
+  /** Of all conversations, what the cloud doesn't have yet. */
+  unsent?(): Promise<Unsent>;
+  dropUnsent?(): void;
   /** Takes the line above the new messages away. */
   endNews?(): void;
 }

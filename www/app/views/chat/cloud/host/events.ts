@@ -1,5 +1,6 @@
 import { keepDrafts } from '../../../../chat/drafts.ts';
 import { Ferrun } from '../../../../cloud/index.ts';
+import { cached } from '../../../../cloud/conversations/tables.ts';
 import { build } from '../../../../core/build.ts';
 import { send } from '../../../../core/bus.ts';
 import { kivo } from '../../../../core/kivo.ts';
@@ -44,6 +45,9 @@ export function chatHandlers(host: Host): Handlers {
     onConversationLoadError: () => LOG.w(TAG, `${host.conversation?.id ?? 'unknown'} was not loaded`),
     onMessageContextMenu: ({ detail }) => keepFromPage(detail?.mouseEvent),
     onInputSaved: keepDrafts,
+    onMessageSendFail: ({ detail }) => cached(detail.conversationId)?.tellUnsent(),
+    onFailedMessage: ({ detail }) => cached(detail.conversationId)?.setFailed(detail.message),
+    onFileFail: ({ detail }) => host.wrapper.hidden && cached(detail.conversationId)?.tellUnsent(detail.text),
     onRecordStart: () => autoDismissToast(Locale.S.RecordingStarted, RECORDING_TOAST),
     onRecordEnd: () => autoDismissToast(Locale.S.RecordingEnded, RECORDING_TOAST),
     onActionCardOpenLink: ({ detail }) => openCardLink(detail),

@@ -11,6 +11,7 @@ import { Locale } from '../../../../core/locale.ts';
 import { reportException } from '../../../../core/namespace.ts';
 import { holdoff } from '../../../../core/utils/holdoff.ts';
 import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts';
+import { addSender } from '../../../../server/leaving.ts';
 import { firstConfig, getHeaderButtons, hourCycle, localeOf } from './config.ts';
 import type { ChatElement, Handlers, InfoElement } from './elements.ts';
 import { chatHandlers, infoHandlers, type Host } from './events.ts';
@@ -50,6 +51,9 @@ export class ChatComponentWrapper implements Host {
     this.spinner.hidden = true;
     this.creation.delay(ELEMENT_DELAY);
     this.giveWay();
+    // An earlier page may have left something, so the element is made if need be.
+    const unsent = async () => (await this.element.unsent?.()) ?? { count: 0, isMoving: false };
+    addSender({ unsent, drop: () => this.chatComponent?.dropUnsent?.() }, this.life.signal);
   }
 
   /** To calls, and to whatever else the user does with a phone. */

@@ -1,0 +1,35 @@
+import { DATASTORE } from '../store/datastore.ts';
+import { constants } from './constants.ts';
+import { findMessage } from './history.ts';
+import { ownLogin } from './participants.ts';
+import type { DeliveryStatus, NewMessage } from './records.ts';
+import { roomOf } from './rooms.ts';
+import { chat, echoKey, postChange, stored } from './state.ts';
+
+/** What has become of one of the user's own messages. */
+export async function onMessageStatus(status: DeliveryStatus): Promise<void> {
+  const { message } = await findMessage(status.id, ownLogin());
+  if (!message) return;
+  chat.echoes.resolveRequest(echoKey(message), undefined);
+  // What has arrived does not fail any more.
+  if (message._deliveryStatus === 'DELIVERED') return;
+  if (message._deliveryStatus !== status.state)
+    await stored(DATASTORE.updateChatMessageStatus({ ...message, _deliveryStatus: status.state }));
+  const { convId, roomId } = message;
+  const summary = chat.summaryCache.get(convId);
+  summary?.updateStatus(status);
+  postChange({
+    type: constants.CHAT_MESSAGE_STATUS,
+    convId,
+    corrId: roomOf(roomId)?.corrId,
+    roomId,
+    message: status,
+  });
+  if (status.state === 'FAILED') summary?.tellUnsent();
+}
+
+/** Only this page waits for the echo. The next one finds a text that has failed, unless the echo comes before. */
+export async function storeAsUnechoed({ messageId }: NewMessage): Promise<void> {
+  const { message } = await findMessage(messageId!, ownLogin());
+  await stored(DATASTORE.updateChatMessageStatus({ ...message!, _deliveryStatus: 'FAILED' }));
+}

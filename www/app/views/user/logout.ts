@@ -1,0 +1,27 @@
+import { Locale } from '../../core/locale.ts';
+import { reportException } from '../../core/namespace.ts';
+import { mayLeave } from '../../server/leaving.ts';
+import { PSP } from '../../softphone/index.ts';
+import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
+import { showToast } from '../../widgets/notices/toasts.ts';
+
+export function confirmLogout(goOn: () => void): void {
+  const { Logout, LogoutConfirmation, Yes } = Locale.S;
+  const dialog = new dialogBase(Logout, 2, LogoutConfirmation);
+  dialog.addCancelButton();
+  dialog.addButton(Yes, null, goOn, false, true);
+}
+
+/** Leaves the account, unless the user stays for what is unsent. The dialog takes all input until the app restarts. */
+export async function leaveBehind(dialog: dialogBase, leave: () => unknown): Promise<void> {
+  try {
+    if (!(await mayLeave())) return dialog.dismiss();
+    // The session lasts as long as they do.
+    for (const call of Object.values(PSP.getAllCalls())) call.hangup();
+    await leave();
+  } catch (error) {
+    reportException(error);
+    dialog.dismiss();
+    showToast(Locale.S.UnexpectedError, Locale.S.DravixError);
+  }
+}
