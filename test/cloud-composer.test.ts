@@ -177,18 +177,45 @@ test('pasted lines end where they ended, and a key pressed before Enter is up be
   await expect.poll(() => last(room)).toBe(`${'line\n'.repeat(40)}last`);
   expect(await field.textContent()).toBe('Next');
 
-  // A short outage only interrupts.
+  // In an outage only sending waits.
   await keyboard.press('ArrowLeft');
   await assign(page, { hostOffline: true });
-  await page.locator('.text-area[contenteditable=false]').waitFor();
   await page.getByText('You’re offline.').waitFor();
-  await assign(page, { hostOffline: false });
-  await page.locator('.text-area:focus').waitFor();
   await keyboard.type('s');
-  expect(await field.textContent()).toBe('Nexst');
+  await keyboard.press('Enter');
+  await assign(page, { hostOffline: false });
+  await page.getByText('You’re offline.').waitFor({ state: 'detached' });
+  await keyboard.type('s');
+  expect(await field.textContent()).toBe('Nexsst');
   await field.fill('');
   await assign(page, { hostOffline: true });
   await expect.poll(() => field.getAttribute('data-placeholder')).toMatch(/offline/);
+});
+
+test('who has gone on finds an edit as they left it, and begins one as soon as the text has arrived', async () => {
+  const [room, other] = [newStream(), newStream()];
+  company.servers.actions.allowEdits({ allowed: true });
+  const page = await ready(await open('ann', room, { saveInput: true, showMessageOptionsEdit: true }));
+  const editor = page.locator('.edit-text-area');
+  const choose = ({ record }: Room) => page.getByRole('button', { name: record.name!, exact: true }).click();
+  const arrive = company.servers.troubles.make({ at: 'chat POST /conversations/:/messages', hold: true });
+  await fieldOf(page).fill('Ten pieces');
+  await page.keyboard.press('Enter');
+  await page.getByText('Sending…').waitFor();
+  await page.keyboard.press('ArrowUp');
+  expect(await editor.count()).toBe(0);
+  arrive();
+  await editor.waitFor();
+  await page.keyboard.type(', blue');
+
+  await choose(other);
+  await editor.waitFor({ state: 'detached' });
+  await choose(room);
+  await expect.poll(() => editor.textContent()).toBe('Ten pieces, blue');
+  await page.reload();
+  await expect.poll(() => editor.textContent()).toBe('Ten pieces, blue');
+  await editor.press('Enter');
+  await expect.poll(() => last(room)).toBe('Ten pieces, blue');
 });
 
 test('a mention goes as one word, and the line that it began stays', async () => {

@@ -6,6 +6,7 @@ import type { Trouble } from '../dev/servers/front/trouble.ts';
 import { useBrowser } from './browser.ts';
 import { assign, chatLibrary, raised, shownLines, write } from './chat-library.ts';
 import { useCompany } from './company.ts';
+import { stopClock } from './page-time.ts';
 
 const company = useCompany();
 const browser = useBrowser(company.browserArgs);
@@ -147,6 +148,24 @@ test.each<[string, Trouble]>([
   await expect.poll(failures, { interval: 1000 }).toBe(0);
   post(room, 'bob', 'Do you hear me?');
   await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Do you hear me?']);
+});
+
+test('what was written during a cut shows as soon as the socket is back', async () => {
+  const room = newStream();
+  const page = await opened('ann', room);
+  await stopClock(page);
+  cloud().publisher.cut();
+  post(room, 'bob', 'In the gap');
+  // All else is fetched after seven seconds at the earliest.
+  let left = 6000;
+  const look = async () => {
+    const step = left > 0 ? 250 : 16;
+    left -= step;
+    await page.clock.runFor(step);
+    return shownLines(page);
+  };
+  await expect.poll(look, { interval: 200 }).toEqual(['Hello', 'In the gap']);
+  expect(left).toBeGreaterThan(-1000);
 });
 
 test('while the lists lag, a miss is no reason to send again; nor is another member’s copy of the tag one not to', async () => {

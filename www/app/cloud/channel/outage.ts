@@ -12,6 +12,8 @@ import { cloud } from '../state.ts';
 /** In ms. A socket is dead for a while before that is noticed, and clocks differ. */
 const MARGIN = 120_000;
 const NETWORK_POLL = 1000;
+/** Nobody notices a shorter outage. */
+const BLINK = 5000;
 
 /** Knows since when changes may have been missed, and has them fetched. */
 export class Outage {
@@ -23,12 +25,12 @@ export class Outage {
     this.since = Math.min(this.since, time);
   }
 
-  /** Changes arrive again. The user hears of it only when the connection itself was gone. */
+  /** Changes arrive again. The user hears of it only when the connection itself was gone for a while. */
   end(wasDisconnected = false): void {
     if (this.since === Infinity) return;
     this.countSleep();
     if (!cloud.enabledFlag) return;
-    if (wasDisconnected) send('showChatUpdateOnNetwork');
+    if (wasDisconnected && Date.now() - this.since > BLINK) send('showChatUpdateOnNetwork');
     roof.WZ_CHAT_VIEW.setReloadConversationInput(true);
     this.waiting.abort();
     this.waiting = new AbortController();

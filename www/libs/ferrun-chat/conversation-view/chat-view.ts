@@ -143,6 +143,7 @@ export class ChatView extends View implements Component {
     this.#settings = itemSettingsOf(this, this.#settings);
     render(layout(this, this.#itemView, this.#settings), this.#host);
     this.#updateItems();
+    this.composer.focusOnEntry();
     if (this.changes.length && !this.paging.isBusy) this.redraw();
   }
 

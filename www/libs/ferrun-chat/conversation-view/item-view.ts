@@ -30,6 +30,13 @@ export function itemViewOf(view: View): ItemView {
     goToMessage: (target) => goToMessage(view, target),
     fullScreenImage: (file) => fullScreenImage(view, file),
     fullScreenPdf: (file) => fullScreenPdf(view, file),
+    get edit() {
+      return view.composer.edit;
+    },
+    set edit(edit) {
+      view.composer.edit = edit;
+    },
+    keepEdit: (conversationId, edit) => view.composer.keepEdit(conversationId, edit),
     keepWords(conversationId, text) {
       const { composer } = view;
       if (!composer.isIn(conversationId)) return composer.giveBack(conversationId, { input: text });

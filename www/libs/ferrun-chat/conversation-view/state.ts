@@ -89,7 +89,6 @@ export abstract class View {
   /** Up to when the user had read what stands above the line "New messages"; none without that line. */
   newsSince?: string;
   chatFocused = false;
-  focusedOnLoad = false;
   isReadingSettled = false;
   /** Who is typing, each with the timer that ends it. */
   readonly remoteTyping = new Map<string, Timer | undefined>();

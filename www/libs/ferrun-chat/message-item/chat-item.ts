@@ -339,7 +339,7 @@ export class ChatItem extends BaseElement {
   }
 
   protected override gone(): void {
-    this.editor.close();
+    this.editor.end();
     this.attachment?.end();
     this.#ended.abort();
   }
@@ -389,6 +389,7 @@ export class ChatItem extends BaseElement {
 
   protected override firstUpdated(): void {
     if (this.previewMode) return;
+    this.editor.resume();
     const stop = watchSight(this, this.view?.maincontent, (sight) => {
       if (sight === 'away' && this.#sight !== 'away') this.options.close();
       this.#sight = sight;

@@ -20,6 +20,7 @@ const operations = [
   'goToMessage',
   'fullScreenImage',
   'fullScreenPdf',
+  'keepEdit',
   'keepWords',
   'quotedMessageChange',
   'sendFromCard',
@@ -85,6 +86,7 @@ export function listIn(maincontent: HTMLElement) {
       ReturnType<typeof tell>
     >),
     maincontent,
+    edit: undefined,
     redraw: () => {},
     participants: Object.keys(names).map((userId) => ({
       userId,

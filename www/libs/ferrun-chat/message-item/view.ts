@@ -52,6 +52,12 @@ export interface ItemOutputs {
   onMessageContextMenu: { userId: string; body: string; mouseEvent: MouseEvent };
 }
 
+/** Of an own message, by its send: its id may still change. */
+export interface Edit {
+  send: string;
+  text: string;
+}
+
 export interface ItemView {
   /** The list's scroll container. The view keeps its place when an item grows: items never scroll it. */
   readonly maincontent: HTMLElement | undefined;
@@ -70,6 +76,10 @@ export interface ItemView {
   fullScreenImage(file: FullScreenFile): void;
   fullScreenPdf(file: FullScreenFile): void;
 
+  /** The one that is open or, in a conversation to which the user returns, was. */
+  edit: Edit | undefined;
+  /** For the user's return to a conversation that they have left meanwhile. */
+  keepEdit(conversationId: string, edit: Edit): void;
   /** Puts words that have lost their message into the composer of their conversation. */
   keepWords(conversationId: string, text: string): void;
   /** Shows the cite above the composer. */

@@ -17,6 +17,7 @@ export class Services {
   #listSync?: ListSync;
   #outbox?: Outbox;
   #uploads?: Uploads;
+  #changes = new Set<Promise<void>>();
 
   get hub(): Hub {
     return (this.#hub ??= new Hub(this.cache));
@@ -46,13 +47,19 @@ export class Services {
     return (this.#uploads ??= new Uploads(this));
   }
 
-  /** What the user would lose by a logout: messages and files that the chat service doesn't have yet. */
+  /** For changes of what the service has already. */
+  async whileUnsent(change: Promise<void>): Promise<void> {
+    this.#changes.add(change);
+    await change.finally(() => this.#changes.delete(change));
+  }
+
+  /** What the user would lose by a logout: messages, files and changes that the chat service doesn't have yet. */
   async unsent(): Promise<{ count: number; isMoving: boolean }> {
     const { hub, outbox, uploads } = this;
     const messages = await outbox.all();
-    const files = uploads.countWithout(messages);
-    const isUnderWay = files > 0 || messages.some((message) => message.wzCompChat_state !== 'failed');
-    return { count: messages.length + files, isMoving: isUnderWay && !hub.isOffline() };
+    const others = uploads.countWithout(messages) + this.#changes.size;
+    const isUnderWay = others > 0 || messages.some((message) => message.wzCompChat_state !== 'failed');
+    return { count: messages.length + others, isMoving: isUnderWay && !hub.isOffline() };
   }
 }
 

@@ -22,6 +22,15 @@ test.each([
   expect(deleteMessage.mock.calls.map(([{ messageId }]) => messageId)).toEqual(gone);
 });
 
+test('a text follows what it answers, also where the device’s clock is slow', () => {
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  const { outbox } = new Services();
+  const question = message('a', 0, { createdOn: new Date(Date.now() + 3_600_000).toISOString() });
+  outbox.confirm([question]);
+  const { createdOn } = outbox.draft('c', { body: 'Yes', contentType: 'text/plain' });
+  expect(Date.parse(createdOn)).toBeGreaterThanOrEqual(Date.parse(question.createdOn));
+});
+
 test('whoever signs in next neither sees nor sends what another person has left unsent', async () => {
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   const { hub, session, outbox, cache } = new Services();

@@ -71,6 +71,8 @@ export class Outbox {
   #kept = new Map<string, Pick<Message, 'messageId' | 'createdOn'>>();
   #withdrawn = new Set<string>();
   #isClosed = false;
+  /** In milliseconds: so far the device's clock is behind the service's, as far as its messages tell. */
+  #lag = 0;
 
   constructor(services: Services) {
     this.#services = services;
@@ -102,7 +104,7 @@ export class Outbox {
   /** Makes the local record of a message. One that brings a tag of its own is recognised by that. */
   draft(conversationId: string, content: MessagePostRequest & { contentType: string }): Message {
     const { userId, accountId } = this.#services.session;
-    const now = new Date().toISOString();
+    const now = new Date(Date.now() + this.#lag).toISOString();
     const message: Message = {
       ...content,
       messageId: `local${newUuid()}`,
@@ -165,6 +167,7 @@ export class Outbox {
 
   /** Takes the service's messages, from wherever they come. Those that the user sent from here are sent, for good. */
   confirm(messages: readonly Message[]): void {
+    for (const { createdOn } of messages) this.#lag = Math.max(this.#lag, timeOf(createdOn) - Date.now());
     for (const entry of this.#own()) {
       const stored = messages.find((message) => isCopyOf(entry.message, message));
       if (stored) this.#confirm(entry, stored);

@@ -36,6 +36,7 @@ export class Composer {
   private readonly parts: Parts;
   private readonly options: ComposerOptions;
   private readonly idle: holdoff;
+  private isEnabled = false;
 
   constructor(parts: Parts, options: ComposerOptions, signal: AbortSignal) {
     const { chatTypingArea: field, chatForm, sendKey } = parts;
@@ -77,14 +78,15 @@ export class Composer {
     return text;
   }
 
+  /** Only sending waits: the field takes what the user writes meanwhile. */
   enable(isEnabled: boolean): void {
-    this.field.readOnly = !isEnabled;
+    this.isEnabled = isEnabled;
     setClass(this.parts.chatForm, 'offline', !isEnabled);
     this.fit();
   }
 
   private get canSend(): boolean {
-    return !this.field.readOnly && this.text.trim() !== '' && measure(this.text).length <= MAXLENGTH;
+    return this.isEnabled && this.text.trim() !== '' && measure(this.text).length <= MAXLENGTH;
   }
 
   private send(event: Event): void {
@@ -93,7 +95,7 @@ export class Composer {
   }
 
   private onInput(): void {
-    if (!this.idle.waiting()) this.options.onTyping(true);
+    if (this.isEnabled && !this.idle.waiting()) this.options.onTyping(true);
     this.idle.delay(IDLE_AFTER);
     this.options.onChange(this.text);
     this.fit();

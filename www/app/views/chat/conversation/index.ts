@@ -81,7 +81,6 @@ class ConversationPage {
   private availability: InputFacts['availability'] = 'loading';
   /** The room into which the user has asked more people. */
   private invitedTo: RoomId | null = null;
-  private isEnabled = false;
   private isWaking = false;
   /** The model's news wait for the history. */
   private loading: Promise<unknown> = Promise.resolve();
@@ -142,7 +141,8 @@ class ConversationPage {
 
   private load(): void {
     const { convId, history, composer } = this;
-    composer.show(chatTypingRecord.get(convId!) ?? '');
+    // A new conversation is written in before it has its room.
+    composer.show([chatTypingRecord.get(convId!), composer.text].filter(Boolean).join('\n'));
     const show = async () => {
       const messages = await CHATMODEL.getChatMessages(convId);
       if (this.view.viewRemoved) return;
@@ -317,9 +317,6 @@ class ConversationPage {
     this.addButton.disabled = !this.canInvite;
     this.composer.enable(isEnabled);
     this.actions.update();
-    const hasOpened = isEnabled && !this.isEnabled;
-    this.isEnabled = isEnabled;
-    if (hasOpened) this.focus();
   }
 
   private noticeOf(notice: TextKey): unknown {
@@ -332,7 +329,7 @@ class ConversationPage {
   /** Not away from another field, and no phone's keyboard over what the user has come to read. */
   private focus(): void {
     const mayOpenKeyboard = METRICS.STATIC_LAYOUT || (!build.ios && !this.init.showHistory);
-    if (!this.isEnabled || !mayOpenKeyboard || isInputFocused(true) || !kivo.app.isTopView(this.view)) return;
+    if (!mayOpenKeyboard || isInputFocused(true) || !kivo.app.isTopView(this.view)) return;
     this.composer.field.focus({ preventScroll: true });
   }
 

@@ -2,6 +2,7 @@ import { render } from 'lit';
 import { isComposing } from '../../../../app/core/input/composing.ts';
 import { focusedField } from '../../helpers/focused-field.ts';
 import { getQuotedBodyLength, replyLimit } from '../../helpers/texts.ts';
+import type { Edit } from '../../message-item/view.ts';
 import type { Cite } from '../../records/message.ts';
 import { t } from '../../services/texts.ts';
 import type { Upload } from '../../services/uploads.ts';
@@ -24,6 +25,8 @@ import { collect } from './left-behind.ts';
 /** The place in which the user writes. It draws itself, so that a key never redraws the list. */
 export class Composer {
   quote: Cite | undefined;
+  /** What the user is changing in a message of the list. */
+  edit: Edit | undefined;
   locationBtnDisabled = false;
   readonly field: Field;
   readonly files: PendingFiles;
@@ -34,8 +37,7 @@ export class Composer {
   readonly keyboard: IosKeyboard;
   #view: View;
   #visit = new AbortController();
-  /** The network went while the user was writing. */
-  #isInterrupted = false;
+  #isNew = false;
   #root = Object.assign(document.createElement('div'), { className: 'chat-composer' });
 
   constructor(view: View) {
@@ -75,13 +77,19 @@ export class Composer {
   }
 
   get isEditable(): boolean {
-    const { id, textAreaDisabled, offlineSendingEnabled } = this.#view;
-    return Boolean(id) && (!textAreaDisabled || offlineSendingEnabled);
+    const { id, disableTextArea } = this.#view;
+    return Boolean(id) && !disableTextArea;
+  }
+
+  /** Only sending waits for the network: what the user writes meanwhile stays in the field. */
+  get isWaiting(): boolean {
+    const { isOffline, offlineSendingEnabled } = this.#view;
+    return isOffline && !offlineSendingEnabled;
   }
 
   get maySend(): boolean {
     const { isOffline, services } = this.#view;
-    return this.isEditable && (isOffline || !services.hub.subscriptionError$.value);
+    return this.isEditable && !this.isWaiting && (isOffline || !services.hub.subscriptionError$.value);
   }
 
   /** Files and recordings can't wait for the network as words can. */
@@ -101,11 +109,8 @@ export class Composer {
   /** Brings the footer's element up to date, and gives it. */
   draw(): HTMLElement {
     const { text, isEditable } = this;
-    // What can't be edited loses the focus.
-    if (!isEditable && this.#view.id) this.#isInterrupted ||= this.field.element.matches(':focus');
     this.field.show(isEditable, !text);
     render(footer(this.#view, text), this.#root);
-    if (isEditable && this.#isInterrupted) this.#goOn();
     return this.#root;
   }
 
@@ -127,6 +132,14 @@ export class Composer {
     this.quote = cite && { ...cite, body: cite.body.replace(/[\r\t]/g, ' ') };
     this.draw();
     return true;
+  }
+
+  /** Once for each conversation, as soon as its field is there. Whoever is writing elsewhere goes on there. */
+  focusOnEntry(): void {
+    const { id, config } = this.#view;
+    if (!this.#isNew || !id) return;
+    this.#isNew = false;
+    if (config?.focusOnLoad && !focusedField()) this.focus();
   }
 
   focus(caret?: 'start' | 'end'): void {
@@ -151,10 +164,10 @@ export class Composer {
   }
 
   save(conversationId = this.#view.id): void {
-    const { text: input, quote } = this;
+    const { text: input, quote, edit } = this;
     if (!conversationId || !this.#view.config?.saveInput) return;
     this.#view.emit('onGetText', input);
-    saveTextInput(this.#view, conversationId, { input, quote });
+    saveTextInput(this.#view, conversationId, { input, quote, edit });
   }
 
   /** Whether the user is in this conversation now. */
@@ -169,11 +182,13 @@ export class Composer {
     this.#visit.abort();
     for (const part of [this.files, this.voice, this.video]) part.leave(conversationId);
     this.#visit = new AbortController();
-    this.locationBtnDisabled = this.#isInterrupted = false;
+    this.locationBtnDisabled = false;
+    this.edit = undefined;
     this.clear();
   }
 
   enter(conversationId: string): void {
+    this.#isNew = true;
     this.clear();
     const { files, voice, video } = collect(conversationId);
     if (files) this.files.restore(files);
@@ -187,21 +202,22 @@ export class Composer {
   /** What couldn't be sent returns to its own conversation, unless something new has been written there. */
   giveBack(conversationId: string, draft: Draft): void {
     const view = this.#view;
-    if (!this.isIn(conversationId))
-      saveTextInput(view, conversationId, restoreTextInput(view, conversationId) ?? draft);
-    else if (!this.text) this.#take(draft);
+    if (this.isIn(conversationId)) return void (this.text || this.#take(draft));
+    const before = restoreTextInput(view, conversationId);
+    const isFree = !before?.input && !before?.quote;
+    saveTextInput(view, conversationId, isFree ? { ...draft, edit: before?.edit } : before);
+  }
+
+  keepEdit(conversationId: string, edit: Edit): void {
+    const view = this.#view;
+    if (this.isIn(conversationId)) this.edit ??= edit;
+    else saveTextInput(view, conversationId, { input: '', ...restoreTextInput(view, conversationId), edit });
   }
 
   async sendButtonClicked(): Promise<void> {
     const { id } = this.#view;
     if (this.keyboard.isInUse) await this.keyboard.finishWord();
     if (id === this.#view.id) this.#send();
-  }
-
-  /** Puts the caret back, unless the user has found something else to do. */
-  #goOn(): void {
-    this.#isInterrupted = false;
-    if (document.activeElement === document.body) this.focus();
   }
 
   #send(): void {
@@ -212,7 +228,8 @@ export class Composer {
   }
 
   /** Shows a draft. Whoever is typing elsewhere, or is kept from this conversation by the host, goes on there. */
-  #take({ input, quote }: Draft): void {
+  #take({ input, quote, edit }: Draft): void {
+    this.edit ??= edit;
     this.#setText(input);
     if (quote) this.#takesQuote(quote);
     const field = focusedField();

@@ -1,11 +1,13 @@
 import { isPlainObject } from 'es-toolkit';
 import { readStored, writeStored } from '../../helpers/stored.ts';
+import type { Edit } from '../../message-item/view.ts';
 import type { Cite } from '../../records/message.ts';
 import type { View } from '../state.ts';
 
 export interface Draft {
   input: string;
   quote?: Cite | undefined;
+  edit?: Edit | undefined;
 }
 
 type Drafts = Record<string, Draft>;
@@ -28,11 +30,13 @@ function write(view: View, drafts: Drafts): void {
 const isCite = (quote?: Cite) =>
   [quote?.messageId, quote?.createdBy, quote?.body].every((field) => typeof field === 'string');
 
+const isEdit = (edit?: Edit) => [edit?.send, edit?.text].every((field) => typeof field === 'string');
+
 /** An empty draft takes the stored one away. */
 export function saveTextInput(view: View, conversationId: string, draft: Draft): void {
   if (!view.config?.saveInput || !conversationId) return;
   const { [conversationId]: before, ...others } = read();
-  if (draft.input.trim() || draft.quote) write(view, { ...others, [conversationId]: draft });
+  if (draft.input.trim() || draft.quote || draft.edit) write(view, { ...others, [conversationId]: draft });
   else if (before) write(view, others);
 }
 
@@ -44,5 +48,6 @@ export function restoreTextInput(view: View, conversationId: string): Draft | un
   return {
     input: typeof draft.input === 'string' ? draft.input : '',
     quote: isCite(draft.quote) ? draft.quote : undefined,
+    edit: isEdit(draft.edit) ? draft.edit : undefined,
   };
 }

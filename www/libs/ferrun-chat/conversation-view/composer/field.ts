@@ -64,10 +64,10 @@ export class Field {
       if (this.element.getAttribute(name) !== String(value)) this.element.setAttribute(name, String(value));
   }
 
-  /** Without a network, nothing else would say why one can't write. */
+  /** Without a network, nothing else would say why one can't send. */
   #hint(isEditable: boolean): string {
-    if (isEditable) return t('wz_chat.typeAMessageNew');
-    return this.#view.id && this.#view.isOffline ? t('wz_chat.deviceOfflineFunctionalityLimited') : '';
+    if (this.#view.id && this.#view.composer.isWaiting) return t('wz_chat.deviceOfflineFunctionalityLimited');
+    return isEditable ? t('wz_chat.typeAMessageNew') : '';
   }
 
   /** Whether the text fits in the selection's place. When it doesn't, the user is told. */

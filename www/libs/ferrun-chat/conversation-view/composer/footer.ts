@@ -12,10 +12,10 @@ import { quoteBar } from './reply.ts';
 /** One frame with its panes on top, and below them the text and the buttons. */
 export function footer(view: View, text: string) {
   const { composer, config = {}, maxInputCharacters } = view;
-  const { field, helper, commands, keyboard, quote, isEditable } = composer;
+  const { field, helper, commands, keyboard, quote, isEditable, isWaiting } = composer;
   const counter = html`<span class="composer-counter">${text.length} / ${maxInputCharacters}</span>`;
   return html`${commands.element} ${helper.list.element}
-    <div class=${classMap({ 'text-area-container': true, disabled: !isEditable })}>
+    <div class=${classMap({ 'text-area-container': true, disabled: !isEditable || isWaiting })}>
       ${quote ? quoteBar(view, quote) : nothing} ${composer.voice.bar()} ${composer.files.pane()}
       <div class="composer-line">
         ${field.element} ${isMobile() ? keyboard.hiddenInput : nothing}

@@ -47,7 +47,7 @@ export function followPageKeys(view: View, root: HTMLElement): void {
     }
     const isInOtherField = target.matches('input, .edit-text-area');
     if (isInside && !isInOtherField && !composer.text && !view.selectMessagesMode)
-      editLastOwnMessage(view, event);
+      void editLastOwnMessage(view, event);
   };
   window.addEventListener('keydown', press, { signal });
 }

@@ -26,7 +26,7 @@ export function banners(view: View) {
   const problem = t('wz_chat.problemCommunicatingWithChat');
   const showsDisconnected = config?.showHostErrors || config?.showDisconnectedHostError;
   // An empty field says it by itself.
-  const holdsText = !view.composer.isEditable && view.composer.field.text !== '';
+  const holdsText = view.composer.isWaiting && view.composer.field.text !== '';
   const showsOffline = config?.showHostErrors || config?.showOfflineHostError || holdsText;
   const close = view.hideCloseError ? nothing : closeButton('wz_chat.close', () => view.showError(''));
   const all = [

@@ -5,7 +5,7 @@ import { convertDbToMessage } from '../../services/cache/schema.ts';
 import { log } from '../../services/log.ts';
 import { setIndexDb } from '../config.ts';
 import type { ConversationLoadType } from '../contract.ts';
-import { focusOnLoad, updateHasUnreadMessage } from '../live/reading.ts';
+import { updateHasUnreadMessage } from '../live/reading.ts';
 import { clearRemoteTyping } from '../live/typing.ts';
 import { activateSelectMessagesMode } from '../selection.ts';
 import { noConversation, type View } from '../state.ts';
@@ -48,7 +48,7 @@ function clear(view: View): void {
   view.reactions = new ReactionMap();
   view.participants = [];
   view.participantTotal = 0;
-  view.isLargeParticipantLoad = view.focusedOnLoad = view.isReadingSettled = false;
+  view.isLargeParticipantLoad = view.isReadingSettled = false;
   view.lastReadMessageDate = view.dbLastReadMessageDate = undefined;
   view.unread = view.newsSince = undefined;
   for (const userId of view.remoteTyping.keys()) clearRemoteTyping(view, userId);
@@ -159,8 +159,6 @@ export async function showCached(view: View, paging: Paging): Promise<void> {
     view.loading = view.contentLoading = false;
     view.syncing = !view.isOffline && !cache.synced.has(id);
     updateHasUnreadMessage(view);
-    // Nothing is missing here, so nobody has to wait for the service to write.
-    if (cache.synced.has(id)) focusOnLoad(view);
     if (cached.length) await loadParticipantsFromDatabase(view, paging.signal);
   } catch (error) {
     log.error(`${where}: Error loading conversation from db`, error);

@@ -1,4 +1,3 @@
-import { focusedField } from '../../helpers/focused-field.ts';
 import { isConfirmed, nothingRead, timeOf, type Message, type Participant } from '../../records/message.ts';
 import { log } from '../../services/log.ts';
 import { moveMark, newestOf } from '../list/messages.ts';
@@ -127,7 +126,7 @@ export function takeServiceDate(view: View, own: Participant | undefined): void 
 
 /**
  * Counts what is unread, after each page and once the members are there. The first time that both are, what the user
- * sees is marked as read, and the composer gets the focus.
+ * sees is marked as read.
  */
 export function settleReading(view: View): void {
   updateHasUnreadMessage(view);
@@ -140,12 +139,4 @@ export function settleReading(view: View): void {
     return;
   view.isReadingSettled = true;
   if (hasFocus(view)) markReadIfSeen(view);
-  focusOnLoad(view);
-}
-
-/** Gives the composer the focus, once for each conversation: whoever has gone elsewhere since then stays there. */
-export function focusOnLoad(view: View): void {
-  if (view.focusedOnLoad || !view.config?.focusOnLoad) return;
-  view.focusedOnLoad = true;
-  if (!focusedField()) view.composer.focus();
 }

@@ -4,6 +4,7 @@ import { reconnectWait } from '../../services/retry.ts';
 import { loadConversation, reloadConversation } from '../list/load.ts';
 import { newestOf } from '../list/messages.ts';
 import type { View } from '../state.ts';
+import { onMessageReceived } from './incoming.ts';
 
 const where = 'chat.component.initialize():';
 /** In milliseconds. */
@@ -56,6 +57,7 @@ function followSocket(view: View): void {
     log.info(`${where} WebSocket ${state}`);
     view.redraw();
     view.cancel(waiting);
+    if (state === 'connected' && wasLost) void fetchMissed(view);
     wasLost ||= state === 'disconnected';
     if (state !== 'disconnected') checkLater();
   });
@@ -73,6 +75,19 @@ function followSocket(view: View): void {
     const lasted = Date.now() - (failingSince ?? Date.now());
     asking = view.later(reconnectWait() + Math.min(lasted, longestWait), ask, asking);
   });
+}
+
+/** What was written during a cut shows in its place before the user writes on. All else waits for its turn. */
+async function fetchMissed(view: View): Promise<void> {
+  const { id: conversationId, services, paging } = view;
+  const { hub, conversations, outbox } = services;
+  if (!newestOf(view) || paging.mode !== 'plain') return;
+  const query = { conversationId, $Skip: 0, $Top: conversations.pageSize, $Expand: 'reactions' };
+  const page = await hub.chat.getMessages(query).catch(log.failure(`${where} Error getting missed messages`));
+  const messages = hub.echoWindow.correct(messagesOf(page));
+  outbox.confirm(messages);
+  for (const message of messages.toReversed()) view.changes.push(() => onMessageReceived(view, message));
+  view.redraw();
 }
 
 async function hasMissedMessages(view: View): Promise<boolean> {

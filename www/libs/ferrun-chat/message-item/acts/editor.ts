@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { focusedField } from '../../helpers/focused-field.ts';
-import { asMessage, isLocal, timeOf } from '../../records/message.ts';
+import { asMessage, isLocal, sendOf, timeOf } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { log } from '../../services/log.ts';
 import { withRetries } from '../../services/retry.ts';
@@ -61,7 +61,19 @@ export class Editor {
     editor.#setCaretToEnd();
   }
 
+  /** Opens where the user has left it. Who writes elsewhere goes on there. */
+  resume(): void {
+    const { item, liveView: view } = this.#owner;
+    if (view?.edit && view.edit.send === sendOf(item)) this.#begin(view, view.edit.text);
+  }
+
   close(): void {
+    if (this.#session) this.#session.view.edit = undefined;
+    this.end();
+  }
+
+  /** The message leaves the page. What is written in it stays with the conversation. */
+  end(): void {
     if (!this.#session) return;
     const { view, ended, opener } = this.#session;
     const hadFocus = this.#owner.matches(':focus-within');
@@ -92,7 +104,11 @@ export class Editor {
     box.addEventListener('beforeinput', (event) => this.#keepLimit(event));
     box.addEventListener('paste', (event) => this.#paste(event));
     box.addEventListener('drop', (event) => event.preventDefault());
-    box.addEventListener('input', () => owner.detectChanges());
+    const keep = () => (view.edit = { send: sendOf(owner.item), text: this.#text });
+    box.addEventListener('input', () => {
+      keep();
+      owner.detectChanges();
+    });
 
     const ended = new AbortController();
     const hasRoomFor = (length: number) => this.#hasRoomFor(length);
@@ -103,6 +119,7 @@ export class Editor {
     ended.signal.addEventListener('abort', () => deletions.unsubscribe());
     this.#session = { view, box, tools, ended, opener: document.activeElement };
     openEditors.set(view, this);
+    keep();
     owner.detectChanges();
   }
 
@@ -189,7 +206,7 @@ export class Editor {
 
     this.close();
     if (!text) return this.#owner.deleteMessage();
-    if (text !== before || this.saving !== undefined) return this.#send(text);
+    if (text !== before || this.saving !== undefined) return services.whileUnsent(this.#send(text));
     log.info(
       'chat-item.component.saveEditedMessage() same body, cancelling',
       item.conversationId,
@@ -222,6 +239,7 @@ export class Editor {
         return owner.view?.keepWords(conversationId, text);
       owner.report('wz_chat.errorSavingEditedMessage', `${source}: Error saving message`, error);
       this.#refused = text;
+      if (!owner.isConnected) owner.view?.keepEdit(conversationId, { send: sendOf(owner.item), text });
       const mayOpen = owner.isConnected && !owner.isReadOnly && !openEditors.has(owner.view!);
       // Whoever is writing something else by now goes on there.
       if (mayOpen && focusedField()) this.#begin(owner.view!, text);

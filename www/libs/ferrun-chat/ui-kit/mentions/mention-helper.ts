@@ -41,6 +41,8 @@ export class MentionHelper {
   #owner: Editable;
   /** Where the selection was when it last lay in the element. It follows changes of the text by itself. */
   #lastSelection: Range | undefined;
+  /** The last mention has brought a blank, and nothing was typed since. */
+  #hasGivenBlank = false;
 
   constructor(owner: Editable) {
     const { element, signal } = (this.#owner = owner);
@@ -60,6 +62,7 @@ export class MentionHelper {
       redraw: () => owner.redraw(),
     });
     element.addEventListener('beforeinput', (event) => this.#replaceChipWhole(event), { signal });
+    element.addEventListener('beforeinput', (event) => this.#keepOneBlank(event), { signal });
     element.addEventListener('dblclick', (event) => this.#selectChip(event), { signal });
     element.addEventListener('input', (event) => this.#typed(event as InputEvent), { signal });
     element.addEventListener('compositionend', () => this.#checkForEmojis(), { signal });
@@ -95,6 +98,14 @@ export class MentionHelper {
 
   #recordSelection(): void {
     this.#lastSelection = selectionIn(this.#owner.element)?.cloneRange() ?? this.#lastSelection;
+  }
+
+  /** Who types a blank behind a new mention has it already. */
+  #keepOneBlank(event: InputEvent): void {
+    const caret = caretIn(this.#owner.element);
+    const isBehind = caret?.offset === 1 && caret.node.previousSibling instanceof HTMLElement;
+    if (this.#hasGivenBlank && isBehind && event.data === ' ') event.preventDefault();
+    this.#hasGivenBlank = false;
   }
 
   #caretMoved(): void {
@@ -138,6 +149,7 @@ export class MentionHelper {
     const content = new DocumentFragment();
     content.append(mentionChip(`@${userId}`), ' ');
     insertContent(this.#owner.element, content);
+    this.#hasGivenBlank = true;
   }
 
   #checkForEmojis(): void {
