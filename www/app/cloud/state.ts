@@ -81,7 +81,8 @@ export function ownId(): string {
 export type CloudNews =
   | { type: 'syncdone' }
   | { type: 'chat_conv_created'; conversation: CloudContent; justCreated?: boolean }
-  | { type: 'closed' | 'partsupdated'; convId: string }
+  | { type: 'closed'; convId: string; byUser: boolean }
+  | { type: 'partsupdated'; convId: string }
   | { type: 'chats_closed' | 'chatsRead'; convIds: readonly string[] }
   | { type: 'streamNameChanged' | 'conversationChanged'; convId: string; conversation: CloudContent }
   | { type: 'msg' | 'chatUpdated'; convId: string; isStream: boolean; message?: CloudMessage }

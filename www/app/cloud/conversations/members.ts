@@ -9,7 +9,7 @@ import { isDoneAnyway, logFailure, statusOf } from '../failures.ts';
 import { chatClient, isOffline, ownId, updateBadge } from '../state.ts';
 import { sendServiceMessage } from './messages.ts';
 import { userIdsOf } from './records.ts';
-import { hasLeftSince, remove, streams } from './tables.ts';
+import { hasLeftSince, leaving, remove, streams } from './tables.ts';
 
 /** In ms: the word that somebody has joined or left follows the change itself. */
 const NOTICE_DELAY = 2000;
@@ -86,7 +86,10 @@ export async function deleteParticipant(conversationId: string, userId: string):
         if (!(await isDoneAnyway(failure, isOut))) throw failure;
       });
   try {
-    if (userId === ownId()) return await leave(conversationId, takeOut);
+    if (userId === ownId()) {
+      leaving.add(conversationId);
+      return await leave(conversationId, takeOut);
+    }
     await takeOut(() => {
       const stream = streams.get(conversationId);
       return Boolean(stream?.knowsAllMembers && !stream.hasParticipant({ userId }));
@@ -97,6 +100,8 @@ export async function deleteParticipant(conversationId: string, userId: string):
     logFailure(`${userId} was not removed from ${conversationId}`)(failure);
     showToast(Locale.S.StreamEditErrorDeleteParticipant, Locale.S.StreamError);
     throw failure;
+  } finally {
+    if (userId === ownId()) leaving.delete(conversationId);
   }
 }
 

@@ -22,6 +22,8 @@ export const participantsAwaitingConversation: { conversationId: string; userId:
 
 /** When each left the tables, on the page's clock: an answer to an earlier request doesn't bring it back. */
 const removals = new Map<string, number>();
+/** Those that the user is leaving here. Out of any other, somebody else has taken them. */
+export const leaving = new Set<string>();
 const requests = new Map<string, Promise<CloudContent | undefined>>();
 let followsDirectory = false;
 
@@ -84,7 +86,7 @@ export function remove(id: string): void {
   keep(conversation);
   conversation.clearNotice();
   roof.WZ_CHAT_VIEW.removeBinding(id);
-  broadcast({ type: constants.CHAT_CLOSED, convId: id });
+  broadcast({ type: constants.CHAT_CLOSED, convId: id, byUser: leaving.has(id) });
 }
 
 export function getConversation(id: string | undefined, fromCacheOnly: true): CloudContent | undefined;

@@ -49,7 +49,7 @@ export class FerrunChatContent extends CloudContent {
     if (hidden === wasHidden) return false;
     if (silent) return true;
     updateBadge();
-    if (hidden) broadcast({ type: constants.CHAT_CLOSED, convId: this.id });
+    if (hidden) broadcast({ type: constants.CHAT_CLOSED, convId: this.id, byUser: true });
     else broadcast({ type: constants.CHAT_CREATED, conversation: this });
     return true;
   }

@@ -7,6 +7,7 @@ import { handleEvent } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { format } from '../../../core/namespace.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { offersMeetingWith } from '../../../items/chat/actions.ts';
@@ -15,6 +16,7 @@ import { SelectContactsRequest } from '../../../items/person/select-contacts-req
 import type { Person } from '../../../items/records.ts';
 import { isMeetingAppActivated } from '../../../server/user/rights.ts';
 import { CustomContextMenu, type ContextAction } from '../../../widgets/menus/context-menu.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import { hideAccessoryBar } from '../accessory-bar.ts';
 import { startMeeting, TAG } from './host/events.ts';
 import { WZ_CHAT_VIEW, type Showing } from './host/index.ts';
@@ -22,6 +24,8 @@ import { CONTACTS } from '../../../store/contacts/index.ts';
 
 /** In ms: the app's three subscriptions are made anew one after another, and the element's once for them all. */
 const RENEWAL = 3000;
+/** In ms: long enough to be read. */
+const REASON_SHOWN = 6000;
 
 type FerrunChatInit = {
   conversation: CloudContent;
@@ -124,6 +128,7 @@ class ConversationPage {
     switch (news.type) {
       case Ferrun.CHAT_CLOSED:
       case Ferrun.CHATS_CLOSED:
+        if (news.type === Ferrun.CHAT_CLOSED && !news.byUser) this.tellWhy();
         WZ_CHAT_VIEW.removeBinding(id);
         return this.close();
       case Ferrun.CONVERSATION_CHANGED:
@@ -131,6 +136,11 @@ class ConversationPage {
       case Ferrun.CHAT_PARTICIPANT_UPDATED:
         return WZ_CHAT_VIEW.updateConversation(this.conversation);
     }
+  }
+
+  /** Else the user would find another conversation in the place of the one in which they write. */
+  private tellWhy(): void {
+    autoDismissToast(format(Locale.S.NoLongerMember, this.conversation.name), REASON_SHOWN);
   }
 
   /** The elements belong to the page on top. One that is sliding out keeps them until it is gone. */
