@@ -5,7 +5,7 @@ import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 
 /** What the user has sent from here, and a server doesn't have yet. */
 export interface Unsent {
-  /** Of texts, files and the like. */
+  /** Of texts and files that would be lost. */
   count: number;
   /** Some of it may still arrive: the rest has failed, or waits for a network. */
   isMoving: boolean;
@@ -37,9 +37,10 @@ export async function mayLeave(): Promise<boolean> {
   let question: ReturnType<typeof ask> | undefined;
   for (;;) {
     const { count, isMoving } = await lookAtAll();
-    if (!count || question?.answer !== undefined) break;
+    const isWorthIt = isMoving && performance.now() - begin < PATIENCE;
+    if (question?.answer !== undefined || !(count || isWorthIt)) break;
     if (question) question.show(count);
-    else if (!isMoving || performance.now() - begin > PATIENCE) question = ask(count);
+    else if (!isWorthIt) question = ask(count);
     await pause(LOOK);
   }
   const stays = question?.answer === false;
