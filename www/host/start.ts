@@ -33,5 +33,7 @@ export const start: Pick<Quendar, 'onModelLoaded' | 'nativeFunc' | 'openRemote'>
 export async function loadAgain(reason = ''): Promise<void> {
   leave(REASON, reason);
   await allWritten();
+  // Only the user is asked whether the page may go.
+  window.onbeforeunload = null;
   location.reload();
 }

@@ -42,7 +42,12 @@ export class ChatView extends View implements Component {
   /** For a host that may end at any moment. */
   readonly saveTextInput = () => this.composer.save();
   /** For a host from which the user logs out. */
-  readonly unsent = () => this.services.unsent();
+  readonly unsent = async () => {
+    const { count, isMoving } = await this.services.unsent();
+    return { count: count + this.composer.heldCount, isMoving };
+  };
+  /** What a reload would lose: it keeps texts. */
+  readonly holdsFiles = () => this.composer.heldCount + this.services.uploads.countWithout([]) > 0;
   readonly dropUnsent = () => this.services.outbox.close();
   readonly endNews = () => endNews(this);
   readonly showFileFullScreen = (attachmentId: string, type: string) =>

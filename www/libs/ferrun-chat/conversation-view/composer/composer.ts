@@ -20,7 +20,7 @@ import { Field, hasEmojiPictures } from './field.ts';
 import { footer } from './footer.ts';
 import { IosKeyboard } from './ios-keyboard.ts';
 import { sendOnEnter } from './keys.ts';
-import { collect } from './left-behind.ts';
+import { collect, countLeftBehind } from './left-behind.ts';
 
 /** The place in which the user writes. It draws itself, so that a key never redraws the list. */
 export class Composer {
@@ -99,6 +99,12 @@ export class Composer {
 
   get hasUploads(): boolean {
     return this.mayAttach && (!this.files.isEmpty || this.voice.isHeld);
+  }
+
+  /** Files and recordings that wait to be sent, here and in other conversations. Only this page has them. */
+  get heldCount(): number {
+    const { files, voice, video } = this;
+    return files.count + Number(voice.isHeld || voice.isRecording) + Number(video.isHeld) + countLeftBehind();
   }
 
   /** Aborted when the user leaves the conversation: what was begun in it must not end in another. */

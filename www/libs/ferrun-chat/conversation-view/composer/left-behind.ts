@@ -17,6 +17,13 @@ export function leaveBehind({ config }: View, conversationId: string, what: Wait
   waiting.set(conversationId, { ...rest, ...what, files: [...files, ...(what.files ?? [])] });
 }
 
+export const countLeftBehind = (): number =>
+  [...waiting.values()].reduce(
+    (sum, { files = [], voice, video }) =>
+      sum + files.length + Number(Boolean(voice)) + Number(Boolean(video)),
+    0,
+  );
+
 export function collect(conversationId: string): Waiting {
   const found = waiting.get(conversationId) ?? {};
   waiting.delete(conversationId);

@@ -43,8 +43,12 @@ export class PendingFiles {
     });
   }
 
+  get count(): number {
+    return this.#tiles.length;
+  }
+
   get isEmpty(): boolean {
-    return !this.#tiles.length;
+    return !this.count;
   }
 
   /** Files that are too large get a line of the error, unless the caller tells of them in its own way. */

@@ -27,6 +27,11 @@ export class VideoNote {
     this.#view = view;
   }
 
+  /** There is a clip, or will be. */
+  get isHeld(): boolean {
+    return Boolean(this.#held ?? this.#stopRecording);
+  }
+
   leave(conversationId: string): void {
     const clip = this.#held?.clip;
     this.#discard();

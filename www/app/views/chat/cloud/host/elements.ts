@@ -31,6 +31,8 @@ export interface ChatElement extends HTMLElement {
   /** Of all conversations, what the cloud doesn't have yet. */
   unsent?(): Promise<Unsent>;
   dropUnsent?(): void;
+  /** Files and recordings that would go with the page. */
+  holdsFiles?(): boolean;
   /** Takes the line above the new messages away. */
   endNews?(): void;
 }
