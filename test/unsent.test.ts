@@ -28,7 +28,7 @@ test('a logout waits for texts that are on their way, and asks before it loses t
     await press(page.getByRole('button', { name: 'Ann Reed' }).first());
     await press(button('Logout'));
   };
-  const question = page.getByText('not sent yet: 3');
+  const question = page.getByText('Not sent yet: 3');
   await logOut();
   await question.waitFor();
   await press(button('Cancel'));

@@ -1950,7 +1950,7 @@ export const texts = translation({
     AsksForPresence: 'Vil gerne se din tilstedeværelse',
     StatusBeingSet: 'Skifter...',
     StatusRemovalFailed: '{0} kunne ikke slettes. Prøv igen.',
-    UnsentAtLogout: 'Beskeder og filer, der ikke er sendt endnu: {0}. De går tabt, når du logger ud.',
+    UnsentAtLogout: 'Ikke sendt endnu: {0}. Det, der ikke er sendt, går tabt, når du logger ud.',
     NotSent: 'Ikke sendt: {0}',
     NoLongerMember: 'Du er ikke længere medlem af "{0}".',
     MessageNotSet: 'Din personlige besked kunne ikke gemmes. Prøv igen.',

@@ -2077,7 +2077,7 @@ export const texts = translation({
     AsksForPresence: 'Möchte Ihre Präsenz sehen',
     StatusBeingSet: 'Wird geändert...',
     StatusRemovalFailed: '{0} konnte nicht gelöscht werden. Bitte versuchen Sie es erneut.',
-    UnsentAtLogout: 'Noch nicht gesendete Nachrichten und Dateien: {0}. Beim Abmelden gehen sie verloren.',
+    UnsentAtLogout: 'Noch nicht gesendet: {0}. Was nicht gesendet ist, geht beim Abmelden verloren.',
     NotSent: 'Nicht gesendet: {0}',
     NoLongerMember: 'Sie sind kein Mitglied von "{0}" mehr.',
     MessageNotSet:

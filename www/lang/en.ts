@@ -42,7 +42,7 @@ const further = {
   AsksForPresence: 'Asks to see your presence',
   StatusBeingSet: 'Changing...',
   StatusRemovalFailed: '{0} could not be deleted. Please try again.',
-  UnsentAtLogout: 'Messages and files not sent yet: {0}. They are lost when you log out.',
+  UnsentAtLogout: 'Not sent yet: {0}. What has not been sent is lost when you log out.',
   NotSent: 'Not sent: {0}',
   NoLongerMember: 'You are no longer a member of "{0}".',
   MessageNotSet: 'Your personal message could not be saved. Please try again.',

@@ -2002,7 +2002,7 @@ export const texts = translation({
     AsksForPresence: 'Solicita ver su presencia',
     StatusBeingSet: 'Cambiando...',
     StatusRemovalFailed: 'No se ha podido eliminar {0}. Inténtelo de nuevo.',
-    UnsentAtLogout: 'Mensajes y archivos aún sin enviar: {0}. Se perderán al cerrar sesión.',
+    UnsentAtLogout: 'Aún sin enviar: {0}. Lo que no se haya enviado se perderá al cerrar sesión.',
     NotSent: 'Sin enviar: {0}',
     NoLongerMember: 'Ya no es miembro de "{0}".',
     MessageNotSet: 'No se ha podido guardar su mensaje personal. Inténtelo de nuevo.',

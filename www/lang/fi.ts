@@ -1974,7 +1974,7 @@ export const texts = translation({
     AsksForPresence: 'Pyytää nähdä läsnäolosi',
     StatusBeingSet: 'Vaihdetaan...',
     StatusRemovalFailed: 'Tilaa {0} ei voitu poistaa. Yritä uudelleen.',
-    UnsentAtLogout: 'Vielä lähettämättä olevia viestejä ja tiedostoja: {0}. Ne häviävät, kun kirjaudut ulos.',
+    UnsentAtLogout: 'Vielä lähettämättä: {0}. Lähettämättömät häviävät, kun kirjaudut ulos.',
     NotSent: 'Ei lähetetty: {0}',
     NoLongerMember: 'Et ole enää streamin "{0}" jäsen.',
     MessageNotSet: 'Tilaviestiäsi ei voitu tallentaa. Yritä uudelleen.',

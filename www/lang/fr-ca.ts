@@ -2030,7 +2030,7 @@ export const texts = translation({
     AsksForPresence: 'Demande à voir votre présence',
     StatusBeingSet: 'Modification...',
     StatusRemovalFailed: 'Impossible de supprimer {0}. Veuillez réessayer.',
-    UnsentAtLogout: 'Messages et fichiers pas encore envoyés\u00A0: {0}. Ils seront perdus à la déconnexion.',
+    UnsentAtLogout: 'Pas encore envoyé\u00A0: {0}. Ce qui n’a pas été envoyé sera perdu à la déconnexion.',
     NotSent: 'Non envoyé\u00A0: {0}',
     NoLongerMember: 'Vous ne faites plus partie de "{0}".',
     MessageNotSet: 'Votre message personnel n’a pas pu être enregistré. Veuillez réessayer.',

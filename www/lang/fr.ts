@@ -2026,7 +2026,7 @@ export const texts = translation({
     AsksForPresence: 'Demande à voir votre présence',
     StatusBeingSet: 'Modification...',
     StatusRemovalFailed: 'Impossible de supprimer {0}. Veuillez réessayer.',
-    UnsentAtLogout: 'Messages et fichiers pas encore envoyés\u00A0: {0}. Ils seront perdus à la déconnexion.',
+    UnsentAtLogout: 'Pas encore envoyé\u00A0: {0}. Tout ce qui reste à envoyer sera perdu à la déconnexion.',
     NotSent: 'Non envoyé\u00A0: {0}',
     NoLongerMember: 'Vous ne faites plus partie de "{0}".',
     MessageNotSet: "Impossible d'enregistrer votre message personnel. Veuillez réessayer.",

@@ -1981,7 +1981,7 @@ export const texts = translation({
     AsksForPresence: 'Chiede di vedere la tua presenza',
     StatusBeingSet: 'Modifica in corso...',
     StatusRemovalFailed: 'Impossibile eliminare {0}. Riprova.',
-    UnsentAtLogout: 'Messaggi e file non ancora inviati: {0}. Andranno persi con la disconnessione.',
+    UnsentAtLogout: 'Non ancora inviati: {0}. Ciò che non è stato inviato andrà perso con la disconnessione.',
     NotSent: 'Non inviato: {0}',
     NoLongerMember: 'Non fai più parte di "{0}".',
     MessageNotSet: 'Impossibile salvare il messaggio personale. Riprova.',

@@ -1991,8 +1991,7 @@ export const texts = translation({
     AsksForPresence: 'Wil uw aanwezigheid zien',
     StatusBeingSet: 'Wijzigen...',
     StatusRemovalFailed: '{0} kon niet worden verwijderd. Probeer het opnieuw.',
-    UnsentAtLogout:
-      'Berichten en bestanden die nog niet zijn verzonden: {0}. Ze gaan verloren als u uitlogt.',
+    UnsentAtLogout: 'Nog niet verzonden: {0}. Wat niet is verzonden, gaat verloren als u uitlogt.',
     NotSent: 'Niet verzonden: {0}',
     NoLongerMember: 'U bent geen lid meer van "{0}".',
     MessageNotSet: 'Uw persoonlijke bericht kon niet worden opgeslagen. Probeer het opnieuw.',

@@ -1938,7 +1938,7 @@ export const texts = translation({
     AsksForPresence: 'Ber om å få se tilstedeværelsen din',
     StatusBeingSet: 'Endrer...',
     StatusRemovalFailed: 'Kunne ikke slette {0}. Prøv igjen.',
-    UnsentAtLogout: 'Meldinger og filer som ikke er sendt ennå: {0}. De går tapt når du logger av.',
+    UnsentAtLogout: 'Ikke sendt ennå: {0}. Det som ikke er sendt, går tapt når du logger av.',
     NotSent: 'Ikke sendt: {0}',
     NoLongerMember: 'Du er ikke lenger medlem av "{0}".',
     MessageNotSet: 'Kunne ikke lagre den personlige meldingen. Prøv igjen.',

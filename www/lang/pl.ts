@@ -1962,7 +1962,7 @@ export const texts = translation({
     AsksForPresence: 'Prosi o wgląd w Twoją obecność',
     StatusBeingSet: 'Zmienianie...',
     StatusRemovalFailed: 'Nie udało się usunąć: {0}. Spróbuj ponownie.',
-    UnsentAtLogout: 'Niewysłane jeszcze wiadomości i pliki: {0}. Po wylogowaniu zostaną utracone.',
+    UnsentAtLogout: 'Jeszcze niewysłane: {0}. To, co nie zostało wysłane, przepadnie po wylogowaniu.',
     NotSent: 'Niewysłane: {0}',
     NoLongerMember: 'Nie należysz już do strumienia "{0}".',
     MessageNotSet: 'Nie udało się zapisać wiadomości osobistej. Spróbuj ponownie.',

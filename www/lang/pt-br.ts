@@ -1984,8 +1984,7 @@ export const texts = translation({
     AsksForPresence: 'Pede para ver sua presença',
     StatusBeingSet: 'Mudando...',
     StatusRemovalFailed: 'Não foi possível excluir {0}. Tente novamente.',
-    UnsentAtLogout:
-      'Mensagens e arquivos ainda não enviados: {0}. Eles serão perdidos se você sair da conta.',
+    UnsentAtLogout: 'Ainda não enviados: {0}. O que não foi enviado será perdido se você sair da conta.',
     NotSent: 'Não enviada: {0}',
     NoLongerMember: 'Você não faz mais parte de "{0}".',
     MessageNotSet: 'Não foi possível salvar sua mensagem pessoal. Tente novamente.',

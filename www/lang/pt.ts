@@ -1983,7 +1983,7 @@ export const texts = translation({
     AsksForPresence: 'Pede para ver a sua presença',
     StatusBeingSet: 'A mudar...',
     StatusRemovalFailed: 'Não foi possível eliminar {0}. Tente novamente.',
-    UnsentAtLogout: 'Mensagens e ficheiros ainda não enviados: {0}. Perdem-se ao terminar a sessão.',
+    UnsentAtLogout: 'Ainda não enviados: {0}. O que não foi enviado perde-se ao terminar a sessão.',
     NotSent: 'Não enviada: {0}',
     NoLongerMember: 'Já não é membro de "{0}".',
     MessageNotSet: 'Não foi possível guardar a mensagem pessoal. Tente novamente.',

@@ -1948,7 +1948,7 @@ export const texts = translation({
     AsksForPresence: 'Ber att få se din närvaro',
     StatusBeingSet: 'Ändrar...',
     StatusRemovalFailed: '{0} kunde inte tas bort. Försök igen.',
-    UnsentAtLogout: 'Meddelanden och filer som inte har skickats än: {0}. De går förlorade när du loggar ut.',
+    UnsentAtLogout: 'Inte skickat än: {0}. Det som inte har skickats går förlorat när du loggar ut.',
     NotSent: 'Inte skickat: {0}',
     NoLongerMember: 'Du är inte längre medlem i "{0}".',
     MessageNotSet: 'Ditt personliga meddelande kunde inte sparas. Försök igen.',

@@ -1,7 +1,5 @@
 import { isRayBaumActivated } from '../server/user/gates.ts';
 import { USER } from '../server/user/index.ts';
-import { addSender } from '../server/leaving.ts';
-import { changesUnderWay } from '../server/services/define.ts';
 import { WEB_RTC } from '../softphone/web/credentials.ts';
 import { SHORTCUTS } from '../shortcuts/index.ts';
 import { STATUS } from '../presence/status/index.ts';
@@ -34,7 +32,6 @@ import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 
 /** Fills the slots through which lower floors reach higher ones. */
 export function connectFloors(): void {
-  addSender(changesUnderWay);
   Object.assign(facts, {
     userLogin: USER.getUserLogin,
     isTelephonyOnlyMode: USER.isTelephonyOnlyMode,

@@ -22,6 +22,17 @@ const LOOK = 100;
 
 const senders = new Set<Sender>();
 
+/** By work that is under way: how much of it would be lost. */
+const works = new Map<Promise<unknown>, number>();
+
+/** For changes at a server. A single request has left the device; of several, the later ones can be lost. */
+export function untilDone<Result>(work: Promise<Result>, { isSeveral = false } = {}): Promise<Result> {
+  works.set(work, Number(isSeveral));
+  const end = () => void works.delete(work);
+  work.then(end, end);
+  return work;
+}
+
 /** For whoever has something under way that the user believes to be done. */
 export function addSender(sender: Sender, signal?: AbortSignal): void {
   senders.add(sender);
@@ -58,9 +69,10 @@ async function lookAtAll(): Promise<Unsent> {
   const look = async (sender: Sender) => sender.unsent();
   const looks = await Promise.allSettled([...senders].map((sender) => within(PATIENCE, look(sender))));
   const found = looks.flatMap((each) => (each.status === 'fulfilled' ? each.value : []));
+  const counts = [...works.values(), ...found.map(({ count }) => count)];
   return {
-    count: found.reduce((sum, { count }) => sum + count, 0),
-    isMoving: found.some(({ isMoving }) => isMoving),
+    count: counts.reduce((sum, count) => sum + count, 0),
+    isMoving: works.size > 0 || found.some(({ isMoving }) => isMoving),
   };
 }
 

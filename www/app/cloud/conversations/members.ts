@@ -3,6 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { pause } from '../../core/utils/waiting.ts';
+import { untilDone } from '../../server/leaving.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { constants, TAG } from '../constants.ts';
 import { isDoneAnyway, logFailure, statusOf } from '../failures.ts';
@@ -65,7 +66,11 @@ export async function addParticipant(
 }
 
 /** One after another. A failure, of which the user is told, stops none of the others. */
-export async function addParticipantsToStream(
+export function addParticipantsToStream(...whom: Parameters<typeof addAll>): Promise<void> {
+  return untilDone(addAll(...whom), { isSeveral: true });
+}
+
+async function addAll(
   conversationId: string,
   contacts: readonly { ferrunGuid?: string }[],
   more?: object,

@@ -1,6 +1,7 @@
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { isServerError } from '../errors.ts';
+import { untilDone } from '../leaving.ts';
 import { COMMS } from '../http/index.ts';
 import type { Reply } from '../http/kinds.ts';
 
@@ -97,29 +98,14 @@ type Operations<R extends Rows> = {
     : () => Promise<ResultOf<R[Name]>>;
 };
 
-/** Operations that change something at the server. Those that only ask are called "get…". */
-const changes = new Set<Promise<unknown>>();
-
-/** Each has left the device, and can't be lost: but a group that is being made, say, takes several. */
-export const changesUnderWay = {
-  unsent: () => ({ count: 0, isMoving: changes.size > 0 }),
-  drop: () => {},
-};
-
 /** Makes an operation of each row. A row that depends on the operation's arguments is a function of them. */
 export function define<R extends Rows>(rows: R): Operations<R> {
   const operations = Object.entries(rows).map(([name, row]) => {
     const operate = (...values: never[]) => perform(() => (typeof row === 'function' ? row(...values) : row));
-    return [name, name.startsWith('get') ? operate : (...values: never[]) => follow(operate(...values))];
+    // The others change something.
+    return [name, name.startsWith('get') ? operate : (...values: never[]) => untilDone(operate(...values))];
   });
   return Object.fromEntries(operations);
-}
-
-function follow(change: Promise<unknown>): Promise<unknown> {
-  changes.add(change);
-  const end = () => void changes.delete(change);
-  change.then(end, end);
-  return change;
 }
 
 export function refuse(tag: string, text: string): Refusal {

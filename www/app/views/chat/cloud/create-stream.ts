@@ -15,6 +15,7 @@ import {
 } from '../../../items/chat/cloud/stream-participant.ts';
 import { pickPeople } from '../../../items/groups/group-actions.ts';
 import type { Person } from '../../../items/records.ts';
+import { untilDone } from '../../../server/leaving.ts';
 import { USER } from '../../../server/user/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import { button, buttonTable } from '../../../widgets/button.ts';
@@ -65,7 +66,8 @@ export function viewcreateFerrunStream(view: JSView, init: StreamPageInit = {}):
     const name = streamName.value.trim();
     const { added, removed } = memberEdits(first, list.items);
     if (streamId && name !== currentStreamName) Ferrun.renameStream(streamId, name).catch(nullFunc);
-    void (streamId ? changeMembers(streamId, added, removed) : create(name, added));
+    const work = streamId ? changeMembers(streamId, added, removed) : create(name, added);
+    void untilDone(work, { isSeveral: true });
     close();
   };
   const buttons = new buttonTable(2, frame.buttons);
