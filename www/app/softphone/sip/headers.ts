@@ -1,5 +1,6 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import type { UA } from 'jssip/lib/UA.js';
+import { beforeEachRequest } from './library.ts';
 import type { CallOptions, ExtensionHeader, LocationData, PhoneConfig } from './types.ts';
 
 /** A line break in a value would begin a header of somebody else's choice. */
@@ -28,16 +29,6 @@ export function callHeaders(config: PhoneConfig, location: LocationData, options
   return headers.map(line);
 }
 
-/** What the library tells of each request, right before it is written. */
-interface Transactions {
-  on(event: 'newTransaction', hear: (about: { transaction: { request: WrittenRequest } }) => void): void;
-}
-
-interface WrittenRequest {
-  from: object;
-  extraHeaders: string[];
-}
-
 /**
  * A call's headers, as they are when its request leaves: between the dial and that lie the microphone's question and
  * the search for a way to the other side. The request is written once more when the server wants the password.
@@ -46,7 +37,7 @@ export class LateHeaders {
   private readonly calls = new WeakMap<object, { headers: () => string[]; written: string[] }>();
 
   constructor(agent: UA) {
-    (agent as unknown as Transactions).on('newTransaction', ({ transaction: { request } }) => {
+    beforeEachRequest(agent, (request) => {
       // The later requests of a call have another record of who sends them.
       const call = this.calls.get(request.from);
       if (!call) return;

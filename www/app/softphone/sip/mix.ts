@@ -1,7 +1,28 @@
-/** One call of a conference: its line, and its copy of the microphone. */
+/** What a conference needs of each of its calls. */
+export interface MixedCall {
+  /** The conference in which the page itself joins this call with others. */
+  mix: Mix | undefined;
+  readonly isOver: boolean;
+  /** Its line, and its copy of the microphone. */
+  member(): Member;
+  /** Takes it back from hold. */
+  resume(): Promise<void>;
+  /** It is heard in another way now. */
+  onMixed(): void;
+}
+
 interface Member {
   connection: RTCPeerConnection;
   voice: MediaStream;
+}
+
+export async function mixCalls(calls: readonly MixedCall[]): Promise<void> {
+  const mix = new Mix(calls);
+  for (const call of calls) call.mix = mix;
+  await Promise.all(calls.map((call) => call.resume()));
+  if (calls[0]!.mix !== mix) return;
+  await mix.start();
+  for (const call of calls) call.onMixed();
 }
 
 /** A conference in the page, for a call server that joins no calls. Each member is sent the user and the others. */
@@ -12,15 +33,20 @@ export class Mix {
   private readonly players: HTMLAudioElement[] = [];
   /** What each member is sent, by their copy of the microphone. */
   private readonly lines = new Map<MediaStream, AudioNode>();
+  private readonly calls: readonly MixedCall[];
   private members: readonly Member[] = [];
+
+  constructor(calls: readonly MixedCall[]) {
+    this.calls = calls;
+  }
 
   /** All members together, for the user. */
   get heard(): MediaStream {
     return this.ear.stream;
   }
 
-  async start(members: readonly Member[]): Promise<void> {
-    this.members = members;
+  async start(): Promise<void> {
+    const members = (this.members = this.calls.map((call) => call.member()));
     const speakers = members.map((member) => this.listenTo(member));
     const switches = members.map(({ connection, voice }, own) => {
       const line = this.sound.createMediaStreamDestination();
@@ -39,12 +65,14 @@ export class Mix {
     if (line) this.sound.createMediaStreamSource(voice).connect(line);
   }
 
-  /** Settles when each member is sent the microphone alone again. */
+  /** When one of them is held or ends, the others are plain calls again. */
   async end(): Promise<void> {
+    for (const call of this.calls) call.mix = undefined;
     for (const player of this.players) player.srcObject = null;
     void this.sound.close();
     // The line of one who has hung up is closed.
     await Promise.allSettled(this.members.map(({ connection, voice }) => send(connection, voice)));
+    for (const call of this.calls) if (!call.isOver) call.onMixed();
   }
 
   private listenTo({ connection }: Member): AudioNode {

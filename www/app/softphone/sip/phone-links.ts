@@ -20,7 +20,7 @@ export function readLinks(message: string): string {
     .replace(/^([A-Z]+) tel:(\S+)/, (_, method, number: string) => `${method} ${asSip(number)}`)
     .replace(ADDRESS_LINES, (line) =>
       line
-        .replace(/<tel:([^>]+)>/gi, (_, number: string) => `<${asSip(number)}>`)
+        .replace(/<tel:([^<>]+)>/gi, (_, number: string) => `<${asSip(number)}>`)
         .replace(/^([\w-]+\s*:\s*)tel:([^;,\s]+)/i, (_, name, number: string) => `${name}<${asSip(number)}>`)
         .replace(BARE_NAME, (start, header: string, name: string) =>
           NEEDS_QUOTES.test(name) ? `${header} ${JSON.stringify(name.trim())} ` : start,

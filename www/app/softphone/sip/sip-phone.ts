@@ -2,6 +2,8 @@ import JsSIP from 'jssip';
 import type { IncomingRequest } from 'jssip/lib/SIPMessage.js';
 import type { RTCSessionEvent, UA } from 'jssip/lib/UA.js';
 import { callHeaders, commonHeaders, contactOf, LateHeaders, oneLine } from './headers.ts';
+import { sendRegister } from './library.ts';
+import { hasKnownCodec } from './media.ts';
 import { Microphone } from './microphone.ts';
 import { grantedTime, Registration } from './registration.ts';
 import { SteadySocket } from './steady-socket.ts';
@@ -170,14 +172,14 @@ export class SoftPhone {
     agent.on('newRTCSession', ({ originator, session, request }: RTCSessionEvent) => {
       // One that replaces a call has been taken by that call.
       if (originator !== 'remote' || request.hasHeader('Replaces')) return;
+      if (request.body && !hasKnownCodec(request.body)) return session.terminate({ status_code: 488 });
       new SipCall(line).ring(session, request as IncomingRequest);
     });
   }
 
   private keepRegistered(agent: UA, socket: SteadySocket, { registerExpires }: PhoneConfig): Registration {
     const registration = new Registration({
-      // The agent's own method would have it register by itself after each reconnection.
-      sendRegister: () => (agent.registrator() as unknown as { register(): void }).register(),
+      sendRegister: () => sendRegister(agent),
       isConnected: () => socket.isConnected(),
       reopenSocket: () => socket.reopen(),
       tell: (name, reason) => {

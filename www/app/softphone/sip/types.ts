@@ -36,8 +36,6 @@ export interface PhoneConfig {
   /** The id by which the registrar knows this device again after a reload. */
   instanceId?: string;
   codecs: { audio: readonly string[] };
-  /** Whether keys go out as messages. Else they go out in the sound, where the line takes them so. */
-  sendsKeysAsMessages?: boolean;
   conference?: ConferenceMode;
   /** Milliseconds. */
   mediaStatsInterval: number;

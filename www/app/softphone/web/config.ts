@@ -55,7 +55,6 @@ export function getPsp3Config(): PhoneConfig | undefined {
     userAgent: applicationId(),
     instanceId: instanceId(),
     codecs: { audio: codecOrder(account) },
-    sendsKeysAsMessages: String(account.sip_dtmf_method).toLowerCase() === 'sipinfo',
     conference: conferenceMode(),
     contactUri: { user: pbxUsername, params: [{ key: 'wrtcid', value: clientId }] },
     staticExtensionHeaders: clientHeaders(clientId, zrgUsername, mac),

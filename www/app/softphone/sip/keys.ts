@@ -1,0 +1,79 @@
+import type { RTCSession } from 'jssip/lib/RTCSession.js';
+import { holdoff } from '../../core/utils/holdoff.ts';
+import { newQueue, pause } from '../../core/utils/waiting.ts';
+import { sendInfo } from './library.ts';
+
+/** How long a key lasts, the silence after it, and how long a comma is, in ms. */
+const KEY = 120;
+const GAP = 80;
+const COMMA = 2000;
+/** After so much silence, in ms, no key follows: the browser tells of each. */
+const KEYS_SILENT = 5000;
+
+/** Sends the keys of one call: in its sound, or as messages where the line carries none there. */
+export class Keys {
+  private readonly onKey: (key: string) => void;
+  private readonly callOver: AbortSignal;
+  private readonly messages = newQueue();
+  private hasUnheard = false;
+
+  constructor(onKey: (key: string) => void, callOver: AbortSignal) {
+    this.onKey = onKey;
+    this.callOver = callOver;
+  }
+
+  /** Settles when the last key has gone out. */
+  async send(session: RTCSession, digits: string): Promise<void> {
+    // The browser's own complaint would quote the digits.
+    if (!/^[\dA-D#*,]+$/i.test(digits)) throw new Error('These are no keys');
+    const sound = session.connection.getSenders().find(({ dtmf }) => dtmf)!.dtmf!;
+    // Not every browser says whether the line takes them.
+    const takesNone = () => sound.canInsertDTMF === false;
+    const rest = takesNone() ? await this.messages(() => this.sendAsMessages(session, digits)) : digits;
+    if (!rest) return;
+    if (takesNone()) throw new Error('The other side takes no keys');
+    await this.sendInSound(sound, rest);
+  }
+
+  private async sendInSound(sound: RTCDTMFSender, digits: string): Promise<void> {
+    // Behind those that nobody has heard the next ones would wait.
+    const waiting = this.hasUnheard ? '' : sound.toneBuffer;
+    this.hasUnheard = false;
+    sound.insertDTMF(waiting + digits, KEY, GAP);
+    sound.ontonechange = ({ tone }) => this.onKey(tone);
+    await untilSent(sound, this.callOver).catch((error) => {
+      this.hasUnheard = true;
+      throw error;
+    });
+  }
+
+  /** Gives the keys that the other side hasn't taken. */
+  private async sendAsMessages(session: RTCSession, digits: string): Promise<string> {
+    for (const [index, key] of [...digits.toUpperCase()].entries()) {
+      this.callOver.throwIfAborted();
+      if (key !== ',') {
+        const body = `Signal=${key}\r\nDuration=${KEY}\r\n`;
+        if (!(await sendInfo(session, 'application/dtmf-relay', body))) return digits.slice(index);
+        this.onKey(key);
+      }
+      await pause(key === ',' ? COMMA : GAP, this.callOver);
+    }
+    return '';
+  }
+}
+
+/** Settles with the last key. Where the other side holds the call meanwhile, a browser stops, and doesn't say so. */
+function untilSent(keys: RTCDTMFSender, callOver: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const settled = new AbortController();
+    const finish = () => resolve(settled.abort());
+    const stopped = new holdoff(() => reject(new Error('The other side has stopped listening')));
+    const listen = () => stopped.delay(KEYS_SILENT);
+    listen();
+    keys.addEventListener('tonechange', ({ tone }) => (tone ? listen() : finish()), {
+      signal: settled.signal,
+    });
+    callOver.addEventListener('abort', finish, { signal: settled.signal });
+    settled.signal.addEventListener('abort', () => stopped.cancel());
+  });
+}

@@ -1,0 +1,45 @@
+import JsSIP from 'jssip';
+import type { RTCSession } from 'jssip/lib/RTCSession.js';
+import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
+import { callerText } from '../../core/text/caller-text.ts';
+import { numberIn } from './phone-links.ts';
+
+/** Who is at the other end of a call: as they say, and as the call server vouches for them. */
+export interface Party {
+  remotePartyNumber: string;
+  remotePartyName: string;
+  pAssertedIdentityName: string;
+  pAssertedIdentityNumber: string;
+}
+
+/** In characters: several people with their addresses. */
+const LONGEST_HEADER = 2000;
+
+export function partyOf({ remote_identity: { display_name: name, uri } }: RTCSession): Party {
+  const number = callerText(numberIn(uri));
+  return {
+    remotePartyName: callerText(name ?? ''),
+    remotePartyNumber: number === 'anonymous' ? '' : number,
+    pAssertedIdentityName: '',
+    pAssertedIdentityNumber: '',
+  };
+}
+
+/** None where the message doesn't say who is there. */
+export function identityIn(
+  message: Pick<IncomingRequest | IncomingResponse, 'getHeaders'>,
+): Partial<Party> | undefined {
+  const identity = message
+    .getHeaders('P-Asserted-Identity')
+    .flatMap(
+      (header) => header.slice(0, LONGEST_HEADER).match(/(?:"(?:[^"\\]|\\.)*"|<[^>]*>|[^,"<])+/g) ?? [],
+    )
+    .map((each) => JsSIP.NameAddrHeader.parse(each.trim()))
+    .find(Boolean);
+  return (
+    identity && {
+      pAssertedIdentityName: callerText(identity.display_name ?? ''),
+      pAssertedIdentityNumber: callerText(numberIn(identity.uri)),
+    }
+  );
+}
