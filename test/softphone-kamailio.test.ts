@@ -119,20 +119,27 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await annCallsBob();
   await annConsultsDev();
   await ann.page.evaluate('delete PSP.psp3Config.conference');
-  await ann.ask('forceConference()');
-  await Promise.all([ann.hears('bob', 'dev'), bob.hears('ann', 'dev'), dev.hears('ann', 'bob')]);
+  const annJoinsThem = async () => {
+    await ann.ask('forceConference()');
+    await Promise.all([ann.hears('bob', 'dev'), bob.hears('ann', 'dev'), dev.hears('ann', 'bob')]);
+  };
+  await annJoinsThem();
   await ann.ask('mute(true)');
   await Promise.all([bob.hears('dev'), dev.hears('bob')]);
   await ann.ask('mute(false)');
   await dev.ask('hangup()');
   await Promise.all([ann.has('callState', ACTIVE), ann.hears('bob'), bob.hears('ann')]);
 
-  // Bob reaches Ann over her next socket, once she has told him of it.
+  // Both tell each other at once over which socket they can be reached now.
   const letIn = proxy!.cut();
   await ann.until('PSP.getStackState() === PSP.PSP_Offline');
   await Promise.all([ann.hears('bob'), bob.hears('ann')]);
   letIn();
   await Promise.all(everybody.map((each) => each.until('PSP.isPSPReady()')));
+  await annConsultsDev();
+  await annJoinsThem();
+  await dev.ask('hangup()');
+  await ann.has('callState', ACTIVE);
   await bob.ask('hold(true)');
   await Promise.all([ann.has('holdState', 2), ann.hears()]);
   await bob.ask('hold(false)');
@@ -201,9 +208,18 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
 test.skipIf(!kamailio)('two softphones that both act at once', async () => {
   const both = await Promise.all([open('ann', '3005'), open('bob', '3006')]);
   const [ann, bob] = both;
-  await ann.dial('3006');
-  await bob.answer();
   const talk = () => Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  // He answers, and his socket goes before she hears of it.
+  await ann.dial('3006');
+  await bob.has('callState', RINGING);
+  await bob.page.evaluate('askForMicrophone = () => new Promise((allow) => (window.allow = allow))');
+  await bob.ask('answer()');
+  await bob.until('Boolean(window.allow)');
+  const letBobIn = proxy!.shut();
+  await bob.page.evaluate(`sockets.forEach((each) => each.protocol === 'sip' && each.close())`);
+  await bob.until('PSP.getStackState() === PSP.PSP_Offline');
+  await bob.page.evaluate('allow()');
+  letBobIn();
   await talk();
   for (let round = 0; round < 3; round++) {
     await Promise.all(both.map((each) => each.ask('hold(true)')));
@@ -215,7 +231,7 @@ test.skipIf(!kamailio)('two softphones that both act at once', async () => {
 });
 
 test.skipIf(!kamailio)('offers that cross, are lost or can’t be taken leave the call as it was', async () => {
-  const ann = await open('ann', '3004');
+  const ann = await open('ann', '3007');
   await ann.dial('4001');
   const { invite, body } = await phone.answer();
   await ann.hears('ann');

@@ -6,7 +6,7 @@ import { callerText } from '../../core/text/caller-text.ts';
 import { pause, within } from '../../core/utils/waiting.ts';
 import { Hold } from './hold.ts';
 import { Keys } from './keys.ts';
-import { endOtherAnswers, endSession, keepStanding, repeatAck } from './library.ts';
+import { answerInTime, endOtherAnswers, endSession, keepStanding, repeatAck } from './library.ts';
 import { limitGathering, preferCodecs } from './media.ts';
 import { silence, stopTracks, swapTrack, switchTracks, type Microphone } from './microphone.ts';
 import { mixCalls, soundOf, type Mix, type MixedCall } from './mix.ts';
@@ -170,6 +170,11 @@ export class SipCall implements Party, MixedCall {
     if (this.callState.name !== 'Ringing' || this.isAnswering) return;
     this.isAnswering = true;
     this.hold.isWanted = false;
+    answerInTime(
+      this.session!,
+      () => this.awaitSocket(),
+      () => this.fail(),
+    );
     try {
       const mediaStream = await this.takeVoice();
       if (mediaStream) this.session!.answer({ mediaStream });
@@ -194,9 +199,8 @@ export class SipCall implements Party, MixedCall {
   /** The voice takes another road: a call that stands goes on. Nobody can answer one that rings. */
   loseSocket(): void {
     const { session } = this;
-    // The answer to a call that was placed here takes a moment to be read.
-    const isAnswered = session?.direction === 'outgoing' && session.isEstablished();
-    if (this.isEstablished || isAnswered) this.hold.loseSocket();
+    // An answer takes a moment to be written, or to be read.
+    if (this.isAnswering || session?.isEstablished()) this.hold.loseSocket();
     else if (session) this.fail();
   }
 
