@@ -58,6 +58,11 @@ test('three people talk, and at each step hear whom they should', threeCalls, as
   await Promise.all([ann.hears('music'), bob.hears()]);
   await bob.use(bob.button('Hold'));
   await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  const bothPressHold = () => Promise.all([ann, bob].map((each) => each.use(each.button('Hold'))));
+  await bothPressHold();
+  await Promise.all([ann.hears(), bob.hears()]);
+  await bothPressHold();
+  await Promise.all([ann.hears('bob'), bob.hears('ann')]);
 
   await consult('Conference');
   await press(ann.row('Dev').getByRole('button', { name: 'Add to conference' }));

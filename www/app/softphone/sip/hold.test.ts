@@ -1,5 +1,5 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Hold } from './hold.ts';
 
 interface Offer {
@@ -10,6 +10,7 @@ interface Offer {
 function sessionWith(statusOf: () => number) {
   const session = {
     connection: { connectionState: 'connected' },
+    direction: 'outgoing',
     _localHold: false,
     isOnHold: () => ({ local: session._localHold }),
     isReadyToReOffer: () => true,
@@ -25,15 +26,11 @@ function sessionWith(statusOf: () => number) {
   return session;
 }
 
-test.each([
-  ['is back after a while', 20_000, true],
-  ['never agrees', Infinity, false],
-])('a hold waits for a side that can’t be reached, which %s', async (_, away, isHeld) => {
-  vi.useFakeTimers();
-  const start = performance.now();
-  const session = sessionWith(() => (performance.now() - start < away ? 500 : 200));
-  const onRefusal = vi.fn();
-  const hold = new Hold({
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function holdOf(session: ReturnType<typeof sessionWith>, onRefusal = () => {}) {
+  return new Hold({
     isOver: () => false,
     session: () => session as unknown as RTCSession,
     prepare: async () => {},
@@ -41,6 +38,16 @@ test.each([
     onChange() {},
     onRefusal,
   });
+}
+
+test.each([
+  ['is back after a while', 20_000, true],
+  ['never agrees', Infinity, false],
+])('a hold waits for a side that can’t be reached, which %s', async (_, away, isHeld) => {
+  const start = performance.now();
+  const session = sessionWith(() => (performance.now() - start < away ? 500 : 200));
+  const onRefusal = vi.fn();
+  const hold = holdOf(session, onRefusal);
   hold.isWanted = true;
   void hold.agree();
   await vi.advanceTimersByTimeAsync(15_000);
@@ -48,5 +55,15 @@ test.each([
   await vi.advanceTimersByTimeAsync(200_000);
   expect([session._localHold, hold.isWanted, hold.isAgreed]).toEqual([isHeld, isHeld, isHeld]);
   expect(onRefusal).toHaveBeenCalledTimes(isHeld ? 0 : 1);
-  vi.useRealTimers();
+});
+
+test('who takes back a hold that has met another offer is heard at once', async () => {
+  const session = sessionWith(() => 491);
+  const hold = holdOf(session);
+  for (const isWanted of [true, false]) {
+    hold.isWanted = isWanted;
+    void hold.agree();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(session._localHold).toBe(isWanted);
+  }
 });

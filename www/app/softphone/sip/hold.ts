@@ -47,8 +47,10 @@ export class Hold {
   private change: Promise<void> | undefined;
   /** The state of the SIP socket. "new": the other side has yet to hear of it, or has lost its own. */
   private socket: 'known' | 'lost' | 'new' = 'known';
-  /** When the offer went out that has no answer yet. */
-  private offeredAt = -Infinity;
+  /** An offer is out that has no answer yet. */
+  private isAsking = false;
+  private askedAt = 0;
+  private endPause = (): void => {};
   private failures = 0;
   private firstFailure = 0;
   /** The other side has refused a hold that had to be: it hears nobody, and doesn't know why. */
@@ -83,21 +85,25 @@ export class Hold {
     session.on('sdp', (description) => {
       const { originator, type, sdp } = description;
       if (type !== 'answer') return;
-      if (String(originator) === 'remote') this.offeredAt = -Infinity;
+      if (String(originator) === 'remote') this.isAsking = false;
       else if (session.isOnHold().local) description.sdp = answerWhileHeld(sdp);
     });
   }
 
   private onOffer({ request, reject }: ReInviteEvent): void {
-    if (performance.now() - this.offeredAt < LONGEST_ANSWER) return reject({ status_code: CROSSED });
+    const isLost = performance.now() - this.askedAt > LONGEST_ANSWER;
+    if (this.isAsking && !isLost) return reject({ status_code: CROSSED });
     if (request.body && !hasKnownCodec(request.body)) return reject({ status_code: NOT_ACCEPTABLE });
-    // The other side is there. An offer to it that is still out is lost, and the next one can follow at once.
-    this.giveUpOffer();
+    if (this.isAsking) this.giveUpOffer();
+    // The other side is there, and ours can follow at once.
+    this.endPause();
     void this.agree();
   }
 
   /** Settles when the other side knows what the user wanted last. */
   agree(): Promise<void> {
+    // Who takes a wish back that nobody has heard of needn't wait to be heard.
+    if (this.isWanted === this.isAgreed) this.endPause();
     return (this.change ??= this.offerUntilAgreed().finally(() => (this.change = undefined)));
   }
 
@@ -152,7 +158,7 @@ export class Hold {
 
   private pause(ms: number): Promise<void> {
     return new Promise((resolve) => {
-      this.giveUpOffer = resolve;
+      this.giveUpOffer = this.endPause = resolve;
       setTimeout(resolve, ms);
     });
   }
@@ -181,14 +187,15 @@ export class Hold {
       return AGREED;
     }
     if (!session.isReadyToReOffer()) return void (await this.pause(NEXT_OFFER));
-    this.offeredAt = performance.now();
+    this.isAsking = true;
+    this.askedAt = performance.now();
     return new Promise((resolve) => {
       const finish = (status?: number) => {
         // What becomes of an offer that was given up doesn't matter any more.
         if (this.giveUpOffer !== giveUp) return;
         this.giveUpOffer = () => {};
-        this.offeredAt = -Infinity;
-        if (status !== AGREED) settleOffer(connection);
+        if (this.isAsking) settleOffer(connection);
+        this.isAsking = false;
         resolve(status);
       };
       const giveUp = (this.giveUpOffer = () => finish());

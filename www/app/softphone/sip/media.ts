@@ -35,14 +35,15 @@ const NO_VOICE = ['telephone-event', 'cn', 'red'];
 /** Whether a call that goes on with this offer has sound. A browser takes any, and may fall silent. */
 export function hasKnownCodec(
   offer: string,
-  known = RTCRtpReceiver.getCapabilities('audio')?.codecs,
+  known = RTCRtpReceiver.getCapabilities?.('audio')?.codecs,
 ): boolean {
   const [, port, formats = ''] = /^m=audio (\d+) \S+ (.*)/m.exec(offer) ?? [];
   const named = new Map(
     [...offer.matchAll(/^a=rtpmap:(\d+) ([^/\s]+)/gm)].map(([, type, name]) => [type, name]),
   );
   const names = formats.split(/\s+/).map((type) => (named.get(type) ?? NUMBERED[type] ?? '').toLowerCase());
-  const isKnown = (name: string) => known?.some(({ mimeType }) => mimeType.toLowerCase() === `audio/${name}`);
+  const isKnown = (name: string) =>
+    known?.some(({ mimeType }) => mimeType.toLowerCase() === `audio/${name}`) ?? true;
   return Number(port) > 0 && names.some((name) => !NO_VOICE.includes(name) && isKnown(name));
 }
 
