@@ -1,7 +1,7 @@
 import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { reportException } from '../../core/namespace.ts';
+import { reportException, tryCall } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { slots } from '../../core/slots.ts';
 import { msSince, pause, within } from '../../core/utils/waiting.ts';
@@ -81,7 +81,7 @@ export function callForHelp(
   const since = Date.now();
   const call: HelpCall = { number, usual, stage: 'searching', since, end: since + LONGEST_SEARCH };
   latest = call;
-  dropOtherDials();
+  tryCall(dropOtherDials);
   if (callsFromDialler(number)) {
     enter(call, 'called');
     return dialFromDialler(number);
