@@ -5,7 +5,7 @@ import { stopTracks } from './microphone.ts';
 import { isLink, numberIn } from './phone-links.ts';
 import type { CallOptions, PhoneConfig } from './types.ts';
 
-/** What a call lets somebody else take the other side's place with. */
+/** What is needed of the call. */
 interface OpenCall {
   readonly config: PhoneConfig;
   readonly callOver: AbortSignal;
@@ -47,7 +47,7 @@ export class Succession {
       if (this.next || this.call.isFixed()) return reject();
       const voice = this.call.copyVoice();
       accept((next: RTCSession) => {
-        this.await(next, voice, request);
+        this.awaitNext(next, voice, request);
         // It isn't ready for an answer yet.
         queueMicrotask(() => next.isEnded() || next.answer({ mediaStream: voice }));
       });
@@ -77,7 +77,7 @@ export class Succession {
     const voice = call.copyVoice();
     const begin = (next: RTCSession) => {
       call.addHeaders(next, options);
-      this.await(next, voice);
+      this.awaitNext(next, voice);
     };
     if (!hasLeft) return void accept(begin, { mediaStream: voice });
     // The library follows only while the other side is there.
@@ -88,7 +88,7 @@ export class Succession {
   }
 
   /** The old session stays until the other one stands. */
-  private await(next: RTCSession, voice: MediaStream, invite?: IncomingRequest): void {
+  private awaitNext(next: RTCSession, voice: MediaStream, invite?: IncomingRequest): void {
     const { call } = this;
     this.next = next;
     next.on('connecting', () => call.prepareMedia(next));
