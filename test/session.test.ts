@@ -57,7 +57,7 @@ test('what somebody changes on the control page reaches the app', async () => {
   await acknowledged();
 });
 
-test('a server that was killed and comes back has lost nothing, and a dead link is replaced', async () => {
+test('a server that was killed and comes back has lost nothing, and a dead link is replaced unnoticed', async () => {
   await company.servers.stop();
   await expect.poll(heard).toContain(-3);
   push(2053);
@@ -70,9 +70,11 @@ test('a server that was killed and comes back has lost nothing, and a dead link 
 
   // The network has changed: the link looks open, and nothing comes by it.
   for (const { link } of company.servers.company.sessions) if (link) link.send = () => {};
+  push(2053);
   await page.evaluate(`dispatchEvent(new Event('online'))`);
-  const links = async () => (await heard()).filter((name) => typeof name === 'number');
-  await expect.poll(links, { timeout: 10_000 }).toEqual([1, -3, 1, -3, 1]);
+  const later = async () => (await heard()).slice((await heard()).indexOf('groupPresenceUpdated') + 1);
+  await expect.poll(later, { timeout: 10_000 }).toContain('pbxFailure');
+  expect((await later()).filter((name) => typeof name === 'number')).toEqual([]);
 });
 
 test('a page that is loaded anew goes on behind the last message', async () => {
