@@ -54,8 +54,15 @@ test('a forgotten password is replaced by way of a mail', async () => {
   await page.getByText('The new password does not meet the requirements.').waitFor();
   await page.keyboard.press('Enter');
   await type('secret1');
+  // Only the answer gets lost: the token is used up.
+  const end = company.servers.troubles.make({
+    at: 'POST /kvt/unauth/api/v1/users/:name/password',
+    cut: true,
+    after: true,
+  });
   await page.keyboard.press('Enter');
   await person(page, 'Bob Hale').waitFor();
+  end();
 });
 
 test('a guest has the link sent to the address', async () => {

@@ -3,6 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { getPersistState } from './sign-in-state.ts';
 import { COMMS } from '../http/index.ts';
+import { isOutOfReach } from '../http/probe.ts';
 import { SERVICES } from '../services/index.ts';
 import { WSP } from '../socket/index.ts';
 import { setAccountValue, zamServer, zamUser } from './account.ts';
@@ -51,6 +52,8 @@ async function orTaken<Answer>(
   try {
     return await change;
   } catch (error) {
+    // What the server says of the new password stands, and a guess more might lock the account.
+    if (!isOutOfReach(error) && Object(error).data?.status !== 401) throw error;
     await SERVICES.getServerInfo(host, user, password, true).catch(() => Promise.reject(error));
     LOG.i('settings', 'The account takes the new password, although its change was not confirmed');
     return undefined;

@@ -116,7 +116,7 @@ export class Connection {
     const socket: RavOroSocket = new RavOroSocket(
       this.parameters!.location,
       () => this.onOpen(socket),
-      () => this.onClose(),
+      () => this.onClose(socket),
       (_event, message) => this.receive(socket, message as ServerMessage),
       onError,
     );
@@ -201,10 +201,7 @@ export class Connection {
     this.send(phoneEvents);
     this.stopListening = steadyTimeout(() => {
       if (isAlive()) return this.stopAsking();
-      LOG.i(
-        'comms',
-        `Nothing heard since ${new Date(this.socket!.lastSign).toISOString()}: making a new link`,
-      );
+      LOG.i('comms', 'The link gives no sign of life: making another one');
       this.successor = this.openSocket();
       this.stopListening = steadyTimeout(
         () => (isAlive() ? this.stopAsking() : this.lose()),
@@ -255,9 +252,11 @@ export class Connection {
     this.openingTime = this.openedAt - socket.lastSign;
   }
 
-  private onClose(): void {
+  private onClose(socket: RavOroSocket): void {
     LOG.d('comms', 'Websocket connection closed');
-    this.lose();
+    // A server may end the old link as soon as the new one comes.
+    if (this.successor && socket !== this.successor) this.takeOver();
+    else this.lose();
   }
 
   /** There is no link. The socket makes the next one by itself, or is doing so already. */
