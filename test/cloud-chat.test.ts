@@ -142,6 +142,7 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   await ann.row('Harbour').waitFor();
   await ann.field.fill('Between');
   act('bob', '<b>Look</b>', 'remove', 'ann');
+  await ann.page.getByText('You are no longer a member of "<b>Look</b>".').waitFor();
   await ann.message('Ahoy').waitFor();
   await ann.page.keyboard.type(' us');
   await ann.page.keyboard.press('Enter');

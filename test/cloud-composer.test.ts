@@ -241,6 +241,12 @@ test('a mention goes as one word, and the line that it began stays', async () =>
   await paste(page, 'four\nfive');
   await keyboard.press('Enter');
   await expect.poll(() => last(room)).toBe('one\ntwo\nthree\nfour\nfive');
+
+  // It has brought the blank that people type behind it.
+  await mention(page, '@', /Bob/);
+  await keyboard.type(' look');
+  await keyboard.press('Enter');
+  await expect.poll(() => last(room)).toBe(`@${grant('bob').userId} look`);
 });
 
 test('the list stays at its end while one writes, and is there again after an edit', async () => {

@@ -53,11 +53,11 @@ export async function sendChatMessage(
       if (!underWay.has(sending)) throw new Error('The user has logged out');
       try {
         if (!(await onChatMessage(copy))) throw new Error('It was not stored');
-        await storeAsUnechoed(copy);
       } catch (cause) {
         LOG.e(TAG, 'Sending chat message > Failed to add message to conv, chat not sent to server');
         throw new Error('Sending chat message failed', { cause });
       }
+      await storeAsUnechoed(copy).catch(logFailure('A text was not marked as unsent'));
       sendChatService('chatMessage', frame);
       void awaitEcho(copy).catch(logFailure('A failed message was not marked')).finally(end);
     });

@@ -81,8 +81,8 @@ function followSocket(view: View): void {
 async function fetchMissed(view: View): Promise<void> {
   const { id: conversationId, services, paging } = view;
   const { hub, conversations, outbox } = services;
-  if (!newestOf(view) || paging.mode !== 'plain') return;
-  const query = { conversationId, $Skip: 0, $Top: conversations.pageSize, $Expand: 'reactions' };
+  if (!newestOf(view) || paging.mode !== 'plain' || !services.session.isSignedIn) return;
+  const query = { conversationId, $Skip: 0, $Top: conversations.pageSize };
   const page = await hub.chat.getMessages(query).catch(log.failure(`${where} Error getting missed messages`));
   const messages = hub.echoWindow.correct(messagesOf(page));
   outbox.confirm(messages);
