@@ -1,9 +1,9 @@
+import { samplesOf } from './samples.ts';
+
 /** So many levels are kept of a clip: more than any card has bars. */
 const levelCount = 480;
 /** A level is the mean of at most so many samples, evenly spread: a long clip takes no longer than a short one. */
 const samplesPerLevel = 512;
-/** Enough for a picture of the loudness, and a sixth of the memory. */
-const decodingRate = 8000;
 const barStep = 6;
 const barWidth = 2;
 
@@ -31,10 +31,10 @@ function normalizeData(values: number[]): number[] {
 export const barsOf = (levels: number[], width: number): number[] =>
   normalizeData(filterData(levels, Math.min(levels.length, Math.floor(width / barStep))));
 
-/** Decodes a clip once, away from the speakers, into what its waveform is drawn from at any width. */
-export async function levelsOf(bytes: ArrayBuffer): Promise<number[]> {
-  const clip = await new OfflineAudioContext(1, 1, decodingRate).decodeAudioData(bytes);
-  return filterData(clip.getChannelData(0), Math.min(levelCount, clip.length));
+/** What a clip's waveform is drawn from at any width, where it can have one. */
+export async function levelsOf(clip: ArrayBuffer): Promise<number[] | undefined> {
+  const samples = await samplesOf(clip);
+  return samples && filterData(samples, Math.min(levelCount, samples.length));
 }
 
 /** Fills a canvas, as large as it is laid out and as sharp as the screen, with bars in its text colour. */

@@ -1,0 +1,46 @@
+/** Enough for a picture of the loudness, and a sixth of the memory. */
+const decodingRate = 8000;
+/** In bytes: minutes of speech. */
+const longestMp3 = 2 ** 20;
+
+/** In bytes: within them a WAV file's samples begin. */
+const headersLength = 2 ** 16;
+
+/** What a clip's waveform is drawn from; nothing of a clip that might hold far more than it weighs. */
+export async function samplesOf(file: ArrayBuffer): Promise<ArrayLike<number> | undefined> {
+  const samples = samplesIn(file);
+  if (samples) return samples;
+  // Decoded, these grow to two hundred times their size, and other kinds to a hundred thousand times. A clip can lie
+  // about its length.
+  if (!isMp3(new Uint8Array(file)) || file.byteLength > longestMp3) return undefined;
+  const clip = await new OfflineAudioContext(1, 1, decodingRate).decodeAudioData(file);
+  return clip.getChannelData(0);
+}
+
+/** Those of a WAV file of 16 bits, as voice notes are. A decoder would look for other kinds of sound in it. */
+function samplesIn(file: ArrayBuffer): Int16Array | undefined {
+  const view = new DataView(file);
+  const nameAt = (at: number) => String.fromCharCode(...new Uint8Array(file, at, 4));
+  if (file.byteLength < 12 || nameAt(0) !== 'RIFF' || nameAt(8) !== 'WAVE') return undefined;
+  const end = Math.min(file.byteLength, headersLength);
+  let isPlain = false;
+  for (let at = 12, length = 0; at + 8 <= end; at += 8 + length + (length % 2)) {
+    length = view.getUint32(at + 4, true);
+    const start = at + 8;
+    const room = Math.min(length, file.byteLength - start);
+    if (nameAt(at) === 'data')
+      return isPlain ? new Int16Array(file.slice(start, start + room - (room % 2))) : undefined;
+    if (nameAt(at) === 'fmt ' && start + 16 <= file.byteLength)
+      isPlain = view.getUint16(start, true) === 1 && view.getUint16(start + 14, true) === 16;
+  }
+  return undefined;
+}
+
+/** Its first frame may stand behind a tag, whose length is written in sevens of bits. */
+function isMp3(bytes: Uint8Array): boolean {
+  const isTagged = bytes[0] === 0x49 && bytes[1] === 0x44 && bytes[2] === 0x33;
+  const start = isTagged
+    ? 10 + bytes.subarray(6, 10).reduce((size, part) => size * 128 + (part & 127), 0)
+    : 0;
+  return bytes[start] === 0xff && (bytes[start + 1]! & 0xe6) === 0xe2;
+}
