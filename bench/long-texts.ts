@@ -3,6 +3,8 @@ import { startCompany } from '../dev/servers/start.ts';
 import type { Bench, Measurement } from '../tools/bench.ts';
 import { buildChatPage, buildPage } from '../tools/build.ts';
 
+const word = 'AVATo'.repeat(8000);
+
 /** 40,000 characters each. */
 const kinds: { what: string; bodies: string[]; contentType?: string; target: number }[] = [
   {
@@ -18,6 +20,18 @@ const kinds: { what: string; bodies: string[]; contentType?: string; target: num
   {
     what: 'of cells, of line breaks and of marks that never end',
     bodies: [`<table><tr>${'<td>a'.repeat(7990)}`, '<br>'.repeat(10_000), '<b>a'.repeat(10_000)],
+    contentType: 'text/html',
+    target: 1500,
+  },
+  {
+    what: 'of a card’s title and button',
+    bodies: [JSON.stringify({ title: word, buttons: [{ action: 'sendAction', title: word }] })],
+    contentType: 'application/vnd.vorlund.action-card',
+    target: 1500,
+  },
+  {
+    what: 'of one word as a heading',
+    bodies: [`<h1>${word}</h1>`],
     contentType: 'text/html',
     target: 1500,
   },

@@ -42,13 +42,12 @@ test('a text of emoticons without end shows the first ones as pictures', () => {
   expect(drawn(':)'.repeat(501), false)).toBe(`${'{smile}'.repeat(500)}:)`);
 });
 
-test('a text without end keeps its words, in stretches that the browser can lay out', () => {
+test('a text without end keeps its words, in letters that the browser can lay out', () => {
   const parent = document.createElement('div');
   const text = 'AVATo'.repeat(1000);
   appendEmoticonText(text + '\u0301'.repeat(1000), parent);
   expect(parent.textContent).toBe(text + '\u0301'.repeat(20));
-  const [plain] = parent.children as HTMLCollectionOf<HTMLElement>;
-  expect([plain!.style.fontKerning, plain!.childNodes.length]).toEqual(['none', 5]);
+  expect(parent.style.fontKerning).toBe('none');
 });
 
 test.each([

@@ -3,7 +3,7 @@ import { kivo } from '../kivo.ts';
 import { openUrl, validateEmail } from '../utils/addresses.ts';
 import { messageLines, previewPieces, type ChatPiece } from './chat-pieces.ts';
 import { ChatEmoticons } from './emoticons.ts';
-import { easeLayout } from './long-text.ts';
+import { easeLayout, hasLongWord } from './long-text.ts';
 
 const NO_BREAK_SPACE = '\u00a0';
 /** Thousands of pictures or links in one text would stop the page. */
@@ -13,8 +13,9 @@ const MOST_ELEMENTS = 500;
  * Appends a chat text with its emoticons as pictures. With links, as a conversation shows it, also with its
  * lines, and with links that open outside the app. What people wrote only ever becomes text.
  */
-export function appendEmoticonText(text: string, parent: Node, links = false): void {
+export function appendEmoticonText(text: string, parent: HTMLElement, links = false): void {
   if (!text) return;
+  if (hasLongWord(text)) Object.assign(parent.style, { fontKerning: 'none', fontVariantLigatures: 'none' });
   const content = new DocumentFragment();
   let elements = 0;
   const nodeOf = ({ kind, text: words }: ChatPiece, emoticonClass: string): Node | string => {

@@ -1,23 +1,36 @@
-/** The time for kerning and ligatures grows with the square of a word's length. */
-const longWord = /\S{300}/;
-/** No language puts so many on one letter. */
-const tooManyMarks = /(?<=\p{M}{20})\p{M}+/gu;
-/** Never within a sign that is made of several, nor where letters join. */
-const stretches = /[^]{1000}[^]*?[ -~](?![\p{M}\u200d])|[^]+/gu;
+// Anybody can send a text without end, and the browser would need minutes to lay it out.
 
-/** Anybody can send a text that the browser needs minutes to lay out. It looks the same afterwards. */
-export function easeLayout(text: DocumentFragment): void {
-  if (text.textContent.length < 1000) return;
-  if (longWord.test(text.textContent)) {
-    const plain = document.createElement('span');
-    plain.style.fontKerning = 'none';
-    plain.style.fontVariantLigatures = 'none';
-    plain.append(text);
-    text.append(plain);
-  }
-  // For each line it goes through the whole stretch of text.
-  for (const node of textsIn(text))
-    node.replaceWith(...node.data.replace(tooManyMarks, '').match(stretches)!);
+/** In characters. No name is as long, and no row has room for more. */
+const LONGEST = 1000;
+/** No language puts so many on one letter. */
+const TOO_MANY_MARKS = /(?<=\p{M}{20})\p{M}+/gu;
+/** The time for kerning and ligatures grows with the square of a word's length. */
+const LONG_WORD = /\S{300}/;
+/** Never within a sign that is made of several, nor where letters join. */
+const STRETCHES = /[^]{1000}[^]*?[ -~](?![\p{M}\u200d])|[^]+/gu;
+
+const signs = new Intl.Segmenter();
+
+/**
+ * What rows, headers, notices, tooltips and banners show of a text from outside. Names are cut where they are read, and
+ * what somebody has written only where it shows in short.
+ */
+export function shortText(text: string): string {
+  if (text.length <= LONGEST) return text;
+  const start = withoutPiledMarks(text.slice(0, 2 * LONGEST));
+  // Never within a sign that is made of several, unless that has no end either.
+  const end = signs.segment(start).containing(LONGEST)?.index || LONGEST;
+  return `${start.slice(0, end).replace(/\p{Surrogate}$/u, '')}…`;
+}
+
+export const withoutPiledMarks = (text: string): string => text.replace(TOO_MANY_MARKS, '');
+
+/** Whoever shows such a text switches kerning and ligatures off. It looks the same. */
+export const hasLongWord = (text: string): boolean => LONG_WORD.test(text);
+
+/** For each line the browser goes through the whole stretch of text. */
+export function easeLayout(content: DocumentFragment): void {
+  for (const node of textsIn(content)) node.replaceWith(...withoutPiledMarks(node.data).match(STRETCHES)!);
 }
 
 export function textsIn(root: DocumentFragment): Text[] {

@@ -1,5 +1,6 @@
 import type { PropertyDeclarations } from 'lit';
 import { BaseElement } from '../../elements/base.ts';
+import { markLongWords } from '../message-item/look/words.ts';
 import type { Report } from '../message-item/acts/delete.ts';
 import type { ItemView } from '../message-item/view.ts';
 import type { Message } from '../records/message.ts';
@@ -39,6 +40,7 @@ export class BaseCardComponent extends BaseElement {
   }
 
   protected override updated(): void {
+    markLongWords(this);
     this.host?.drawn();
   }
 }

@@ -8,6 +8,7 @@ import { listIn, pictureFile, signIn } from './list.fixture.ts';
 import { messageOf } from './messages.fixture.ts';
 
 const { TEXT, HTML, ATTACHMENT, ATTACHMENTSYSTEMMESSAGE, SYSTEMMESSAGE } = contentTypes;
+const { ACTIONCARD, MISSEDCALL, MSADAPTIVECARD, QUOTED, WHISPER } = contentTypes;
 const guid = '5eed0000-0000-4000-8000-000000000001';
 
 let stage: HTMLElement;
@@ -177,7 +178,42 @@ test('a text without end gets some pictures and chips, and plain letters', async
   expect(nested!.textContent).toContain('<b><b>The end');
   expect(item!.querySelectorAll('img.emoji').length).toBe(500);
   expect(item!.convertMessageToText()).toBe('🎉'.repeat(2000));
-  expect(getComputedStyle(item!.querySelector('.text-content > *')!).fontKerning).toBe('none');
+});
+
+const word = 'AVATo'.repeat(1000);
+const accents = `e${'\u0301'.repeat(1000)}`;
+
+test.each<[what: string, type: string, bodyWith: (text: string) => unknown]>([
+  ['a text', TEXT, (text) => text],
+  ['a heading', HTML, (text) => `<h1>${text}</h1>`],
+  ['a reply', QUOTED, (text) => ({ cite: { body: text }, content: { body: text } })],
+  ['a whisper', WHISPER, (text) => text],
+  ['a notice', SYSTEMMESSAGE, (fallbackText) => ({ fallbackText })],
+  [
+    'a card',
+    ACTIONCARD,
+    (title) => ({ title, subTitle: title, body: title, buttons: [{ action: 'x', title }] }),
+  ],
+  [
+    'an adaptive card',
+    MSADAPTIVECARD,
+    (text) => ({ type: 'AdaptiveCard', body: [{ type: 'TextBlock', text }] }),
+  ],
+  ['a missed call', MISSEDCALL, (fromName) => ({ record: { from: '2002', fromName } })],
+  ['a message of an unknown type', 'text/new', () => 'x'],
+])('%s can’t stop the page with its letters', async (_what, type, bodyWith) => {
+  signIn();
+  const messages = [word, accents].map((text) => messageOf(type, bodyWith(text), { fallbackText: text }));
+  const [long, piled] = list.show(messages);
+  const holders = () =>
+    [...long!.querySelectorAll('*')].filter((each) =>
+      [...each.childNodes].some((node) => node instanceof Text && node.length > 300),
+    );
+  await expect.poll(() => holders().length).toBeGreaterThan(0);
+  const kerning = () => [...new Set(holders().map((each) => getComputedStyle(each).fontKerning))];
+  await expect.poll(kerning).toEqual(['none']);
+  await expect.poll(() => piled!.textContent).toContain('e\u0301');
+  expect(piled!.textContent).not.toMatch(/\u0301{21}/);
 });
 
 test('a colleague’s HTML can neither dial at once, nor pass for the platform, nor choose its colours', async () => {

@@ -24,6 +24,7 @@ import { convertMessageToText } from './content/plain-text.ts';
 import type { Enrichment } from './content/rich-text.ts';
 import { watchSight, type Sight } from './in-sight.ts';
 import { frame } from './look/frame.ts';
+import { markLongWords } from './look/words.ts';
 import { OptionsArea } from './options-area.ts';
 import type { Facts } from './options.ts';
 import { isDelivered, isReadByAll } from './read-state.ts';
@@ -399,6 +400,7 @@ export class ChatItem extends BaseElement {
   }
 
   protected override updated(): void {
+    markLongWords(this);
     this.options.place();
     this.#applyTabOrder();
     this.drawn$.next();

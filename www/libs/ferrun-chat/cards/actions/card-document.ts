@@ -1,3 +1,4 @@
+import { withoutPiledMarks } from '../../../../app/core/text/long-text.ts';
 import { isRecord } from '../../message-item/content/bodies.ts';
 import { foreign, pictureAddress } from '../../message-item/content/links.ts';
 import { linkAddress } from './addresses.ts';
@@ -16,7 +17,8 @@ export function withSafeAddresses(value: unknown, field = ''): unknown {
   if (Array.isArray(value))
     return value.map((entry) => withSafeAddresses(entry, field)).filter((entry) => entry !== undefined);
   if (typeof value === 'string' && idFields.has(field)) return idPrefix + value;
-  if (!isRecord(value)) return pictureFields.has(field) ? quoted(pictureAddress(value)) : value;
+  if (!isRecord(value) && pictureFields.has(field)) return quoted(pictureAddress(value));
+  if (!isRecord(value)) return typeof value === 'string' ? withoutPiledMarks(value) : value;
   if ('url' in value && !addressOf(value, field)) return undefined;
 
   // What a submit sends is no part of the card's look, and is checked when it is sent.

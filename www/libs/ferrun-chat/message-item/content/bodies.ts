@@ -1,5 +1,6 @@
 // The JSON bodies of messages. Any member may have written one: each is checked here, and typed from here on.
 // A reader throws when its body is no record at all; a field of the wrong kind counts as missing.
+import { withoutPiledMarks } from '../../../../app/core/text/long-text.ts';
 import { contentTypes } from '../../records/content-types.ts';
 import type { Cite } from '../../records/message.ts';
 import { findPlace, pictureAddress, pictureName, placeAt, type Place } from './links.ts';
@@ -9,7 +10,7 @@ export type Fields = Partial<Record<string, unknown>>;
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+export const textOf = (value: unknown): string => (typeof value === 'string' ? withoutPiledMarks(value) : '');
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 export const recordsOf = (value: unknown): Fields[] => listOf(value).filter(isRecord);
 

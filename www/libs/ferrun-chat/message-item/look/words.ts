@@ -1,4 +1,5 @@
 import { guard } from 'lit/directives/guard.js';
+import { hasLongWord } from '../../../../app/core/text/long-text.ts';
 import { emojiPicture } from '../../ui-kit/emoji/picture.ts';
 import type { Words } from '../content/bodies.ts';
 import { richText, type Enrichment } from '../content/rich-text.ts';
@@ -6,6 +7,10 @@ import { richText, type Enrichment } from '../content/rich-text.ts';
 /** The nodes stay while the words do, and with them whatever the user has selected. */
 export const drawnWords = (words: Words, wanted: Enrichment) =>
   guard([words.text, words.isHtml, wanted.emojiPictures, wanted.mentions], () => richText(words, wanted));
+
+/** The style sheet then has kerning and ligatures off for all below the element. */
+export const markLongWords = (element: HTMLElement): void =>
+  void element.toggleAttribute('data-long-words', hasLongWord(element.textContent));
 
 export const emoji = (character: string, asPicture: boolean) =>
   guard([character, asPicture], () => (asPicture ? emojiPicture(character) : character));
