@@ -1,6 +1,7 @@
 import { chunk } from 'es-toolkit';
 import type { CloudUser } from '../../libs/ferrun-sdk.bundle/admin/records.ts';
 import type { Ferrun as Sdk } from '../../libs/ferrun-sdk.bundle/host.ts';
+import { shortText } from '../core/text/long-text.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { itemsOf } from './conversations/records.ts';
 import { FEW_RETRIES, logFailure, outlasting, statusOf } from './failures.ts';
@@ -123,5 +124,5 @@ export function nameOfUser(id: string): string {
   const contact = CONTACTS.getContactByFerrunGuid(id);
   const known = usersById.get(id);
   const name = contact && `${contact.firstName ?? ''} ${contact.lastName ?? ''}`.trim();
-  return name || known?.name || known?.displayName || otherNames.get(id) || '';
+  return name || shortText(known?.name || known?.displayName || otherNames.get(id) || '');
 }

@@ -1,4 +1,5 @@
 import { isEqual } from 'es-toolkit';
+import { shortText } from '../core/text/long-text.ts';
 import { isRecord } from '../core/utils/records.ts';
 
 /** The bus message of each change of the user's own presence. */
@@ -57,6 +58,7 @@ export function readRecord(message: unknown): PresenceRecord | undefined {
 function readNotification(sent: Record<string, unknown>): PresenceNotification {
   const read = { ...sent };
   for (const name of texts) if (typeof sent[name] !== 'string') delete read[name];
+  if (read.statusName) read.statusName = shortText(read.statusName as string);
   if ('availabilities' in sent) {
     const kinds = listIn(sent.availabilities, 'availability');
     read.availabilities = { availability: kinds.filter((kind) => typeof kind === 'string') };

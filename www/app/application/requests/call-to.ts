@@ -24,11 +24,15 @@ export interface CallTo {
   uiMode: UiMode;
 }
 
+/** In characters. A link that is longer holds no number. */
+const LONGEST = 500;
+
 /** How long a call waits for the softphone, in ms. Then it goes out through whatever there is. */
 const SOFTPHONE_COMES = 15_000;
 
 /** Reads "tel:" and "callto:" links; null for any other text. */
 export function readCallTo(url: string): CallTo | null {
+  if (url.length > LONGEST) return null;
   const text = decodeURI(url);
   const rest =
     /^(?:callto|tel):(.+)$/s.exec(text)?.[1] ??

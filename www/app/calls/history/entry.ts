@@ -1,5 +1,6 @@
 import { pick } from 'es-toolkit';
 import { Locale } from '../../core/locale.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { asText } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
@@ -43,10 +44,11 @@ export class CallLogItem {
   constructor(record: CallRecord) {
     this.id = asText(record.id);
     this.type = record.type;
-    this.lastName = asText(record.lastName);
-    this.phoneNumber = asText(record.phoneNumber);
+    this.lastName = shortText(asText(record.lastName));
+    this.phoneNumber = shortText(asText(record.phoneNumber));
     this.firstName =
-      asText(record.firstName) || (this.lastName || this.phoneNumber ? '' : Locale.S.UnknownCaller);
+      shortText(asText(record.firstName)) ||
+      (this.lastName || this.phoneNumber ? '' : Locale.S.UnknownCaller);
     this.contact = (record.contactId && CONTACTS.getContactById(asText(record.contactId))) || undefined;
     this.contactId = this.contact?.id;
     this.device = asText(record.device);
@@ -55,8 +57,8 @@ export class CallLogItem {
     this.time = Date.parse(this.date);
     this.sessionUuid = asText(record.sessionUuid);
     this.unread = Boolean(record.unread);
-    this.companyName = asText(record.companyName);
-    this.departmentName = asText(record.departmentName);
+    this.companyName = shortText(asText(record.companyName));
+    this.departmentName = shortText(asText(record.departmentName));
   }
 
   /** "PT2M3.000S" gives "(02:03)". Any other text stays as it is, and a call without length has none. */

@@ -1,3 +1,4 @@
+import { shortText } from '../../core/text/long-text.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
 import type { ContactLite, HighlightSection } from '../../store/contacts/types.ts';
 
@@ -39,8 +40,8 @@ function messageOf({ child, ...received }: Record<string, unknown>): VoicemailMe
   return {
     ...received,
     recordingID: String(received.recordingID),
-    callerID: String(received.callerID ?? ''),
-    callerDisplayName: String(received.callerDisplayName ?? ''),
+    callerID: shortText(String(received.callerID ?? '')),
+    callerDisplayName: shortText(String(received.callerDisplayName ?? '')),
     receivedDate: String(received.receivedDate ?? ''),
     ...(Array.isArray(child) && { child: messagesIn(child) }),
   };

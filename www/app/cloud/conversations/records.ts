@@ -1,5 +1,6 @@
 import type { Visibility } from '../../../libs/ferrun-sdk.bundle/chat/records.ts';
 import type { ItemCollection } from '../../../libs/ferrun-sdk.bundle/runtime/utils.ts';
+import { shortText } from '../../core/text/long-text.ts';
 
 /** A message, as far as lists and notices read it. */
 export interface CloudMessage {
@@ -72,7 +73,7 @@ export function readConversation(raw: any): ConversationRecord | undefined {
   return {
     conversationId: raw.conversationId,
     stream: raw.stream === true,
-    name: textOf(raw.name),
+    name: shortText(textOf(raw.name)),
     createdBy: textOf(raw.createdBy),
     modifiedOn: textOf(raw.modifiedOn),
     lastReadMessageDate: textOf(raw.lastReadMessageDate),

@@ -3,6 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { kindOf, type Kind } from '../../core/notice-kinds.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { flash, stopFlashing, TAG } from './flashing.ts';
 import { getNotificationSetting, type Entry, type NoticeId } from './entry.ts';
@@ -16,7 +17,13 @@ export const standing = (kind: Kind): readonly Entry[] => groupedNotifications.g
 export function raise(type: Kind, id: NoticeId, text: string, options: Entry['options'] = {}): void {
   if (STATUS.isDND()) return;
   LOG.d(TAG, `Raising a notice of type ${type}`);
-  const entry = { type, id, text, options: { ...(build.osx && { bounceType: 1 }), ...options } };
+  const message = options.message && shortText(options.message);
+  const entry = {
+    type,
+    id,
+    text: shortText(text),
+    options: { ...(build.osx && { bounceType: 1 }), ...options, ...(message && { message }) },
+  };
   if (getNotificationSetting(type, 'notification') === false) {
     LOG.d(TAG, `Notifications set to off for type ${type}`);
   } else if (build.win10) raiseMerged(entry);

@@ -2,6 +2,7 @@ import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { setContactColor } from '../../core/utils/names.ts';
 import { NEW_INVITE } from '../../meet/channels/constants.ts';
 import { pictureAddress } from '../../meet/service/picture-address.ts';
@@ -29,7 +30,7 @@ export class StreamMeetParticipantContainer {
     const hasCheckBox = content.requiresCheckBox();
     // A label passes a tap on to the first control in it, and that must never be the cross.
     const row = ce(hasCheckBox ? 'label' : 'div', 'participant-row', '', element);
-    const name = content.getParticipantName();
+    const name = shortText(content.getParticipantName());
     this.addPicture(row, name);
     ce('span', 'line-name', name, row);
     const status = String(content.getStatus() ?? '');

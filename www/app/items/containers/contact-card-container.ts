@@ -5,6 +5,7 @@ import { draw } from '../../core/draw.ts';
 import { reportException } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { appendEmoticonText } from '../../core/text/chat-text.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { isAdhocConfEnabled, isMeetingAppActivated, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
@@ -51,12 +52,18 @@ export class ContactCardContainer<Content extends BaseContentInterface = BaseCon
   setInformation(): void {
     const { content } = this;
     const second = content.getSecondLinePrimaryContent() ?? '';
-    const third = content.getSecondLineSecondaryContent() ?? '';
+    const [name, state, third] = [
+      content.getFirstLinePrimaryContent(),
+      content.getFirstLineSecondaryContent(),
+      content.getSecondLineSecondaryContent(),
+    ].map((text) => shortText(text ?? ''));
     draw(
       this.details,
-      html`<p class="person-card-name" dir="auto">${content.getFirstLinePrimaryContent()}</p>
-        <p class="person-card-state">${content.getFirstLineSecondaryContent()}</p>
-        <p dir="auto" ?hidden=${!second}>${content.showPersonalMessage() ? withSmileys(second) : second}</p>
+      html`<p class="person-card-name" dir="auto">${name}</p>
+        <p class="person-card-state">${state}</p>
+        <p dir="auto" ?hidden=${!second}>
+          ${content.showPersonalMessage() ? withSmileys(second) : shortText(second)}
+        </p>
         <p ?hidden=${!third}>${third}</p>`,
     );
   }

@@ -2,6 +2,7 @@ import { addClass, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { reportException } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import type { PresenceRecord } from '../../presence/record.ts';
 import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
 import { QuickLaunch, type QuickLaunchSettings } from '../../widgets/quick-launch.ts';
@@ -56,11 +57,11 @@ export class ShortcutContainer {
     const job = `, ${(content.contact as Person | null)?.title}`;
     this.updateName(name.endsWith(job) ? name.slice(0, -job.length) : name);
     const second = content.hasShortcutFirstLineContent() && content.getFirstLineSecondaryContent();
-    this.secondLinePrimary.textContent = second || '';
+    this.secondLinePrimary.textContent = shortText(second || '');
   }
 
   updateName(name: string): void {
-    this.firstLinePrimary.textContent = name;
+    this.firstLinePrimary.textContent = shortText(name);
   }
 
   updateContent(record: unknown): void {

@@ -1,3 +1,4 @@
+import { shortText } from '../../core/text/long-text.ts';
 import { CHANNEL_INVITED, CHANNEL_MEMBER, CHANNEL_OWNER } from './constants.ts';
 
 export interface ServiceUser {
@@ -76,7 +77,7 @@ export function readChannels(list: unknown): ChannelRecord[] {
       binder: {
         ...binder,
         id: String(binder.id),
-        name: String(binder.name ?? ''),
+        name: shortText(String(binder.name ?? '')),
         unread_feeds: Number(binder.unread_feeds) || 0,
         updated_time: new Date(binder.updated_time).getTime() || 0,
         users: readMembers(binder.users),
@@ -91,7 +92,7 @@ export function readMembers(list: unknown): Member[] {
 export function readCategories(list: unknown): CategoryRecord[] {
   return listOf(list)
     .filter((entry) => Number.isFinite(Number(entry?.id)))
-    .map(({ id, name }) => ({ id: Number(id), name: String(name ?? '') }));
+    .map(({ id, name }) => ({ id: Number(id), name: shortText(String(name ?? '')) }));
 }
 
 export function isInvitation({ binder }: ChannelRecord): boolean {

@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { asText } from '../../core/utils/records.ts';
 
 export const TAG = 'Meet';
@@ -68,16 +69,14 @@ export interface MeetRecord {
 
 /** The server writes them as texts or as numbers. */
 const textFields = [
-  'meetName',
-  'channelName',
   'channelImage',
-  'topic',
   'maxExtensionLength',
   'dialingPrefix',
   'callbackPrefix',
   'participantId',
   'personalId',
 ];
+const names = ['meetName', 'channelName', 'topic'];
 const plainFields = ['leader', '_links', 'status', 'zebConfType', 'startDateTime', 'meetStartTime'];
 
 const recordsIn = (list: unknown): Record<string, unknown>[] =>
@@ -93,6 +92,7 @@ export function readMeet(wire: unknown, meetId = idOf(wire)): MeetRecord {
   const given: Record<string, unknown> = Object(wire);
   const read: Record<string, unknown> = {};
   for (const name of textFields) if (asText(given[name])) read[name] = asText(given[name]);
+  for (const name of names) if (asText(given[name])) read[name] = shortText(asText(given[name]));
   for (const name of plainFields) if (name in given) read[name] = given[name] ?? undefined;
   if (given.dialInNumbers) read.dialInNumbers = readNumbers(given.dialInNumbers);
   if (given.participants) read.participants = readAttendees(given.participants);
@@ -110,14 +110,14 @@ function readNumbers(wire: unknown): DialInNumber[] {
   return recordsIn(wire)
     .map(({ phoneNumber, phoneNumberLabel }) => ({
       phoneNumber: asText(phoneNumber),
-      phoneNumberLabel: asText(phoneNumberLabel).replace(/^"(.*)"$/s, '$1'),
+      phoneNumberLabel: shortText(asText(phoneNumberLabel)).replace(/^"(.*)"$/s, '$1'),
     }))
     .filter(({ phoneNumber }) => phoneNumber);
 }
 
 function readAttendees(wire: unknown): Attendee[] {
   return recordsIn(wire).map(({ name, displayname, activespeaker }) => ({
-    name: asText(name) || asText(displayname),
+    name: shortText(asText(name) || asText(displayname)),
     activespeaker: Boolean(activespeaker),
   }));
 }

@@ -1,9 +1,12 @@
+import { shortText } from '../../core/text/long-text.ts';
 import { asText, isRecord } from '../../core/utils/records.ts';
 import type { ContactFull } from './types.ts';
 
 interface Loose {
   [field: string]: unknown;
 }
+
+const names = ['firstName', 'lastName', 'companyName', 'title'] as const;
 
 /** Contacts as they came from outside, in the one form that the app reads. Those without an id are left out. */
 export function readContacts(records: unknown): ContactFull[] {
@@ -19,7 +22,11 @@ function readContact(record: Loose): ContactFull {
     presences: { presence: listIn(record.presences, 'presence') },
     accountAdditionalInfoList: { accountAdditionalInfo: listIn(info, 'accountAdditionalInfo') },
   });
-  for (const phone of contact.phones.phone) phone.number = asText(phone.number);
+  for (const name of names) if (typeof contact[name] === 'string') contact[name] = shortText(contact[name]);
+  for (const phone of contact.phones.phone) {
+    phone.number = shortText(asText(phone.number));
+    if (phone.name) phone.name = shortText(asText(phone.name));
+  }
   for (const presence of contact.presences.presence) {
     if (presence.presenceType === 'VORLUND_RAD') presence.presenceType = 'VorlundRAD';
   }

@@ -4,6 +4,7 @@ import { USER } from '../../server/user/index.ts';
 import type { ContactFull, ContactLite, ContactSearchEntry, ExternalContact, SearchKind } from './types.ts';
 import { prefixPhones } from '../numbers/peer-prefixes.ts';
 import { removeFormattingFromPhoneNumbers } from '../../core/text/phone-text.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { withoutFormatting } from '../../core/text/unpublished-numbers.ts';
 
 /** Attributes that a hit of the directory search may have. */
@@ -117,7 +118,7 @@ export function addSearchEntries(source: ContactFull, target: ContactLite, prefi
     const { attributeName = '', attributeValue } = attribute;
     if (!attributeValue || !attributeKinds.has(attributeName)) continue;
     entries.add(attributeValue, attributeName as SearchKind);
-    if (attributeName === 'title') source.title = target.title = asText(attributeValue);
+    if (attributeName === 'title') source.title = target.title = shortText(asText(attributeValue));
   }
   Object.assign(target, { unpublishedNumbers }, entries.finish());
 }
@@ -127,7 +128,9 @@ export function addExternalEntries(source: object, target: ExternalContact, mapp
   const entries = new Entries();
   const value = (field: ExternalField): string => {
     const key = mapping[field];
-    return key && Object.hasOwn(source, key) ? asText((source as Record<string, unknown>)[key]) : '';
+    return key && Object.hasOwn(source, key)
+      ? shortText(asText((source as Record<string, unknown>)[key]))
+      : '';
   };
 
   target.firstName = value('firstName');

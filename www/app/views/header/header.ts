@@ -9,6 +9,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import type { PartsOf } from '../../core/markup.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { activeOverlays } from '../../core/view/overlays.ts';
 import { SubViewName } from '../../core/view/view-factory.ts';
@@ -170,7 +171,7 @@ export class Header extends View {
     // A phone's home page greets its user in the app's colour.
     this.title = title;
     const isHome = !METRICS.STATIC_LAYOUT && homes.includes(this.page);
-    this.titleElem.textContent = isHome ? '' : title;
+    this.titleElem.textContent = isHome ? '' : shortText(title);
     this.titleElem.hidden = isHome;
     setClass(this.titleElem, 'selectContact-header-title', this.page === SubViewName.SelectContacts);
     setClass(this.container, 'homePage', isHome);

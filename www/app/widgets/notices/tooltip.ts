@@ -2,6 +2,7 @@ import { Messenger, type Message, type MessageName } from '../../core/bus.ts';
 import { createDiv, px } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { closeOverlay, overlayActive } from '../../core/view/overlays.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
@@ -128,7 +129,7 @@ export class Tooltip {
 
     this.container = createDiv(null, 'tooltip-container');
     this.container.role = 'tooltip';
-    createDiv(this.container, this.textClass, this.text);
+    createDiv(this.container, this.textClass, shortText(this.text));
     createDiv(this.container, 'tooltip-chevron');
     this.positionTooltip(this.xPos, this.yPos);
     showOnTop(this.container, () => this.hideTooltip());

@@ -1,4 +1,5 @@
 import { ReplaySubject, Subject } from 'rxjs';
+import { shortText } from '../../../app/core/text/long-text.ts';
 import type { Conversation, Participant } from '../records/message.ts';
 import type { Hub } from './hub/index.ts';
 import { log, type ChatErrorReport } from './log.ts';
@@ -34,7 +35,9 @@ export class Conversations {
   }
 
   async getConversation(conversationId: string): Promise<Conversation> {
-    return this.#hub.chat.getConversation({ conversationId });
+    const record = await this.#hub.chat.getConversation({ conversationId });
+    if (record?.name) record.name = shortText(record.name);
+    return record;
   }
 
   async acceptInvite(conversationId: string): Promise<Participant> {

@@ -1,5 +1,6 @@
 import { chunk } from 'es-toolkit';
 import { Subject } from 'rxjs';
+import { shortText } from '../../../app/core/text/long-text.ts';
 import type { UserReplacement } from '../records/config.ts';
 import { itemsOf } from '../records/message.ts';
 import type { ChatCache } from './cache/index.ts';
@@ -156,7 +157,7 @@ export class Directory {
   }
 
   #show(id: string, name: string | undefined, email: string | undefined, avatars: Avatars | null): void {
-    this.displayNames.set(id, name || t('wz_chat.unknownUser'));
+    this.displayNames.set(id, name ? shortText(name) : t('wz_chat.unknownUser'));
     if (name) this.unnamed.delete(id);
     else this.unnamed.add(id);
     this.emails.set(id, email);

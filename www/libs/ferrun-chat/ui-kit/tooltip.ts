@@ -1,4 +1,5 @@
 import type { Placement } from '@floating-ui/dom';
+import { shortText } from '../../../app/core/text/long-text.ts';
 import { keepBeside } from './placing.ts';
 
 const delay = 400;
@@ -42,7 +43,8 @@ function open(owner: HTMLElement): (() => void) | undefined {
   const { tooltip, tooltipPlacement = 'top bottom' } = owner.dataset;
   if (!tooltip || !owner.isConnected) return undefined;
   const tip = document.createElement('div');
-  Object.assign(tip, { className: 'vx-tooltip', role: 'tooltip', popover: 'manual', textContent: tooltip });
+  const textContent = shortText(tooltip);
+  Object.assign(tip, { className: 'vx-tooltip', role: 'tooltip', popover: 'manual', textContent });
   document.body.append(tip);
   tip.showPopover();
   const stop = keepBeside(owner, tip, { placements: tooltipPlacement.split(' ') as Placement[] });

@@ -5,6 +5,7 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import { reportException } from '../../../core/namespace.ts';
 import { appendEmoticonText } from '../../../core/text/chat-text.ts';
 import { ChatEmoticons } from '../../../core/text/emoticons.ts';
+import { shortText } from '../../../core/text/long-text.ts';
 import type { QuickLaunch, QuickLaunchSettings } from '../../../widgets/quick-launch.ts';
 import type { PresenceRecord } from '../../../presence/record.ts';
 import type { CustomContextMenu } from '../../../widgets/menus/context-menu.ts';
@@ -17,9 +18,6 @@ import { ConferenceParticipants } from './conference.ts';
 import { LineButtons, wantedButtons } from './line-buttons.ts';
 import { installMenus, quickLaunchSettings } from './line-menus.ts';
 import { iconLabel, lineTemplate, type Line } from './line-template.ts';
-
-/** So much of somebody's own words is looked through for smileys: no row has room for more. */
-const WORDS_SHOWN = 300;
 
 const smileys = Object.keys(ChatEmoticons);
 
@@ -127,11 +125,11 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
 
   protected describe(): Line {
     const content = this.contentObject;
-    const name = content.getFirstLinePrimaryContent() ?? '';
+    const name = shortText(content.getFirstLinePrimaryContent() ?? '');
     const job = `, ${(content.contact as Person | null)?.title}`;
     const title = name.endsWith(job) ? job : '';
-    const second = content.getSecondLinePrimaryContent() ?? '';
-    const more = content.getSecondLineSecondaryContent() ?? '';
+    const second = shortText(content.getSecondLinePrimaryContent() ?? '');
+    const more = shortText(content.getSecondLineSecondaryContent() ?? '');
     const words = content.showPersonalMessage() ? second : '';
     return {
       badge: content.requiresNotificationBadge() ?? '',
@@ -140,7 +138,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
       title,
       rename: this.rename,
       nameClasses: content.getFirstLinePrimaryContentClasses() ?? '',
-      status: this.status && ` - ${this.status}`,
+      status: this.status && ` - ${shortText(this.status)}`,
       isNew: this.classes.split(' ').includes('unread'),
       lead: words && this.drawWords(words),
       leadClasses: content.getSecondLineClasses() ?? '',
@@ -151,14 +149,14 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
       isSecure: Boolean(content.getSecureState()),
       expander: this.participants?.expander,
       duration: content.showDuration() ?? '',
-      category: this.category,
+      category: shortText(this.category),
       count: '',
       date: content.showActivityDate() ?? '',
     };
   }
 
   protected drawWords(text: string): string | HTMLElement {
-    const shown = text.slice(0, WORDS_SHOWN);
+    const shown = shortText(text);
     if (!smileys.some((smiley) => shown.includes(smiley))) return shown;
     if (this.words?.text !== text) {
       const element = ce('span');
