@@ -249,6 +249,8 @@ test('a link configures a new client at once; one that has an account asks first
 
   await page.evaluate((url) => onLoadFileRequest(url), link('5550000004'));
   await question.waitFor();
+  // Who was typing elsewhere says no, if anything.
+  await page.locator('dialog :focus', { hasText: 'Cancel' }).waitFor();
   const changed = configuredFor();
   await tap('OK');
   expect(await changed).not.toContain('ann');

@@ -35,7 +35,7 @@ function press(x: number, { pointerType = 'mouse', detail = 1 } = {}): void {
 
 function hitKey(target: Element, key = 'Enter', repeat = false): void {
   const down = new KeyboardEvent('keydown', { key, repeat, bubbles: true, cancelable: true });
-  if (target.dispatchEvent(down)) (target as HTMLElement).click();
+  if (target.dispatchEvent(down) && key === 'Enter') (target as HTMLElement).click();
 }
 
 function come(): void {
@@ -99,6 +99,11 @@ test.each<[string, (() => void)[], string[]]>([
     'takes the same press once more, after another one',
     [() => press(20, finger), () => press(300, finger)],
     ['layer', 'layer'],
+  ],
+  [
+    'takes a quick click after a key',
+    [() => hitKey(document.body, 'Escape'), () => press(300, again)],
+    ['layer'],
   ],
   ['takes the Enter key at once', [() => hitKey(button())], ['layer']],
   ['doesn’t take a key that is held since before', [() => hitKey(button(), 'Enter', true)], []],

@@ -154,3 +154,11 @@ test('a press on a label is one tap', async () => {
   box.click();
   expect([heardNames(), box.checked]).toEqual([['tap', 'tap', 'tap', 'tap'], false]);
 });
+
+test('who clicks twice while something begins to move has clicked once', () => {
+  const pressed = vi.fn(() => recogniser.enable(false));
+  row.addEventListener('click', pressed);
+  for (const detail of [1, 2]) row.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  recogniser.enable(true);
+  expect(pressed).toHaveBeenCalledOnce();
+});

@@ -23,7 +23,7 @@ function isExtension(number: string): boolean {
 
 /** The question lies beside the call's buttons, takes no keys, and goes with the call. */
 function ask({ to, from, callOver }: Referral): Promise<boolean> {
-  const { ReferralQuestion, TransferCall, Call } = Locale.S;
+  const { ReferralQuestion, Call } = Locale.S;
   return new Promise((resolve) => {
     const refuse = () => {
       refused.add(callOver);
@@ -31,7 +31,8 @@ function ask({ to, from, callOver }: Referral): Promise<boolean> {
     };
     const question = createPickupCallNotifiDialog({
       kind: 'own call',
-      title: TransferCall,
+      // A long name would push it out of sight.
+      title: to,
       text: format(ReferralQuestion, from, to),
       goText: Call,
       callback: () => resolve(true),
