@@ -8,6 +8,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { appendEmoticonText } from '../../core/text/chat-text.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { timeString } from '../../core/text/times.ts';
 import { openUrl } from '../../core/utils/addresses.ts';
 import { copyText, getSelectionText } from '../../core/utils/page.ts';
@@ -26,7 +27,7 @@ const PICTURE_W = 52;
 /** Who wrote, and when. */
 export const messageHead = (name: string, date: Date) =>
   html`<div class="message-head">
-    <span class="message-sender">${name}</span>
+    <span class="message-sender">${shortText(name)}</span>
     <time class="numbers">${timeString(date)}</time>
   </div>`;
 

@@ -23,10 +23,10 @@ function readContact(record: Loose): ContactFull {
     accountAdditionalInfoList: { accountAdditionalInfo: listIn(info, 'accountAdditionalInfo') },
   });
   for (const name of names) if (typeof contact[name] === 'string') contact[name] = shortText(contact[name]);
-  for (const phone of contact.phones.phone) {
-    phone.number = shortText(asText(phone.number));
-    if (phone.name) phone.name = shortText(asText(phone.name));
-  }
+  for (const phone of contact.phones.phone) phone.number = shortText(asText(phone.number));
+  const { phones, emails, presences } = contact;
+  for (const list of [phones.phone, emails.email, presences.presence])
+    for (const labelled of list) if (labelled.name) labelled.name = shortText(asText(labelled.name));
   for (const presence of contact.presences.presence) {
     if (presence.presenceType === 'VORLUND_RAD') presence.presenceType = 'VorlundRAD';
   }

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { guard } from 'lit/directives/guard.js';
+import { shortText } from '../../../../app/core/text/long-text.ts';
 import { unreadMessageDate } from '../../helpers/dates.ts';
 import { isMobile } from '../../helpers/device.ts';
 import { richText } from '../../message-item/content/rich-text.ts';
@@ -10,13 +11,10 @@ import { icon } from '../../ui-kit/svg.ts';
 import type { View } from '../state.ts';
 import { hasEmojiPictures } from './field.ts';
 
-/** One line shows no more. */
-const longestShown = 500;
-
 /** The line that is being answered, above the text. */
 export function quoteBar(view: View, quote: Cite) {
   const { composer, scrolling, services, dateTimeLocale } = view;
-  const words = { text: quote.body.slice(0, longestShown), isHtml: false };
+  const words = { text: shortText(quote.body), isHtml: false };
   const body = () => richText(words, { links: true, mentions: true, emojiPictures: hasEmojiPictures(view) });
   return html`<div class="composer-quote" role="group" aria-label=${t('wz_chat.reply')}>
     ${icon('action-reply')}
