@@ -16,7 +16,8 @@ const signs = new Intl.Segmenter();
  * what somebody has written only where it shows in short.
  */
 export function shortText(text: string): string {
-  if (text.length <= LONGEST) return text;
+  // A record from outside may hold a number here, which has no length.
+  if (!(text.length > LONGEST)) return text;
   const start = withoutPiledMarks(text.slice(0, 2 * LONGEST));
   // Never within a sign that is made of several, unless that has no end either.
   const end = signs.segment(start).containing(LONGEST)?.index || LONGEST;
@@ -30,6 +31,7 @@ export const hasLongWord = (text: string): boolean => LONG_WORD.test(text);
 
 /** For each line the browser goes through the whole stretch of text. */
 export function easeLayout(content: DocumentFragment): void {
+  if (content.textContent.length <= LONGEST) return;
   for (const node of textsIn(content)) node.replaceWith(...withoutPiledMarks(node.data).match(STRETCHES)!);
 }
 

@@ -57,13 +57,12 @@ export class ContactCardContainer<Content extends BaseContentInterface = BaseCon
       content.getFirstLineSecondaryContent(),
       content.getSecondLineSecondaryContent(),
     ].map((text) => shortText(text ?? ''));
+    const words = content.showPersonalMessage() ? withSmileys(second) : shortText(second);
     draw(
       this.details,
       html`<p class="person-card-name" dir="auto">${name}</p>
         <p class="person-card-state">${state}</p>
-        <p dir="auto" ?hidden=${!second}>
-          ${content.showPersonalMessage() ? withSmileys(second) : shortText(second)}
-        </p>
+        <p dir="auto" ?hidden=${!second}>${words}</p>
         <p ?hidden=${!third}>${third}</p>`,
     );
   }
