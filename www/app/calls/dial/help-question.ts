@@ -33,8 +33,8 @@ export function whyNotHere(): string | undefined {
 interface Answers {
   choose(phone: Dialable): void;
   cancel(): void;
-  /** The question has gone, with an answer or without. */
-  onDismiss(): void;
+  /** Something else has opened, and closed the question without an answer. */
+  askAgain(): void;
 }
 
 /** Says why help isn't being called, and offers the phones: only the user knows which is at hand. */
@@ -42,15 +42,17 @@ export function askForPhone(
   number: string,
   why: string | undefined,
   phones: Dialable[],
-  { choose, cancel, onDismiss }: Answers,
+  { choose, cancel, askAgain }: Answers,
 ): dialogBase {
   const { NoConnection, CallFromOtherPhone, DialWith } = Locale.S;
   const reason = isOffline() ? NoConnection : why;
   const [title, text] = reason ? [`${number}: ${reason}`, CallFromOtherPhone] : [number, DialWith];
-  const dialog = new dialogBase(title, 1, text, null, { onDismiss });
+  const dialog = new dialogBase(title, 1, text, askAgain);
   if (phones.length > 0) {
     dialog.addSelect(phones, describePhone).selectHandler = (index) => choose(phones[index]!);
   }
   dialog.addCancelButton(cancel);
+  // Who presses Enter again and again wants help, and would press Cancel where the dialog puts the focus there.
+  queueMicrotask(() => dialog.background.focus());
   return dialog;
 }

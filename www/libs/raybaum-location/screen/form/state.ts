@@ -41,7 +41,7 @@ export class FormState {
   /** Whether the address is the user's own word: one that only came along may be that of another place. */
   get isMeant(): boolean {
     const known = valuesOf(this.source ?? {});
-    return this.#isChosen || placing.some((field) => this.values[field].trim() !== known[field]);
+    return this.#isChosen || placing.some((field) => this.values[field].trim() !== known[field].trim());
   }
 
   get sourceKey(): string {
