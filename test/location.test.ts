@@ -129,20 +129,22 @@ test('an emergency call leaves without a microphone, in the middle of a consulta
   await expect.poll(() => page.evaluate('sounds.map(({ state }) => state)')).toEqual(['closed']);
 
   // It leaves while the browser still asks, and the voice follows. A colleague who rings takes nothing away from it.
+  switchboard.noAnswerAfter = 600_000;
+  actions.call({ from: 'dev', to: 'ann' });
+  await expect.poll(() => page.evaluate('CALL_UI.getCalls().length')).toBe(1);
   await page.evaluate(`void (askForMicrophone = () => new Promise((allow) => (answerMicrophone = allow)))`);
   await page.evaluate(`void PHONE_UI.makePhoneCall('112')`);
   const warning = page.getByRole('alertdialog').filter({ hasText: 'They can’t hear you' });
   await warning.waitFor();
   await page.evaluate('answerMicrophone()');
   await warning.waitFor({ state: 'hidden' });
-  actions.call({ from: 'dev', to: 'ann' });
   const shown = () =>
     page.evaluate(`CALL_UI.getCalls().map((call) => [
       call.displayNumber, call === CALL_UI.getPrimaryCall(), CALL_UI.doAnswerCall(call.callV2),
     ])`);
   await expect.poll(shown).toEqual([
-    ['112', true, false],
     ['2004', false, false],
+    ['112', true, false],
   ]);
   actions.hangUp({ person: 'dev' });
   await hangUp(page);

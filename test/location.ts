@@ -100,6 +100,8 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
   }
 
   async function hangUp(page: Page): Promise<void> {
+    // The server's report of a call that is over here would be taken for another one.
+    await expect.poll(() => page.evaluate('CALLS.currentCalls.every((call) => call.ctiCallId)')).toBe(true);
     await page.evaluate('Object.values(PSP.allCalls).forEach((call) => call.hangup())');
     await expect.poll(() => company.servers.company.calls.size).toBe(0);
     await expect.poll(() => page.evaluate('CALLS.getPspCallCount() + CALLS.getCtiCallCount()')).toBe(0);
