@@ -203,6 +203,8 @@ test.each<[what: string, type: string, bodyWith: (text: string) => unknown]>([
   ['a message of an unknown type', 'text/new', () => 'x'],
 ])('%s can’t stop the page with its letters', async (_what, type, bodyWith) => {
   signIn();
+  // As the app's style sheet has it. The shorthand switches kerning on again.
+  stage.style.setProperty('--font-16', '16px sans-serif');
   const messages = [word, accents].map((text) => messageOf(type, bodyWith(text), { fallbackText: text }));
   const [long, piled] = list.show(messages);
   const holders = () =>
