@@ -205,7 +205,7 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await ann.until(`[PSP.getStackState(), SETTINGS.get('general.use_softphone')]`, [0, false]);
 });
 
-test.skipIf(!kamailio)('two softphones that both act at once', async () => {
+test.skipIf(!kamailio)('two softphones that both act at once', { timeout: 180_000 }, async () => {
   const both = await Promise.all([open('ann', '3005'), open('bob', '3006')]);
   const [ann, bob] = both;
   const talk = () => Promise.all([ann.hears('bob'), bob.hears('ann')]);
@@ -228,6 +228,23 @@ test.skipIf(!kamailio)('two softphones that both act at once', async () => {
     await talk();
     await Promise.all(both.map((each) => each.has('holdState', 0)));
   }
+  await ann.ask('hangup()');
+  await bob.has('callId');
+
+  // This time the answer itself goes down with the socket, and he holds the call at once.
+  await bob.page.evaluate(`{
+    askForMicrophone = async () => {};
+    const send = (socket, text) =>
+      text.startsWith('SIP/2.0 200') ? socket.close() : WebSocket.prototype.send.call(socket, text);
+    for (const socket of sockets) socket.send = (text) => send(socket, text);
+  }`);
+  await ann.dial('3006');
+  await bob.answer();
+  await bob.until('PSP.isAnsweredCall()');
+  await bob.ask('hold(true)');
+  await Promise.all([ann.has('holdState', 2), bob.has('holdState', 1)]);
+  await bob.ask('hold(false)');
+  await talk();
 });
 
 test.skipIf(!kamailio)('offers that cross, are lost or can’t be taken leave the call as it was', async () => {
@@ -281,6 +298,16 @@ test.skipIf(!kamailio)('offers that cross, are lost or can’t be taken leave th
   await offerAgain();
   await agree('sendonly');
   await ann.has('holdState', 1);
+
+  // It asks for an offer, and hasn't answered that yet.
+  phone.request(invite, 'INVITE');
+  await phone.next(200);
+  await ann.ask('hold(false)');
+  await ann.has('waitingForHold', -1);
+  phone.request(invite, 'ACK', { body });
+  await agree('sendrecv');
+  await ann.has('holdState', 0);
+  await ann.hears('ann');
 });
 
 function withoutKeyTones(sdp: string): string {

@@ -67,3 +67,17 @@ test('who takes back a hold that has met another offer is heard at once', async 
     expect(session._localHold).toBe(isWanted);
   }
 });
+
+test('a hold that was refused once is tried like any other the next time', async () => {
+  const answers = [488, 491, 200];
+  const onRefusal = vi.fn();
+  const session = sessionWith(() => answers.shift()!);
+  const hold = holdOf(session, onRefusal);
+  for (const isHeld of [false, true]) {
+    hold.isWanted = true;
+    void hold.agree();
+    await vi.advanceTimersByTimeAsync(100_000);
+    expect([hold.isAgreed, session._localHold]).toEqual([isHeld, isHeld]);
+  }
+  expect(onRefusal).toHaveBeenCalledOnce();
+});

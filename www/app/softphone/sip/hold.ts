@@ -1,5 +1,5 @@
 import type { ReInviteEvent, RTCSession } from 'jssip/lib/RTCSession.js';
-import { holdHere, offerSound } from './library.ts';
+import { holdHere, isReadyToOffer, offerSound } from './library.ts';
 import { answerWhileHeld, hasKnownCodec, settleOffer } from './media.ts';
 
 /** The pause, in ms, before an offer is tried again for which it was not the moment. */
@@ -167,6 +167,7 @@ export class Hold {
   private acceptRefusal(): void {
     const { isWanted, isAgreed } = this;
     this.socket = 'known';
+    this.failures = 0;
     // By now the user wants something else.
     if (isWanted !== this.isHeldHere()) return;
     this.isUnannounced = isWanted && (this.isUnannounced || (!isAgreed && this.call.isAside()));
@@ -186,7 +187,7 @@ export class Hold {
       holdHere(session, false);
       return AGREED;
     }
-    if (!session.isReadyToReOffer()) return void (await this.pause(NEXT_OFFER));
+    if (!isReadyToOffer(session)) return void (await this.pause(NEXT_OFFER));
     this.isAsking = true;
     this.askedAt = performance.now();
     return new Promise((resolve) => {

@@ -41,7 +41,11 @@ interface Session {
   _dialog?: Dialog;
   /** The one that has begun it. */
   _request: {
-    server_transaction: { onTransportError(): void };
+    server_transaction?: {
+      last_response: string;
+      transport: { send(message: string): boolean };
+      onTransportError(): void;
+    };
     reply(...words: unknown[]): void;
   };
   _localHold: boolean;
@@ -91,7 +95,7 @@ export function answerInTime(
 ): void {
   const { _request: request } = inside(session);
   const { reply } = request;
-  request.server_transaction.onTransportError = () => {};
+  request.server_transaction!.onTransportError = () => {};
   request.reply = (...words) => {
     const send = () => reply.apply(request, words);
     if (session.status === session.C.STATUS_ANSWERED) untilConnected().then(send, onNone);
@@ -109,9 +113,20 @@ function countAsAck(session: RTCSession): void {
   if (isWaiting) library.receiveRequest({ method: ACK });
 }
 
-/** This phone's last ACK may be lost, too. */
-export function repeatAck(session: RTCSession): void {
-  const { _dialog: dialog } = inside(session);
+/**
+ * Whether an offer can go out now. One that the other side has asked for is still open until the ACK answers it: the
+ * library would take that for the answer to the new one, and hang up.
+ */
+export function isReadyToOffer(session: RTCSession): boolean {
+  const isOpen = session.status === session.C.STATUS_WAITING_FOR_ACK && inside(session)._late_sdp;
+  return session.isReadyToReOffer() && !isOpen;
+}
+
+/** This phone's last word may be lost, too: its answer to the call, without which no offer is taken, or an ACK. */
+export function repeatLastWord(session: RTCSession): void {
+  const { _dialog: dialog, _request: request } = inside(session);
+  const { server_transaction: answer } = request;
+  if (session.status === session.C.STATUS_WAITING_FOR_ACK) answer?.transport.send(answer.last_response);
   if (dialog?._outgoing_ack_seqnum) dialog.sendRequest(ACK);
 }
 

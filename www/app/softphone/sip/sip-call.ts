@@ -6,7 +6,7 @@ import { callerText } from '../../core/text/caller-text.ts';
 import { pause, within } from '../../core/utils/waiting.ts';
 import { Hold } from './hold.ts';
 import { Keys } from './keys.ts';
-import { answerInTime, endOtherAnswers, endSession, keepStanding, repeatAck } from './library.ts';
+import { answerInTime, endOtherAnswers, endSession, keepStanding, repeatLastWord } from './library.ts';
 import { limitGathering, preferCodecs } from './media.ts';
 import { silence, stopTracks, swapTrack, switchTracks, type Microphone } from './microphone.ts';
 import { mixCalls, soundOf, type Mix, type MixedCall } from './mix.ts';
@@ -207,7 +207,7 @@ export class SipCall implements Party, MixedCall {
   /** Tells the other side where this phone is now, and whether it holds. */
   renewSocket(): void {
     if (!this.hold.renewSocket()) return;
-    repeatAck(this.session!);
+    repeatLastWord(this.session!);
     void this.setHeld(this.hold.isWanted);
   }
 
