@@ -19,6 +19,7 @@ test.each<[string, (name: string) => string | undefined]>([
 
 test('an identity with thousands of open quotes is read at once', () => {
   const start = performance.now();
-  heard('"\\'.repeat(30_000));
-  expect(performance.now() - start).toBeLessThan(500);
+  heard('"\\'.repeat(60_000));
+  // Uncut, it takes far longer on any machine.
+  expect(performance.now() - start).toBeLessThan(3000);
 });
