@@ -1,4 +1,5 @@
 import { CALLS } from './calls/index.ts';
+import { forgetKeptProperties } from './calls/model/pending-properties.ts';
 import { UserContainer } from './views/user/user-container.ts';
 import { defineContainer } from './items/registry.ts';
 import { connectFloors } from './application/floors.ts';
@@ -64,6 +65,7 @@ export function setUp(): void {
   on('appResumed', followLink);
   on('wspConnectionLost', showOthersAsUnknown);
   on('wspConnectionLost', endMeeting);
+  on('wspConnectionLost', forgetKeptProperties);
   on('markWhiteListRequestAsRead', ({ contactLogin, element }) =>
     WHITELIST.markWhiteListRequestAsRead({ contactLogin, element }),
   );

@@ -113,6 +113,20 @@ test('a call stays on its phone when the user’s phones are fetched anew', asyn
   expect(stage.events.map(({ type }) => type)).toEqual(['newCall', 'callUpdated']);
 });
 
+test('a meeting’s call is known again after a short outage, and not after a long one', async () => {
+  const { forgetKeptProperties } = await import('../model/pending-properties.ts');
+  const { CALLS, call, report } = stage;
+  report('Established 71_1 ACTIVE');
+  Object.assign(call('71').props, { ZEB_MEET: true, consultType: 'conference' });
+  const afterOutage = (isLong: boolean) => {
+    CALLS.clearCtiCalls();
+    if (isLong) forgetKeptProperties();
+    report('Established 71_1 ACTIVE');
+    return call('71').props;
+  };
+  expect([afterOutage(false), afterOutage(true)]).toEqual([{ ZEB_MEET: true }, {}]);
+});
+
 test('nothing is left of calls that have ended', () => {
   const { CALLS } = stage;
   play([...conference, 'Received 73_1 RING', 'Received 73_2 RING']);

@@ -8,6 +8,7 @@ import { getCtiCallerInfo } from './caller-info.ts';
 import { TAG } from './constants.ts';
 import { ctiCallIdOf, type CtiCallEvent } from './cti-event.ts';
 import { CtiSession } from './cti-session.ts';
+import { restoreProperties } from './pending-properties.ts';
 import type { PspCall } from './psp-call.ts';
 import { calls } from './state.ts';
 
@@ -102,6 +103,7 @@ function addSession(id: string, event: CtiCallEvent, lookup: CtiCallLookup): Cal
   const call = known ?? new CallV2();
   const session = new CtiSession(event);
   attachSession(call, session);
+  restoreProperties(call);
   const { dataChanged } = call.updateCtiCall(event, session, getCtiCallerInfo(event, call));
   const line = USER.activeSipPhoneDest?.number;
   const mayMerge = known ? !call.pspCall && dataChanged : line && line === event.THIS_DEVICE_NUM;

@@ -1,3 +1,4 @@
+import { omit } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import type { CallV2 } from './call.ts';
 import { CALL_DIRECTION, TAG, type CallDirection } from './constants.ts';
@@ -87,4 +88,21 @@ export function stampNextCall(call: CallV2, direction: CallDirection = call.dire
       direction === CALL_DIRECTION.INCOMING ? nextIn : direction === CALL_DIRECTION.OUTGOING && nextOut;
     if (isMeant) stampProperty(call, place);
   }
+}
+
+/** By the call's id, the properties of calls that the server will report anew. */
+const kept = new Map<string, CallV2['props']>();
+
+/** A consultation doesn't outlive its pair. */
+export function keepProperties(ctiCallId: string, { props }: CallV2): void {
+  kept.set(ctiCallId, omit(props, ['consultType']));
+}
+
+export function restoreProperties(call: CallV2): void {
+  Object.assign(call.props, kept.get(call.ctiCallId));
+  kept.delete(call.ctiCallId);
+}
+
+export function forgetKeptProperties(): void {
+  kept.clear();
 }

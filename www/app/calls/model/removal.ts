@@ -11,6 +11,7 @@ import { broadcastCallEvent, type CallEventFields } from './events.ts';
 import { linkedCall, unlink } from './links.ts';
 import type { CallLookup } from './lookup.ts';
 import { forgetDial } from './pending-dials.ts';
+import { keepProperties } from './pending-properties.ts';
 import { setPspCallTimeout } from './psp-timeout.ts';
 import { calls } from './state.ts';
 
@@ -138,6 +139,9 @@ export function announceRemoval(
 /** Without a session at the server nobody knows what the phones do. It reports their calls anew. */
 export function clearCtiCalls(): void {
   LOG.i(TAG, `clearCtiCalls() clearing out ${calls.currentCtiCalls.length} CTI calls.`);
-  for (const call of calls.currentCtiCalls.slice()) clearCallSessions(call);
+  for (const call of calls.currentCtiCalls.slice()) {
+    keepProperties(call.ctiCallId, call);
+    clearCallSessions(call);
+  }
   calls.deadSessions.clear();
 }

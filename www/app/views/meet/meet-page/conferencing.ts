@@ -38,7 +38,7 @@ export function showConferencingPage(view: JSView): void {
     [MEET_MODEL.CHANGE]: () => page.followModel(),
     display: () => page.onVisibility(),
     onToggleMinimised: () => page.onVisibility(),
-    psp: ({ type }) => page.onSoftphone(type),
+    psp: (change) => page.onSoftphone(change),
     phoneModel(news) {
       if (news.type === 'phoneInUse' && news.data.phoneInUse && hasLostVoice()) page.audio.end();
       refresh();
@@ -165,9 +165,10 @@ class ConferencingPage {
     this.refresh();
   }
 
-  onSoftphone(type: SoftphoneChange['type']): void {
-    if (type === 'callSendingDtmf' || type === 'callDtmfSent') this.closeDiallingToast?.();
-    if (type === 'callSendingDtmf' && MEET_MODEL.isMeetCall()) {
+  onSoftphone(change: SoftphoneChange): void {
+    if (change.type === 'callSendingDtmf' || change.type === 'callDtmfSent') this.closeDiallingToast?.();
+    // A mailbox's call has keys behind its number, too.
+    if (change.type === 'callSendingDtmf' && change.call === MEET_MODEL.getCallSession()?.pspCall) {
       this.closeDiallingToast = extendedDismissToast(Locale.S.DavavaInitiatingMeeting);
     }
     this.refresh();
