@@ -60,6 +60,8 @@ test('two people meet in the service’s own room, which outlasts its leader’s
   await ann.page.getByText('Your outgoing audio will be audible in the call, too!').first().waitFor();
   actions.hangUp({ person: 'dev' });
 
+  // A message that it has failed would cover the room.
+  troubles.make({ at: 'POST /kvt/rest/api/v1/meets/:id/invite', after: true, answer: { status: 504 } });
   await ann.use('Invite');
   await ann.pane.getByRole('textbox', { name: 'Search' }).fill('guest@outside.test');
   await ann.page.keyboard.press('Enter');

@@ -5,6 +5,7 @@ import { addSpinner } from '../../../core/dom/spinners.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
+import { invite } from '../../../meet/meets/inviting.ts';
 import type { Invitee } from '../../../meet/meets/record.ts';
 import { DAVAVASERVICE } from '../../../meet/service/index.ts';
 import { isDavavaGuest } from '../../../server/user/rights.ts';
@@ -23,7 +24,7 @@ export async function inviteToMeet(screen: JSView, meetId: string): Promise<void
   const chosen = await MEET_MODEL.davavaMeetSelectParticipants(present, screen, makeWay).catch(nullFunc);
   if (!chosen?.length) return;
   try {
-    await DAVAVASERVICE.inviteUsersToMeet(meetId, chosen);
+    await invite(meetId, chosen);
   } catch (error) {
     LOG.e('davava', `Nobody was invited to the meet ${meetId}: ${error}`);
     showToast(Locale.S.DavavaServerErrorForUser, Locale.S.QuilloNotice);
