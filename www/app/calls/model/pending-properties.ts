@@ -90,11 +90,11 @@ export function stampNextCall(call: CallV2, direction: CallDirection = call.dire
   }
 }
 
-/** By the call's id, the properties of calls that the server will report anew. */
+/** By the call's id, the properties of calls of which the server is out of reach, and will tell anew. */
 const kept = new Map<string, CallV2['props']>();
 
 /** A consultation doesn't outlive its pair. */
-export function keepProperties(ctiCallId: string, { props }: CallV2): void {
+export function keepProperties({ ctiCallId, props }: CallV2): void {
   kept.set(ctiCallId, omit(props, ['consultType']));
 }
 

@@ -140,7 +140,7 @@ export function announceRemoval(
 export function clearCtiCalls(): void {
   LOG.i(TAG, `clearCtiCalls() clearing out ${calls.currentCtiCalls.length} CTI calls.`);
   for (const call of calls.currentCtiCalls.slice()) {
-    keepProperties(call.ctiCallId, call);
+    keepProperties(call);
     clearCallSessions(call);
   }
   calls.deadSessions.clear();
