@@ -116,6 +116,27 @@ test('two people write to each other and in a group, through a cut link, a lost 
   await Promise.all([ann.page.close(), bob.page.close()]);
 });
 
+test('what is written in a new conversation before it has its room is there again after a look elsewhere', async () => {
+  const { page, menuItem, field, pick } = await arrive('ann');
+  const begin = async () => {
+    await press(menuItem);
+    await press(page.getByRole('button', { name: 'New', exact: true }));
+    await pick('Grace Okoro');
+  };
+  await page.evaluate(`{
+    const ask = CHATMODEL.sendCreateChatRoom;
+    const asked = new Promise((done) => (window.giveRooms = done));
+    CHATMODEL.sendCreateChatRoom = (...whom) => asked.then(() => ask(...whom));
+  }`);
+  await begin();
+  await field.pressSequentially('Are you');
+  await press(page.getByRole('menuitem', { name: 'Contacts' }));
+  await field.waitFor({ state: 'detached' });
+  await page.evaluate('giveRooms()');
+  await begin();
+  await expect.poll(() => field.inputValue()).toBe('Are you');
+});
+
 test('beside an open conversation, only the list that is shown selects; search, clear and delete', async () => {
   const { actions } = company.servers;
   const farid = await arrive('farid');

@@ -141,8 +141,9 @@ class ConversationPage {
 
   private load(): void {
     const { convId, history, composer } = this;
-    // A new conversation is written in before it has its room.
+    // A new conversation is written in, and perhaps left, before it has its room.
     composer.show([chatTypingRecord.get(convId!), composer.text].filter(Boolean).join('\n'));
+    this.keepDraft(composer.text);
     const show = async () => {
       const messages = await CHATMODEL.getChatMessages(convId);
       if (this.view.viewRemoved) return;
@@ -162,9 +163,9 @@ class ConversationPage {
         init.chatCorrId,
       );
       Object.assign(init, { chatConvId: convId, chatCorrId: corrId });
+      this.load();
       if (this.view.viewRemoved) return;
       this.showPeople();
-      this.load();
       this.setRoom('ready');
       send('reloadChats');
     } catch {
