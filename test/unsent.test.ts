@@ -58,3 +58,19 @@ test('a text that fails after its author has gone on leads back to it', async ()
   await press(ann.message('Lost').getByRole('button', { name: 'Retry' }));
   await ann.row('Dev Patel').getByText('Lost', { exact: true }).waitFor();
 });
+
+test('what is typed before a new conversation is made presses nothing', async () => {
+  const make = company.servers.troubles.make({ at: 'chat POST /conversations', hold: true });
+  const ann = await cloudChatsOn(await openAs(company, browser));
+  const { page, field } = ann;
+  await press(ann.menuItem);
+  await press(ann.button('New'));
+  await ann.pick('Lena Fischer', 'Elin Strand');
+  const picker = page.getByRole('heading', { name: 'Select Contact' });
+  await picker.waitFor({ state: 'detached' });
+  await page.keyboard.type('It is ');
+  expect(await picker.count()).toBe(0);
+  make();
+  await ann.heading('Lena & Elin').waitFor();
+  await expect.poll(() => field.evaluate((box) => box === document.activeElement)).toBe(true);
+});

@@ -8,6 +8,8 @@ import { Messenger, type Message } from '../../../core/bus.ts';
 import type { MessageOf } from '../../../core/messages/index.ts';
 import { Deferred } from '../../../core/deferred.ts';
 import { handleClick } from '../../../core/dom/events.ts';
+import { domOperations } from '../../../core/dom/operations.ts';
+import { forgetWayBack } from '../../../core/input/focus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
@@ -187,6 +189,9 @@ class ChatListPage {
     const people = await pickPeople(isCloud).catch(nullFunc);
     if (!people?.length) return void setTimeout(() => this.view.viewRemoved || this.fillPane());
     this.isStarting = true;
+    // Who types before the new page is there would open the picker again, by a blank.
+    forgetWayBack();
+    domOperations.clearFocus();
     await startChat(people, { flushSubPageStack: true, ferrun: isCloud });
     this.isStarting = false;
   }
