@@ -1,5 +1,6 @@
 import { installerUrl } from '../../libs/raybaum-location/model/installers.ts';
 import { build } from '../core/build.ts';
+import { unasked } from '../core/input/late-press.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -34,6 +35,7 @@ export function offerUpdate(announcement: string): void {
   LOG.d(TAG, 'Network Helper Update');
   const { S } = Locale;
   const question = build.win10 ? S.NetworkHelperUpdatePCDescr : S.NetworkHelperUpdateDescr;
+  unasked();
   const dialog = new dialogBase(S.NetworkHelperUpdate, 2, question);
   isOffering = true;
   dialog.viewCleanup = () => (isOffering = false);

@@ -1,5 +1,6 @@
 import { build } from '../../../core/build.ts';
 import { post } from '../../../core/bus.ts';
+import { unasked } from '../../../core/input/late-press.ts';
 import type { MessageOf } from '../../../core/messages/index.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
@@ -29,6 +30,7 @@ export function updateClient({
   fileUrl,
 }: MessageOf<'clientUpdateAvailable'>): void {
   const { ClientUpdate, ClientUpdateDescr, CurrentClientVersion, NewClientVersion, No, Yes } = Locale.S;
+  unasked();
   const dialog = new dialogBase(ClientUpdate, 2, ClientUpdateDescr);
   dialog.addText(format(CurrentClientVersion, currentVersion), 'clientUpdate');
   dialog.addText(format(NewClientVersion, newVersion), 'clientUpdate');
