@@ -48,7 +48,7 @@ test('a meeting with a call outlives a silent link, and a colleague’s call in 
   await row('2800').click();
   await use(button('Hold'));
   await row('Dev').getByText('On hold').waitFor();
-  expect(lines()).toEqual(['2800 talking', '2004 held']);
+  await expect.poll(lines).toEqual(['2800 talking', '2004 held']);
   await expect.poll(() => button('Hold').getAttribute('aria-disabled')).toBe('true');
   await row('Dev').click();
   await use(button('Hold'));
