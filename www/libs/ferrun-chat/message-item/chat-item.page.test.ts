@@ -218,6 +218,27 @@ test.each<[what: string, type: string, bodyWith: (text: string) => unknown]>([
   expect(piled!.textContent).not.toMatch(/\u0301{21}/);
 });
 
+test('a colleague’s HTML holds no more than it says', async () => {
+  signIn();
+  const open = Array.from({ length: 60 }, (_, index) => `<b title="${index}">`).join('');
+  const [piled, crossed, table, styled] = list.show(
+    [
+      `<p>${open}</p>${'<p>text</p>'.repeat(200)}`,
+      '<p><b>One</p><p>two</b> three</p>',
+      '<table><tr><td colspan="1000" rowspan="65000">cell</td></tr></table>',
+      '<i style="font-weight: 413; text-align: right">a</i><b style="font-weight: 400">b</b>',
+    ].map((html) => messageOf(HTML, html)),
+  );
+  await expect.poll(() => piled!.querySelectorAll('p').length).toBe(201);
+  expect(piled!.querySelectorAll('*').length).toBeLessThan(400);
+  expect(piled!.querySelectorAll('b').length).toBeGreaterThan(0);
+  expect([...crossed!.querySelectorAll('b')].map(({ textContent }) => textContent)).toEqual(['One', 'two']);
+  const { colSpan, rowSpan } = table!.querySelector('td')!;
+  expect([colSpan, rowSpan]).toEqual([100, 100]);
+  const looks = [...styled!.querySelectorAll('[style]')].map((each) => each.getAttribute('style'));
+  expect(looks).toEqual(['text-align: right;', 'font-weight: 400;']);
+});
+
 test('a colleague’s HTML can neither dial at once, nor pass for the platform, nor choose its colours', async () => {
   signIn();
   const body = `<b style="color: black; font-style: italic">Our</b> <a href="tel:0900123?mode=direct">photos</a>, <a href="tel:+49 30 555">call</a>`;

@@ -14,6 +14,10 @@ const tags = [
 const attributes = ['href', 'src', 'alt', 'title', 'style', 'dir', 'colspan', 'rowspan', 'start'];
 /** A colour would have been chosen for a page of another colour. */
 const styles = ['font-weight', 'font-style', 'text-decoration-line', 'text-align'];
+/** For each odd weight or angle, the browser would look for a typeface. */
+const usualStyle = /^[a-z -]+$|^[1-9]00$/;
+/** The browser lays out each column and row that a cell claims. */
+const widestSpan = 100;
 
 /** Links, chips or pictures in one text, of each kind: thousands would stop the page. */
 export const mostPieces = 500;
@@ -26,12 +30,25 @@ const tooDeep = Array.from({ length: mostLevels + 1 }, () => '*').join('>');
 const mostElements = 1000;
 const lines = /^\/?(br|p|div|h\d|hr|blockquote|pre|li|d[td]|tr|caption)$/i;
 
+/**
+ * The parser opens each of these again in every paragraph behind it, until it is closed: a thousand elements would
+ * become hundreds of thousands. It leaves those with other names alone.
+ */
+const formatting = /<(\/?)(b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)(?=[\s/>])/gi;
+/** So many reopened elements do no harm, and what is closed in the wrong order looks as its author saw it. */
+const mostReopened = 5000;
+const otherName = 'x-';
+const otherNames = tags.filter((tag) => `<${tag}>`.search(formatting) === 0).map((tag) => otherName + tag);
+
 /** An instance of our own: hooks belong to an instance. */
 let purifier: DOMPurify | undefined;
 
 /** A peer's HTML as text, lists, tables, links and pictures; as text alone when it has too many elements. */
 export function cleanHtml(html: string): DocumentFragment {
-  if ((html.match(/<[a-z]/gi)?.length ?? 0) <= mostElements) return clean(html);
+  const elements = html.match(/<[a-z]/gi)?.length ?? 0;
+  const reopened = elements * (html.match(formatting)?.length ?? 0);
+  if (elements <= mostElements)
+    return clean(reopened > mostReopened ? html.replace(formatting, `<$1${otherName}$2`) : html);
   const words = document.createElement('span');
   words.style.whiteSpace = 'pre-wrap';
   words.append(clean(wordsOf(html)));
@@ -61,7 +78,7 @@ function clean(html: string): DocumentFragment {
     purifier.addHook('afterSanitizeAttributes', tame);
   }
   const tamed = purifier.sanitize(html, {
-    ALLOWED_TAGS: tags,
+    ALLOWED_TAGS: [...tags, ...otherNames],
     ALLOWED_ATTR: attributes,
     ALLOW_DATA_ATTR: false,
     ALLOW_ARIA_ATTR: false,
@@ -72,6 +89,12 @@ function clean(html: string): DocumentFragment {
   for (const element of tamed.querySelectorAll(tooDeep))
     if (tamed.contains(element)) element.replaceWith(element.textContent);
   const content = document.importNode(tamed, true);
+  for (const element of content.querySelectorAll(otherNames.join())) {
+    const usual = document.createElement(element.localName.slice(otherName.length));
+    for (const { name, value } of element.attributes) usual.setAttribute(name, value);
+    usual.append(...element.childNodes);
+    element.replaceWith(usual);
+  }
   for (const [index, picture] of content.querySelectorAll('img').entries()) {
     if (index < mostPieces) holdBack(picture);
     else picture.replaceWith(picture.alt);
@@ -81,6 +104,9 @@ function clean(html: string): DocumentFragment {
 
 function tame(element: Element): void {
   if (element.hasAttribute('style')) keepHarmlessStyles(element as HTMLElement);
+  const cell = element as HTMLTableCellElement;
+  if (cell.colSpan > widestSpan) cell.colSpan = widestSpan;
+  if (cell.rowSpan > widestSpan) cell.rowSpan = widestSpan;
   const href = element.getAttribute('href');
   const source = pictureAddress(element.getAttribute('src'));
   element.removeAttribute('href');
@@ -97,7 +123,7 @@ function tame(element: Element): void {
 function keepHarmlessStyles(element: HTMLElement): void {
   const kept = styles.map((name) => [name, element.style.getPropertyValue(name)] as const);
   element.removeAttribute('style');
-  for (const [name, value] of kept) if (value) element.style.setProperty(name, value);
+  for (const [name, value] of kept) if (usualStyle.test(value)) element.style.setProperty(name, value);
 }
 
 /** Makes a link open in a window of its own. False, and no link, for anything but a page, a mail or a number. */
