@@ -247,9 +247,26 @@ test('a link configures a new client at once; one that has an account asks first
   expect(await stayed).toBe('uc.test ann pw1');
   await page.locator('.maindiv').first().waitFor();
 
-  await page.evaluate((url) => onLoadFileRequest(url), link('5550000004'));
+  await page.evaluate((url) => {
+    const pressed = new Promise((resolve) => {
+      const press = ({ target }: FocusEvent) => {
+        const button = (target as Element).closest<HTMLElement>('dialog button');
+        if (!button) return;
+        removeEventListener('focusin', press);
+        requestAnimationFrame(() => {
+          const down = new KeyboardEvent('keydown', { key: ' ', bubbles: true, cancelable: true });
+          if (button.dispatchEvent(down)) button.click();
+          resolve(true);
+        });
+      };
+      addEventListener('focusin', press);
+    });
+    Object.assign(window, { pressed });
+    onLoadFileRequest(url);
+  }, link('5550000004'));
   await question.waitFor();
-  // Who was typing elsewhere says no, if anything.
+  // Who was typing elsewhere has said nothing, and says no, if anything.
+  expect(await page.evaluate('pressed')).toBe(true);
   await page.locator('dialog :focus', { hasText: 'Cancel' }).waitFor();
   const changed = configuredFor();
   await tap('OK');
