@@ -1,4 +1,4 @@
-import { callerText } from '../../core/text/caller-text.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { getDisplayString } from '../../core/utils/names.ts';
 import { USER } from '../../server/user/index.ts';
@@ -9,7 +9,7 @@ import type { CtiCallEvent } from '../model/cti-event.ts';
 /** The others in a conference, from entries like "PARTY[2002|Bob Hale|]". The third field marks a private number. */
 export function parseParties({ PARTIES = '', THIS_DEVICE_NUM: own }: CtiCallEvent): ConfParticipant[] {
   return PARTIES.split(']').flatMap((entry) => {
-    const fields = entry.split('|').map(callerText);
+    const fields = entry.split('|').map(shortText);
     if (fields.length !== 3) return [];
     const [first, name, privacy] = fields as [string, string, string];
     const number = first.slice(first.indexOf('[') + 1);

@@ -1,4 +1,4 @@
-import { callerText } from '../../core/text/caller-text.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { fromJson, isRecord, safeKeys } from '../../core/utils/records.ts';
 
 type Role = 'CALLING' | 'CALLED' | 'CONNECTED' | 'OTHER' | 'ORIG_DEST' | 'DROPPED';
@@ -41,7 +41,7 @@ export function readCtiEvent(json: string): CtiCallEvent | undefined {
   for (const name of safeKeys(received)) {
     const value = received[name];
     if (typeof value !== 'string' && typeof value !== 'number' && value !== true) continue;
-    event[name] = ofSomebody.test(name) ? callerText(String(value)) : String(value);
+    event[name] = ofSomebody.test(name) ? shortText(String(value)) : String(value);
   }
   return event;
 }

@@ -24,6 +24,10 @@ export function shortText(text: string): string {
   return `${start.slice(0, end).replace(/\p{Surrogate}$/u, '')}…`;
 }
 
+/** Other parts of the record stay as they are. */
+export const withShortName = <Named extends { name?: string }>(record: Named): Named =>
+  record.name ? { ...record, name: shortText(record.name) } : record;
+
 export const withoutPiledMarks = (text: string): string => text.replace(TOO_MANY_MARKS, '');
 
 /** Whoever shows such a text switches kerning and ligatures off. It looks the same. */

@@ -5,6 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
+import { withShortName } from '../../core/text/long-text.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../../server/errors.ts';
@@ -32,9 +33,8 @@ const atServer = new ServerCopy<unknown>();
 const queue = new StatusQueue(send, ({ id }) => id === statuses.current?.id);
 
 export async function fetchCurrentStatus(noStore = false): Promise<DynamicStatus> {
-  const status = checkHasResult<DynamicStatus>(
-    await atServer.read(() => answerTo(SERVICES.getCurrentStatus)),
-  );
+  const answer = await atServer.read(() => answerTo(SERVICES.getCurrentStatus));
+  const status = withShortName(checkHasResult<DynamicStatus>(answer));
   replaceInList(status.id, status);
   takeCurrent(status);
   correctForwardStatusDestinations(status.id);

@@ -2,6 +2,7 @@ import { build } from '../../core/build.ts';
 import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { withShortName } from '../../core/text/long-text.ts';
 import { getLangCode } from '../../core/utils/texts.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { askAgain } from '../../server/ask-again.ts';
@@ -61,7 +62,7 @@ async function refreshStatuses(): Promise<void> {
 async function askForList(): Promise<void> {
   const list = checkHasResultMember(await atServer.read(() => SERVICES.getStatuses()), 'status');
   if (!Array.isArray(list)) throw new TypeError('The statuses are no list');
-  statuses.list = list.filter((status) => typeof status?.id === 'number');
+  statuses.list = list.filter((status) => typeof status?.id === 'number').map(withShortName);
 }
 
 function store(): void {

@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { PSP_IDS, PSP_NAMES } from './ids.ts';
-import { callerText } from '../../core/text/caller-text.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { fromJson } from '../../core/utils/records.ts';
 
 type PropertyName = keyof typeof PSP_IDS.Properties;
@@ -45,7 +45,7 @@ export function named(properties?: object): Properties {
   const read = Object.entries(map(PSP_NAMES.Properties, properties ?? {})).filter(isSound);
   const cut = ([name, value]: [string, unknown]) => [
     name,
-    ofSomebody.test(name) ? callerText(String(value)) : value,
+    ofSomebody.test(name) ? shortText(String(value)) : value,
   ];
   return Object.fromEntries(read.map(cut));
 }

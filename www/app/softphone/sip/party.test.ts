@@ -14,7 +14,7 @@ test.each<[string, (name: string) => string | undefined]>([
   ['the native stack', (name) => named({ [PSP_IDS.Properties.CallRemoteName]: name }).CallRemoteName],
 ])('a caller’s name is as long as anybody reads: %s', (_, read) => {
   expect(read('Bob "B" Hale'.replaceAll('"', ''))).toBe('Bob B Hale');
-  expect(read('W'.repeat(1500))).toBe('W'.repeat(200));
+  expect(read('W'.repeat(1500))).toBe(`${'W'.repeat(1000)}…`);
 });
 
 test('an identity with thousands of open quotes is read at once', () => {

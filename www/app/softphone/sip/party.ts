@@ -1,7 +1,7 @@
 import JsSIP from 'jssip';
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
-import { callerText } from '../../core/text/caller-text.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { numberIn } from './phone-links.ts';
 
 /** Who is at the other end of a call: as they say, and as the call server vouches for them. */
@@ -16,9 +16,9 @@ export interface Party {
 const LONGEST_HEADER = 2000;
 
 export function partyOf({ remote_identity: { display_name: name, uri } }: RTCSession): Party {
-  const number = callerText(numberIn(uri));
+  const number = shortText(numberIn(uri));
   return {
-    remotePartyName: callerText(name ?? ''),
+    remotePartyName: shortText(name ?? ''),
     remotePartyNumber: number === 'anonymous' ? '' : number,
     pAssertedIdentityName: '',
     pAssertedIdentityNumber: '',
@@ -38,8 +38,8 @@ export function identityIn(
     .find(Boolean);
   return (
     identity && {
-      pAssertedIdentityName: callerText(identity.display_name ?? ''),
-      pAssertedIdentityNumber: callerText(numberIn(identity.uri)),
+      pAssertedIdentityName: shortText(identity.display_name ?? ''),
+      pAssertedIdentityNumber: shortText(numberIn(identity.uri)),
     }
   );
 }

@@ -2,7 +2,7 @@ import JsSIP from 'jssip';
 import type { EndEvent, OutgoingEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
 import type { CallOptions as LibraryOptions } from 'jssip/lib/UA.js';
-import { callerText } from '../../core/text/caller-text.ts';
+import { shortText } from '../../core/text/long-text.ts';
 import { pause, within } from '../../core/utils/waiting.ts';
 import { Hold } from './hold.ts';
 import { Keys } from './keys.ts';
@@ -158,7 +158,7 @@ export class SipCall implements Party, MixedCall {
   ring(session: RTCSession, request: IncomingRequest): void {
     Object.assign(this, partyOf(session));
     for (const header of this.line.config.extensionHeaderNames) {
-      if (request.hasHeader(header)) this.extensionHeaders[header] = callerText(request.getHeader(header));
+      if (request.hasHeader(header)) this.extensionHeaders[header] = shortText(request.getHeader(header));
     }
     this.readIdentity(request);
     this.follow(session);

@@ -7,6 +7,7 @@ interface Loose {
 }
 
 const names = ['firstName', 'lastName', 'companyName', 'title'] as const;
+const partsOfEntries = ['name', 'number', 'address', 'login', 'attributeValue'];
 
 /** Contacts as they came from outside, in the one form that the app reads. Those without an id are left out. */
 export function readContacts(records: unknown): ContactFull[] {
@@ -23,10 +24,10 @@ function readContact(record: Loose): ContactFull {
     accountAdditionalInfoList: { accountAdditionalInfo: listIn(info, 'accountAdditionalInfo') },
   });
   for (const name of names) if (typeof contact[name] === 'string') contact[name] = shortText(contact[name]);
-  for (const phone of contact.phones.phone) phone.number = shortText(asText(phone.number));
-  const { phones, emails, presences } = contact;
-  for (const list of [phones.phone, emails.email, presences.presence])
-    for (const labelled of list) if (labelled.name) labelled.name = shortText(asText(labelled.name));
+  const { phones, emails, presences, accountAdditionalInfoList: others } = contact;
+  for (const phone of phones.phone) phone.number = asText(phone.number);
+  for (const entry of [phones.phone, emails.email, presences.presence, others.accountAdditionalInfo].flat())
+    for (const name of partsOfEntries) if (entry[name]) entry[name] = shortText(asText(entry[name]));
   for (const presence of contact.presences.presence) {
     if (presence.presenceType === 'VORLUND_RAD') presence.presenceType = 'VorlundRAD';
   }

@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import { withShortName } from '../../core/text/long-text.ts';
 import { checkHasResult, checkHasResultMember, UnexpectedResponseError } from '../../server/errors.ts';
 import type { ContactGroup } from './table.ts';
 
@@ -11,12 +12,12 @@ function listIn<Item>(reply: unknown, member: string): Item[] {
 }
 
 export function groupsIn(reply: unknown): ContactGroup[] {
-  return listIn(reply, 'corpContactGroup').filter(isGroup);
+  return listIn(reply, 'corpContactGroup').filter(isGroup).map(withShortName);
 }
 
 export function groupIn(reply: unknown): ContactGroup {
   const group = checkHasResult(reply);
-  return isGroup(group) ? group : UnexpectedResponseError.Throw(reply);
+  return isGroup(group) ? withShortName(group) : UnexpectedResponseError.Throw(reply);
 }
 
 /** Everybody once. */
