@@ -234,7 +234,7 @@ test('a colleague’s HTML holds no more than it says', async () => {
   expect(piled!.querySelectorAll('b').length).toBeGreaterThan(0);
   expect([...crossed!.querySelectorAll('b')].map(({ textContent }) => textContent)).toEqual(['One', 'two']);
   const { colSpan, rowSpan } = table!.querySelector('td')!;
-  expect([colSpan, rowSpan]).toEqual([100, 100]);
+  expect([colSpan, rowSpan]).toEqual([50, 50]);
   const looks = [...styled!.querySelectorAll('[style]')].map((each) => each.getAttribute('style'));
   expect(looks).toEqual(['text-align: right;', 'font-weight: 400;']);
 });

@@ -17,7 +17,7 @@ const styles = ['font-weight', 'font-style', 'text-decoration-line', 'text-align
 /** For each odd weight or angle, the browser would look for a typeface. */
 const usualStyle = /^[a-z -]+$|^[1-9]00$/;
 /** The browser lays out each column and row that a cell claims. */
-const widestSpan = 100;
+const widestSpan = 50;
 
 /** Links, chips or pictures in one text, of each kind: thousands would stop the page. */
 export const mostPieces = 500;
