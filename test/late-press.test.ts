@@ -114,7 +114,8 @@ describe('at a desk', () => {
     ],
   ])('a press reaches nothing that was meant for %s', async (_, lead, find, change) => {
     await lead();
-    await find().click({ trial: true });
+    await expect.poll(() => find().isEnabled()).toBe(true);
+    await find().hover();
     await find().evaluate(pressAsItChanges);
     change();
     expect(await page.evaluate('pressed')).toBe(false);
