@@ -40,6 +40,9 @@ export function callScreens(page: Page) {
     async gone(): Promise<void> {
       await page.locator('.incall').waitFor({ state: 'hidden' });
       await page.locator('.inboundcall').waitFor({ state: 'hidden' });
+      // A press in the next moment may still be meant for the call, and reaches nobody.
+      const closing = page.locator('.incall[aria-disabled], .inboundcall[aria-disabled]');
+      await closing.first().waitFor({ state: 'detached' });
     },
   };
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ce, createDiv } from '../dom/elements.ts';
 import { hearPresses } from './gestures.ts';
-import { asked, changes, unasked } from './late-press.ts';
+import { changes, unasked } from './late-press.ts';
 
 let below: HTMLElement;
 let layer: HTMLElement;
@@ -74,14 +74,6 @@ test('what goes by itself takes the presses at its place along, and no others', 
   press(100);
   press(300);
   expect(heard).toEqual(['below']);
-});
-
-test('what the user still waits for can be used at once, whatever has come in between', () => {
-  unasked();
-  asked();
-  come();
-  press(100);
-  expect(heard).toEqual(['layer']);
 });
 
 test('below something else, nothing gets lost with what goes', async () => {

@@ -61,11 +61,6 @@ export function unasked(): void {
   wish = undefined;
 }
 
-/** What follows is what the user waits for, whatever has happened meanwhile. */
-export function asked(): void {
-  wish = asker() ?? { at: performance.now() };
-}
-
 /** What may have asked for a change of this moment. */
 const asker = (): Wish | undefined => (wish && performance.now() - wish.at < ANSWER ? wish : undefined);
 

@@ -17,21 +17,26 @@ export async function samplesOf(file: ArrayBuffer): Promise<ArrayLike<number> | 
   return clip.getChannelData(0);
 }
 
-/** Those of a WAV file of 16 bits, as voice notes are. A decoder would look for other kinds of sound in it. */
-function samplesIn(file: ArrayBuffer): Int16Array | undefined {
+/** Those of a WAV file of 8 or 16 bits, as voice notes are. A decoder would look for other kinds of sound in it. */
+function samplesIn(file: ArrayBuffer): ArrayLike<number> | undefined {
   const view = new DataView(file);
   const nameAt = (at: number) => String.fromCharCode(...new Uint8Array(file, at, 4));
   if (file.byteLength < 12 || nameAt(0) !== 'RIFF' || nameAt(8) !== 'WAVE') return undefined;
   const end = Math.min(file.byteLength, headersLength);
-  let isPlain = false;
+  let bits = 0;
   for (let at = 12, length = 0; at + 8 <= end; at += 8 + length + (length % 2)) {
     length = view.getUint32(at + 4, true);
     const start = at + 8;
     const room = Math.min(length, file.byteLength - start);
-    if (nameAt(at) === 'data')
-      return isPlain ? new Int16Array(file.slice(start, start + room - (room % 2))) : undefined;
-    if (nameAt(at) === 'fmt ' && start + 16 <= file.byteLength)
-      isPlain = view.getUint16(start, true) === 1 && view.getUint16(start + 14, true) === 16;
+    if (nameAt(at) === 'data') {
+      if (bits === 16) return new Int16Array(file.slice(start, start + room - (room % 2)));
+      // In these, silence is in the middle.
+      return bits === 8
+        ? Int8Array.from(new Uint8Array(file, start, room), (level) => level - 128)
+        : undefined;
+    }
+    if (nameAt(at) === 'fmt ' && start + 16 <= file.byteLength && view.getUint16(start, true) === 1)
+      bits = view.getUint16(start + 14, true);
   }
   return undefined;
 }
