@@ -1,8 +1,12 @@
 import { unasked } from '../core/input/late-press.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
+import { pause } from '../core/utils/waiting.ts';
 import type { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 import { twoButtonToast } from '../widgets/notices/toasts.ts';
+
+/** In ms. Who has pressed waits no longer for a server that doesn't answer. */
+const PATIENCE = 3000;
 
 let offer: dialogBase | undefined;
 
@@ -11,16 +15,26 @@ let offer: dialogBase | undefined;
  * that the server is back: the user sees one offer.
  */
 export function offerRestart(): void {
-  const { ServerReturned, Info, Restart, Cancel } = Locale.S;
-  withdrawRestartOffer();
   unasked();
-  offer = twoButtonToast(ServerReturned, Info, Restart, Cancel, () => kivo.app.restart());
+  show();
 }
 
-/** Who has declined the offer may think better of it. Answers whether there has been one. */
-export function offerRestartAgain(): boolean {
-  if (offer) offerRestart();
-  return offer !== undefined;
+/** Who has declined the offer may think better of it, unless the server has gone again. Answers whether it shows. */
+export async function offerRestartAgain(checkServer: () => Promise<unknown>): Promise<boolean> {
+  if (!offer) return false;
+  const answer = checkServer().then(
+    () => true,
+    () => false,
+  );
+  const isBack = await Promise.race([answer, pause(PATIENCE).then(() => false)]);
+  if (isBack) show();
+  return isBack;
+}
+
+function show(): void {
+  const { ServerReturned, Info, Restart, Cancel } = Locale.S;
+  withdrawRestartOffer();
+  offer = twoButtonToast(ServerReturned, Info, Restart, Cancel, () => kivo.app.restart());
 }
 
 export function withdrawRestartOffer(): void {
