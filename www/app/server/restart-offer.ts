@@ -1,7 +1,7 @@
 import { unasked } from '../core/input/late-press.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
-import { pause } from '../core/utils/waiting.ts';
+import { within } from '../core/utils/waiting.ts';
 import type { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 import { twoButtonToast } from '../widgets/notices/toasts.ts';
 
@@ -22,11 +22,10 @@ export function offerRestart(): void {
 /** Who has declined the offer may think better of it, unless the server has gone again. Answers whether it shows. */
 export async function offerRestartAgain(checkServer: () => Promise<unknown>): Promise<boolean> {
   if (!offer) return false;
-  const answer = checkServer().then(
+  const isBack = await within(PATIENCE, checkServer()).then(
     () => true,
     () => false,
   );
-  const isBack = await Promise.race([answer, pause(PATIENCE).then(() => false)]);
   if (isBack) show();
   return isBack;
 }

@@ -77,7 +77,8 @@ afterEach(() => void vi.useRealTimers());
 
 async function dial(...numbers: (string | undefined)[]): Promise<string[]> {
   for (const number of numbers) {
-    stage.PHONE_UI.makePhoneCall(number);
+    // As hosts call it.
+    stage.PHONE_UI.makePhoneCall(number, null, null);
     await vi.advanceTimersByTimeAsync(1);
   }
   return stage.requests;
