@@ -159,9 +159,11 @@ test('a save that is answered after a move is kept, and is not the new place’s
     document.querySelector('raybaum-location').remove();
     indicator.after(document.createElement('raybaum-location'));
   `);
+  // The form goes a moment after its element.
+  await textOf('.raybaum-current').toContain('12 Main St');
+  await field('Number and street').waitFor({ state: 'detached' });
   refuse();
   await textOf('[role=alert]').toContain('This address was not found');
-  await textOf('.raybaum-current').toContain('12 Main St');
 });
 
 test('in a virtual environment the address outlasts a reload, and is renewed when it has run out', async () => {

@@ -111,28 +111,36 @@ describe('on a Mac, where the settings are a dialog', () => {
     await settings.open();
     await settings.unlock(day);
     await settings.go('Account Options', 'Login Credentials');
-    const name = page.getByLabel('Enter Email or Login ID');
+    await page.getByLabel('Enter Email or Login ID').press('Enter');
     const password = settings.field('Password');
+    await password.fill('wrong');
+    await password.press('Enter');
+    await page.getByText('The username or password is incorrect').waitFor();
+    await press(settings.dialog.last().getByRole('button', { name: 'OK' }));
+    await settings.field('Enter Password').waitFor();
+  });
 
-    // Somebody else's would end the account, and with it what is still on its way.
+  test('who would log in as somebody else is asked about what is still on its way, and may stay', async () => {
+    const page = await openAs(company, browser, 'ann', { reducedMotion: 'reduce' });
+    const settings = settingsOf(page);
+    const day = new Date();
+    await page.clock.setFixedTime(day);
+    await settings.open();
+    await settings.unlock(day);
+    await settings.go('Account Options', 'Login Credentials');
     company.servers.actions.write({ from: 'dev', to: 'ann', text: 'Are you there?' });
     await expect.poll(() => page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(1);
     company.servers.actions.swallowTexts({ count: 1 });
     await page.evaluate(`CHATMODEL.sendChatMessage(1, null, 'In a minute')`);
+    const name = page.getByLabel('Enter Email or Login ID');
+    const password = settings.field('Password');
     await name.fill('bob');
     await name.press('Enter');
     await password.fill('pw1');
     await password.press('Enter');
     await page.getByText('Not sent yet: 1').waitFor();
     await press(settings.dialog.last().getByRole('button', { name: 'Cancel' }));
-
-    await name.fill('ann');
-    await name.press('Enter');
-    await password.fill('wrong');
-    await password.press('Enter');
-    await page.getByText('The username or password is incorrect').waitFor();
-    await press(settings.dialog.last().getByRole('button', { name: 'OK' }));
-    await settings.field('Enter Password').waitFor();
+    await name.waitFor();
   });
 
   test('they step aside for a call that is answered, and keep what was typed', async () => {
