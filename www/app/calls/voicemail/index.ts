@@ -15,7 +15,7 @@ import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { isWaitingForDirectory } from '../waiting-for-directory.ts';
 import { transformVoicemailUrl } from './address.ts';
 import { loadVoicemail } from './download.ts';
-import { PlaybackError, SyncError } from './errors.ts';
+import { PlaybackError } from './errors.ts';
 import {
   canOpen,
   decrementVoicemailCount,
@@ -73,8 +73,7 @@ async function onStart(clean = false): Promise<void> {
   else if (mwiEventObject.seen) setVoicemailCount(0);
   if (USER.account.teamworkMode) return;
   if (clean) return startSync();
-  if (isMWIVoicemail()) mailbox.error = SyncError.GENERAL;
-  else loadStored().catch(reportException);
+  if (!isMWIVoicemail()) loadStored().catch(reportException);
 }
 
 async function loadStored(): Promise<void> {
@@ -87,6 +86,8 @@ async function loadStored(): Promise<void> {
 
 async function startSync(_throttle?: boolean): Promise<void> {
   LOG.d('SYNC', 'voicemailModel sync START');
+  // Locks are taken back, and nobody tells.
+  if (mailbox.isLocked) Object.assign(mailbox, { refused: '', isLocked: false });
   await fetchVoiceMailMessages();
   LOG.d('SYNC', 'voicemailModel sync COMPLETED');
 }

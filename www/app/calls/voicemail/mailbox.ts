@@ -3,7 +3,6 @@ import { get as getSetting } from '../../core/settings/lookup.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { numberAndPin, opened } from '../../server/user/mailbox.ts';
 import { user } from '../../server/user/state.ts';
-import { SyncError } from './errors.ts';
 import { isUnread, type VoicemailEntry } from './message.ts';
 
 export const TAG = 'voicemail';
@@ -16,8 +15,9 @@ export const mailbox = {
   /** Newest first. */
   entries: [] as VoicemailEntry[],
   unread: 0,
-  /** Why it can't be opened: one of `SyncError`, of which 0 is none. */
-  error: 0,
+  /** The mailbox and PIN that the server refuses: each further attempt would bring the mailbox nearer to its lock. */
+  refused: '',
+  isLocked: false,
   /** In ms since 1970; none before the server's first list. */
   newest: undefined as number | undefined,
 };
@@ -38,7 +38,8 @@ export function isDuvo(): boolean {
 }
 
 export function isVoicemailSetup(): boolean {
-  return mailbox.error === SyncError.NONE && numberAndPin().every(Boolean);
+  const access = numberAndPin();
+  return !isMWIVoicemail() && access.every(Boolean) && String(access) !== mailbox.refused;
 }
 
 /** Whether the server can be asked for the messages without asking the user first. */

@@ -72,13 +72,22 @@ function sync(): Promise<Outcome> {
 
 async function ask(): Promise<VoicemailMessage[] | undefined> {
   await USER.getAccountInfo();
-  return canOpen() && !isMWIVoicemail() ? open(...numberAndPin()) : undefined;
+  if (!canOpen() || isMWIVoicemail()) return undefined;
+  const access = numberAndPin();
+  return open(...access).catch(async (error) => {
+    const kind = syncErrorOf(error);
+    if (kind !== SyncError.PIN && kind !== SyncError.LOCKED) throw error;
+    Object.assign(mailbox, { refused: String(access), isLocked: kind === SyncError.LOCKED });
+    if (opened.pin === access[1]) opened.pin = '';
+    // Another device may have changed it.
+    await USER.getAccountInfo(true).catch(nullFunc);
+    if (String(numberAndPin()) === mailbox.refused) throw error;
+    return ask();
+  });
 }
 
 function onFailure(kind: number): number {
   LOG.w(TAG, `Sync returned error: ${SyncError[kind]}`);
-  // Each further attempt with this PIN would bring the mailbox nearer to being locked.
-  if (kind === SyncError.PIN || kind === SyncError.LOCKED) mailbox.error = kind;
   if (kind === SyncError.SYSTEM_BUSY) retryLater();
   return kind;
 }
@@ -133,7 +142,7 @@ async function open(number: string, pin: string): Promise<VoicemailMessage[]> {
       throw error;
     });
   LOG.d(TAG, `Server response received with ${messages.length} voicemail messages`);
-  mailbox.error = SyncError.NONE;
+  mailbox.refused = '';
   return messages;
 }
 

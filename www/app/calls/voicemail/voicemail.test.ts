@@ -41,7 +41,7 @@ let isLoggedIn: boolean;
 beforeEach(() => {
   [answers, asked, announced, isLoggedIn] = [[], 0, [], true];
   user.account = { contactID: 'c1', voiceMailType: 'Selvane', voiceMailbox: '2001', vmPassword: '1234' };
-  Object.assign(mailbox, { entries: [], unread: 0, error: 0, newest: undefined });
+  Object.assign(mailbox, { entries: [], unread: 0, refused: '', newest: undefined });
   useDatastore({ populateVoiceMails: async () => {}, removeFromVoiceMails: async () => {} } as never);
   Object.assign(SETTINGS, { isLoggedIn: () => isLoggedIn });
   Object.assign(CONTACTS, { getContactByPhone: () => null, isObfuscatedNumber: () => false });
@@ -50,6 +50,7 @@ beforeEach(() => {
       announced.push(...fresh.map(({ recordingID }) => recordingID)),
   });
   Object.assign(SERVICES, {
+    getAccountInfo: async () => ({ result: user.account }),
     async startVoicemailSession() {
       const answer = answers[Math.min(asked++, answers.length - 1)];
       if (!Array.isArray(answer)) throw answer;
@@ -197,6 +198,23 @@ test('a refused PIN is not tried again until one is verified', async () => {
   expect([asked, VOICEMAIL.isVoicemailSetup()]).toEqual([1, false]);
   await VOICEMAIL.verifyPin('2001', false, '1234');
   expect(VOICEMAIL.isVoicemailSetup()).toBe(true);
+});
+
+test.each([
+  ['a new PIN that the account has', 'Invalid passcode', '5678', [1, 1]],
+  ['a new PIN that the account gets later', 'Invalid passcode', '1234', [0, 1]],
+  ['a lock that is taken back', 'Mailbox locked', '1234', [0, 1]],
+])('after %s, messages come again', async (_, reason, vmPassword, counts) => {
+  answers = [refusal('GENERIC', reason), [message(1)]];
+  const result = { ...user.account, vmPassword };
+  Object.assign(SERVICES, { getAccountInfo: async () => ({ result }) });
+  const seen: number[] = [];
+  for (const _round of counts) {
+    await VOICEMAIL.startSync();
+    seen.push(VOICEMAIL.getVoiceMailMessages().length);
+    if (reason === 'Invalid passcode') user.account = { ...result, vmPassword: '5678' };
+  }
+  expect(seen).toEqual(counts);
 });
 
 test('a PIN that has opened the mailbox is the one to use, also until the account can take it', async () => {
