@@ -49,18 +49,22 @@ describe('in the browser', () => {
     expect(ringing()).toEqual([person('ann').mobile]);
     actions.hangUp({ person: 'dev' });
 
+    const availability = ann.getByRole('combobox', { name: 'Availability' });
+    const goOn = troubles.make({ at: 'setCurrentStatusId', hold: true });
+    for (const name of ['Do not disturb', 'On the road']) await choose(ann, 'Availability', name);
+    goOn();
+    await expect.poll(() => availability.innerText()).toBe('On the road');
+
     // The change is refused however late it arrives.
     const release = troubles.make({ at: 'setCurrentStatusId', hold: true });
     troubles.make({ at: 'setCurrentStatusId', times: 1, answer: { status: 500 } });
     await choose(ann, 'Availability', 'Do not disturb');
-    await ann.getByRole('combobox', { name: 'Availability' }).getByText('Changing...').waitFor();
+    await availability.getByText('Changing...').waitFor();
     release();
     await ann.getByText('Your status could not be changed').waitFor();
     await press(button(ann, 'OK'));
     if (!(await popup(ann).isVisible())) await press(button(ann, 'Ann Reed'));
-    await expect
-      .poll(() => ann.getByRole('combobox', { name: 'Availability' }).innerText())
-      .toBe('On the road');
+    await expect.poll(() => availability.innerText()).toBe('On the road');
     // Colleagues still read it.
     troubles.make({ at: 'setCurrentStatusIMInlineText', times: 1, answer: { status: 504 } });
     await press(button(ann, 'Delete').last());

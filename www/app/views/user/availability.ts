@@ -30,6 +30,8 @@ export class AvailDropdown {
       { alphabetical: true },
     );
     this.list.background.ariaLabel = Availability;
+    // The status in force is a choice, too, while another one is being set.
+    this.list.optionChooser.alwaysSelect = true;
     for (const name of ['refreshStatus', WSP.STATUS_MESSAGE] as const) on(name, () => this.fill(), signal);
     signal.addEventListener('abort', () => this.list.dismiss());
     this.fill();
