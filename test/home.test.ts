@@ -173,6 +173,14 @@ test('a tile is deleted only when the server says that its person has gone; what
     actions.setShortcut({ person: 'elin', key: `${place}_shortcut`, value });
   const keys = () => actions.shortcuts({ person: 'elin' }).map(({ key }) => key);
   await expect.poll(() => tiles(page).count()).toBe(1);
+
+  // While a doubled one is being removed, the other shows.
+  const goOn = troubles.make({ at: 'DELETE /kvt/rest/api/v1/keystore/:key', hold: true });
+  actions.setShortcut({ person: 'elin', key: '5_shortcut', value: values[4]! });
+  const second = await openAs(company, browser, 'elin');
+  await expect.poll(() => tiles(second).count()).toBe(1);
+  goOn();
+  await expect.poll(keys).not.toContain('4_shortcut');
   await expect.poll(() => JSON.stringify(arrivals.of('getDirectoryContacts'))).toContain('c9999');
   expect(keys()).toContain('3_shortcut');
 
@@ -180,5 +188,5 @@ test('a tile is deleted only when the server says that its person has gone; what
   await expect
     .poll(() => page.evaluate('SHORTCUTS.validateShortcuts()').then(keys))
     .not.toContain('3_shortcut');
-  expect(keys()).toEqual(expect.arrayContaining(['0_shortcut', '1_shortcut', '2_shortcut', '4_shortcut']));
+  expect(keys()).toEqual(expect.arrayContaining(['0_shortcut', '1_shortcut', '2_shortcut', '5_shortcut']));
 });

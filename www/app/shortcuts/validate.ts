@@ -25,9 +25,15 @@ function once({ key }: ShortcutEntry, work: () => Promise<unknown>): void {
 /** The entries to show, in order. Those that lead nowhere are marked `invalid`; what is gone for good is deleted. */
 export async function validateShortcuts(): Promise<ShortcutEntry[]> {
   if (state.home === 'settings') return keepFound();
-  await deleteWaste();
-  for (const entry of state.list) check(entry);
-  return inOrder(state.list);
+  const duplicates = duplicatesIn(state.list);
+  const stale = state.list.filter(
+    (entry) => ('key' in entry.value || entry.value.removed) && !duplicates.includes(entry),
+  );
+  // On older servers, an entry that is being changed is there twice for a moment.
+  if (state.writing === 0) void deleteWaste(duplicates, stale);
+  const kept = state.list.filter((entry) => !duplicates.includes(entry) && !stale.includes(entry));
+  for (const entry of kept) check(entry);
+  return inOrder(kept);
 }
 
 /** Of two that are the same, the first goes that isn't locked. */
@@ -41,13 +47,7 @@ export function duplicatesIn(list: readonly ShortcutEntry[]): ShortcutEntry[] {
   return going;
 }
 
-async function deleteWaste(): Promise<void> {
-  // On older servers, an entry that is being changed is there twice for a moment.
-  if (state.writing > 0) return;
-  const duplicates = duplicatesIn(state.list);
-  const stale = state.list.filter(
-    (entry) => ('key' in entry.value || entry.value.removed) && !duplicates.includes(entry),
-  );
+async function deleteWaste(duplicates: ShortcutEntry[], stale: ShortcutEntry[]): Promise<void> {
   const count = duplicates.length + stale.length;
   if (count === 0) return;
   LOG.i(TAG, `Removing ${count} invalid shortcut promises`);
@@ -58,8 +58,7 @@ async function deleteWaste(): Promise<void> {
 function check(entry: ShortcutEntry): void {
   const { key, value, editable } = entry;
   const kind = kindOf(value);
-  if (value.removed || 'key' in value) entry.invalid = true;
-  else if (!value.version) {
+  if (!value.version) {
     const version = kind === kinds.GROUP ? 2 : 1;
     once(entry, () => updateShortcut(key, { ...value, version }, editable));
   } else if (kind === kinds.DAVAVA_CHANNEL) mark(entry, Boolean(channelOf(entry)));
