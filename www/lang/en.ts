@@ -630,7 +630,7 @@ export const en = {
     EightPointOneUpdatedAdhoc: 'Ad-hoc meetings are easier to start: choose a name, add participants and go.',
     EmailAddresses: 'Email Addresses',
     EmailAddressIsInvalid: 'The email address "{0}" is not valid. Please check it and try again.',
-    EmailClientNotConfigured: 'Cannot send an email as your installed mail client is not setup correctly',
+    EmailClientNotConfigured: 'Cannot send an email as your installed mail client is not set up correctly',
     EmailClientNotInstalledError:
       'No email client was found on this device. Please install one and try again.',
     EmailError: 'Email Error',
@@ -744,7 +744,7 @@ export const en = {
     FailedToFetchVMNoServer: 'Voicemail messages cannot be retrieved without a connection to the server',
     FailedToGetAddress: 'There was an error getting your location. Please try again.',
     FailedToRemoveGroupShortcut: "Failed to remove group '{0}' from the home screen, please try again",
-    FailedToUpdateCalCred: 'Failed to update credentails',
+    FailedToUpdateCalCred: 'Failed to update credentials',
     FailedToUpdateCalStatus: 'Failed to update calendar status',
     FailedToUpdateCredentials: 'Failed to update your credentials. Please check them and try again.',
     Favorites: 'Favorites',
@@ -760,7 +760,7 @@ export const en = {
     FollowURL: 'Open URL',
     ForgotPassword: 'Forgot Password?',
     ForThisSettingToTakeEffectPleaseRestart:
-      'In order for this setting change to take affect Dravix must be restarted. Would you like to restart the client?',
+      'In order for this setting change to take effect Dravix must be restarted. Would you like to restart the client?',
     ForwardCall: 'Forward call',
     ForwardedVoicemail: 'This Voicemail contains forwarded messages:',
     ForwardingRules: 'Forwarding Rules',
@@ -926,7 +926,7 @@ export const en = {
     LocationDetails: 'Location Details',
     LocationError: 'Location Error',
     LocationName: 'Location Name',
-    LocationNameAlreadyExists: 'Location name already in use. Please choose different a name.',
+    LocationNameAlreadyExists: 'Location name already in use. Please choose a different name.',
     Locations: 'Locations',
     LocationServices: 'Location Services',
     LocationSettings: 'Location Settings',
@@ -968,12 +968,12 @@ export const en = {
     MaxH264TxRate: 'Max h264 TX Rate',
     Maximize: 'Maximize',
     MaxSchedulesReached:
-      'You have reached the maximum number of schedules. You cannot create a new schedule without deleting and existing one.',
+      'You have reached the maximum number of schedules. You cannot create a new schedule without deleting an existing one.',
     MaxStatusesExceeded:
       'Maximum number of statuses exceeded. Please delete a status before creating a new one',
     ZrgServer: 'ZRG Server',
     MeetApp: 'Vorlund Meeting App',
-    MeetAppConnectFailed: 'Failed to communicate with {0}. Please try again after some time..',
+    MeetAppConnectFailed: 'Failed to communicate with {0}. Please try again after some time.',
     MeetAppLaunchFailure: 'Failed to launch {0}. Please try again.',
     MeetContinue: 'Continue meeting',
     MeetEnded: 'The meeting "{0}" has ended',
@@ -992,7 +992,7 @@ export const en = {
     MeetToggleAllOn: 'Select all',
     Message: 'Message ',
     MessageSendFailedDueToUnavailableRecipient:
-      'Your message failed to send as the recipient is currenty unavailable',
+      'Your message failed to send as the recipient is currently unavailable',
     MessageZFromUserX: '{0} from {1}',
     Dravix: 'Dravix',
     DravixClientDefault: 'Dravix client Default',
@@ -1463,7 +1463,7 @@ export const en = {
     PresencePrivacyFeature: 'Presence Privacy Feature Walkthrough',
     PresencePrivacyServerError: 'There has been a problem communicating with server. Please try again later',
     PresencePrivacySetting:
-      'Under settings, in the presence privacy section , you can show / hide your presence to other users.',
+      'Under settings, in the presence privacy section, you can show / hide your presence to other users.',
     PresencePrivacyWarning:
       'If you turn on your Show Presence setting, your Presence Allowed list will reset. Do you want to continue?',
     PresenceRequest: 'Presence Request',
@@ -1564,7 +1564,7 @@ export const en = {
     Reset: 'Reset',
     ResetCode: 'Reset Code',
     ResetInstruction:
-      'Enter the email address to which the Dravix account is registered. An email with an reset code will be sent to that address.',
+      'Enter the email address to which the Dravix account is registered. An email with a reset code will be sent to that address.',
     ResetPassword: 'Reset Password',
     ResetPasswordError:
       'An error occurred when trying to reset the password for a guest user account. Did you enter the correct email address?',
