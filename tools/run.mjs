@@ -16,7 +16,7 @@ const installed = 'node_modules/.installed-lock.json';
 const wanted = readFileSync('package-lock.json', 'utf8');
 if (!existsSync(installed) || readFileSync(installed, 'utf8') !== wanted) {
   console.log('Installing packages …');
-  if (run('npm', ['ci', '--no-audit', '--no-fund']) !== 0) process.exit(1);
+  if (run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel', 'error']) !== 0) process.exit(1);
   writeFileSync(installed, wanted);
 }
 process.exit(run(process.execPath, ['--import', 'tsx', `tools/${command}.ts`, ...args]));
