@@ -79,6 +79,8 @@ export class Connection {
 
   /** How long the last link took to open, in ms: the line's own share of each answer's time. */
   openingTime = 0;
+  /** When a link that was logged in last brought something, in ms since 1970. */
+  heardAt = 0;
   private openedAt = 0;
   private shortLinks = 0;
   /** While the link is asked for a sign of life, and until the next one has taken over. */
@@ -282,6 +284,7 @@ export class Connection {
   }
 
   private receive(socket: RavOroSocket, message: ServerMessage): void {
+    if (socket === this.socket && this.state === 'loggedIn') this.heardAt = Date.now();
     if (typeof message.wspSeq === 'number') {
       this.sequence.number = message.wspSeq;
       this.acknowledgement.delay(QUIET);

@@ -14,6 +14,8 @@ interface ServiceMessage {
 }
 
 let waiting: ServiceMessage[] = [];
+/** The phone's state that a link was given last, and when, in ms since 1970. */
+let told: { at: number; message: ServiceMessage } | undefined;
 
 /** Sends once the login under way has succeeded. While the link is down, the message may wait for the next one. */
 export function sendServiceMessage(dest: string, service: string, message: object, postpone = false): void {
@@ -21,6 +23,7 @@ export function sendServiceMessage(dest: string, service: string, message: objec
   if (!login)
     return LOG.d('comms', `Before the first login, not sending service: ${describe(service, message)}`);
   if (postpone && !connection.isLoggedIn()) return put({ dest, service, message });
+  if (service === PHONE_STATE) told = { at: Date.now(), message: { dest, service, message } };
   login.then(
     () => connection.send({ dest, service, message }),
     () => {
@@ -32,8 +35,9 @@ export function sendServiceMessage(dest: string, service: string, message: objec
 
 /** Sends what has waited for the link, in its order. */
 export function sendPostponed(): void {
-  const messages = waiting;
-  waiting = [];
+  // A link that has brought nothing since may have been dead by then.
+  const messages = told && told.at >= connection.heardAt ? [told.message, ...waiting] : waiting;
+  [waiting, told] = [[], undefined];
   for (const { dest, service, message } of messages) sendServiceMessage(dest, service, message);
 }
 

@@ -347,6 +347,33 @@ test.each([
   },
 );
 
+test('a phone that becomes free while the link is dead is free by the next one', async () => {
+  const { PHONE } = await import('../../calls/dial/phone.ts');
+  Object.assign(PHONE, { getSipPhoneDestination: () => ({ number: '2001' }) });
+  const states = () => frames('pres setTelephonyDeviceStateRequest').map(({ message }) => message.state);
+  const renew = async () => {
+    client.WSP.reconnect(true);
+    await settle();
+    await vi.advanceTimersByTimeAsync(2000);
+  };
+  await client.login();
+  client.WSP.sendNativePhoneBusy(true);
+  await until(() => states().length);
+  await vi.advanceTimersByTimeAsync(1);
+  push('a');
+  await until(() => client.notifications().length);
+
+  silence();
+  const lost = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(() => {});
+  await vi.advanceTimersByTimeAsync(1);
+  client.WSP.sendNativePhoneBusy(false);
+  await settle();
+  lost.mockRestore();
+  await renew();
+  await until(() => states().length === 2);
+  expect(states()).toEqual(['CONNECTED', 'IDLE']);
+});
+
 test.each([
   ['takes none', 2000],
   ['leaves it without an answer', 5000],
