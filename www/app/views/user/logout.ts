@@ -1,9 +1,14 @@
+import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { reportException } from '../../core/namespace.ts';
+import { within } from '../../core/utils/waiting.ts';
 import { mayLeave } from '../../server/leaving.ts';
 import { PSP } from '../../softphone/index.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
+
+/** In ms. */
+const PATIENCE = 5000;
 
 export function confirmLogout(goOn: () => void): void {
   const { Logout, LogoutConfirmation, Yes } = Locale.S;
@@ -15,6 +20,10 @@ export function confirmLogout(goOn: () => void): void {
 /** Leaves the account, unless the user stays for what is unsent. The dialog takes all input until the app restarts. */
 export async function leaveBehind(dialog: dialogBase, leave: () => unknown): Promise<void> {
   try {
+    if (build.browser && !(await canLoadPage())) {
+      dialog.dismiss();
+      return void showToast(Locale.S.NoInternetLogoutErrorText, Locale.S.NetworkError);
+    }
     if (!(await mayLeave())) return dialog.dismiss();
     // The session lasts as long as they do.
     for (const call of Object.values(PSP.getAllCalls())) call.hangup();
@@ -24,4 +33,13 @@ export async function leaveBehind(dialog: dialogBase, leave: () => unknown): Pro
     dialog.dismiss();
     showToast(Locale.S.UnexpectedError, Locale.S.DravixError);
   }
+}
+
+/** Without a network, the browser would show its own error in place of the login page. */
+function canLoadPage(): Promise<boolean> {
+  const page = fetch(location.pathname, { cache: 'no-store' });
+  return within(PATIENCE, page).then(
+    ({ ok }) => ok,
+    () => false,
+  );
 }
