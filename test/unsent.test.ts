@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import type { Room } from '../dev/servers/cloud/rooms.ts';
 import { useBrowser } from './browser.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
@@ -59,18 +60,62 @@ test('a text that fails after its author has gone on leads back to it', async ()
   await ann.row('Dev Patel').getByText('Lost', { exact: true }).waitFor();
 });
 
-test('what is typed before a new conversation is made presses nothing', async () => {
-  const make = company.servers.troubles.make({ at: 'chat POST /conversations', hold: true });
+test('who begins a conversation writes and sends at once, and all of it goes along once the service has it', async () => {
+  const { troubles, company: world } = company.servers;
+  const creation = 'chat POST /conversations';
   const ann = await cloudChatsOn(await openAs(company, browser));
-  const { page, field } = ann;
+  const { page, field, draft } = ann;
+  const begin = async (heading: string, ...names: string[]) => {
+    await press(ann.button('New'));
+    await ann.pick(...names);
+    await ann.heading(heading).waitFor();
+  };
+  const hasFocus = () =>
+    expect.poll(() => field.evaluate((box) => box === document.activeElement)).toBe(true);
+  const sentTo = (...logins: string[]) => {
+    const [ann, ...others] = ['ann', ...logins].map((login) => world.names.get(login)!.guid);
+    const isTheirs = ({ members }: Room) =>
+      members.size === logins.length + 1 && others.every((id) => members.has(id));
+    const room = world.cloud.rooms.of(ann!).find(isTheirs);
+    return room?.messages.map(({ body }) => body);
+  };
   await press(ann.menuItem);
-  await press(ann.button('New'));
-  await ann.pick('Lena Fischer', 'Elin Strand');
-  const picker = page.getByRole('heading', { name: 'Select Contact' });
-  await picker.waitFor({ state: 'detached' });
-  await page.keyboard.type('It is ');
-  expect(await picker.count()).toBe(0);
+
+  let make = troubles.make({ at: creation, hold: true });
+  await begin('Lena Fischer', 'Lena Fischer');
+  await hasFocus();
+  await page.keyboard.type('yes?');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('and');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('when');
+  await ann.message('yes?').waitFor();
   make();
-  await ann.heading('Lena & Elin').waitFor();
-  await expect.poll(() => field.evaluate((box) => box === document.activeElement)).toBe(true);
+  await expect.poll(() => sentTo('lena')).toEqual(['yes?', 'and']);
+  await ann.row('Lena Fischer').and(page.locator('.selected')).waitFor();
+  await page.keyboard.type(' now');
+  expect(await draft()).toBe('when now');
+
+  // Whoever looks elsewhere meanwhile finds their words on return.
+  make = troubles.make({ at: creation, hold: true });
+  await begin('Lena & Elin', 'Lena Fischer', 'Elin Strand');
+  await hasFocus();
+  await page.keyboard.type('A draft');
+  await press(ann.row('Lena Fischer'));
+  await expect.poll(draft).toBe('when now');
+  make();
+  await press(ann.row('Lena & Elin'));
+  await expect.poll(draft).toBe('A draft');
+
+  troubles.make({ at: creation, answer: { status: 500 } });
+  await begin('Lena & Grace', 'Lena Fischer', 'Grace Okoro');
+  await ann.dismiss('Error encountered while creating conversation');
+  await hasFocus();
+  await page.keyboard.type('Still here');
+  await page.keyboard.press('Enter');
+  await ann.dismiss('Error encountered while creating conversation');
+  await ann.message('Still here').getByText('Not sent').waitFor();
+  troubles.end();
+  await press(ann.message('Still here').getByRole('button', { name: 'Retry' }));
+  await expect.poll(() => sentTo('lena', 'grace')).toEqual(['Still here']);
 });

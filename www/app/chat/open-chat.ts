@@ -86,7 +86,8 @@ function isOutOfReach(logins: readonly string[]): boolean {
 async function findConversation(people: People | null, convId: number | string | null, options: ChatOptions) {
   const { ferrun, isStream, fromPush = false, payload } = options;
   if (!ferrun) return CHATMODEL.startChat(people, convId);
-  return Ferrun.startConversation(people, convId, { isStream, fromPush, payload });
+  const opensAtOnce = !options.showMainPage;
+  return Ferrun.startConversation(people, convId, { isStream, fromPush, payload, opensAtOnce });
 }
 
 async function showBesideList(

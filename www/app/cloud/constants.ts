@@ -5,6 +5,8 @@ export const constants = {
   CHAT_CLOSED: 'closed',
   CHATS_CLOSED: 'chats_closed',
   CHAT_CREATED: 'chat_conv_created',
+  /** One whose page has opened before the service had it. */
+  CONVERSATION_MADE: 'conversationMade',
   CHAT_PARTICIPANT_UPDATED: 'partsupdated',
   CHATS_READ_CHANGED: 'chatsRead',
   CHAT_MESSAGE: 'msg',

@@ -84,7 +84,11 @@ export type CloudNews =
   | { type: 'closed'; convId: string; byUser: boolean }
   | { type: 'partsupdated'; convId: string }
   | { type: 'chats_closed' | 'chatsRead'; convIds: readonly string[] }
-  | { type: 'streamNameChanged' | 'conversationChanged'; convId: string; conversation: CloudContent }
+  | {
+      type: 'streamNameChanged' | 'conversationChanged' | 'conversationMade';
+      convId: string;
+      conversation: CloudContent;
+    }
   | { type: 'msg' | 'chatUpdated'; convId: string; isStream: boolean; message?: CloudMessage }
   | { type: 'chatDeleted'; convId: string; isStream: boolean };
 

@@ -1,3 +1,4 @@
+import { membersOfNew, newConversationId } from '../../../libs/ferrun-chat/records/new-conversation.ts';
 import type { ConversationPostRequest } from '../../../libs/ferrun-sdk.bundle/chat/records.ts';
 import { CHATMODEL } from '../../chat/index.ts';
 import { startChat } from '../../chat/open-chat.ts';
@@ -5,6 +6,7 @@ import { loginsOf, withoutUser, withUser, type People } from '../../chat/partici
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { roof } from '../../core/roof.ts';
 import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';
 import { PRESENCE } from '../../presence/index.ts';
@@ -16,6 +18,7 @@ import { isDoneAnyway, logFailure, statusOf } from '../failures.ts';
 import { showNotice } from '../notice.ts';
 import { ownId, whenReady } from '../state.ts';
 import { addParticipantsToStream } from './members.ts';
+import { readConversation } from './records.ts';
 import { addToCache, conversations, everything, getConversation } from './tables.ts';
 import { unHideConversation } from './visibility.ts';
 
@@ -33,6 +36,8 @@ interface OpeningOptions {
   fromPush?: boolean;
   /** Of a stream that is to be made. */
   name?: string;
+  /** For its page, which waits for nothing: a new one is answered before the service has it. */
+  opensAtOnce?: boolean;
   /** The push's own record: the chat's page reads it, nothing here does. */
   payload?: unknown;
 }
@@ -69,7 +74,7 @@ export function findConversationByParticipants(people: Parties): FerrunChatConte
 export async function startConversation(
   people: Parties,
   id?: string | number | null,
-  { isStream, fromPush, name }: OpeningOptions = {},
+  { isStream, fromPush, name, opensAtOnce }: OpeningOptions = {},
 ): Promise<CloudContent | undefined> {
   LOG.d(TAG, `startConversation(${id}) isStream: ${isStream}, fromPush: ${fromPush}`);
   const known = id ? await getConversation(String(id)) : undefined;
@@ -79,9 +84,32 @@ export async function startConversation(
   if (isStream || fromPush || partiesOf(people).length === 0) {
     throw `No ${isStream ? 'stream' : 'conversation'} corresponding to push notification found`;
   }
-  const conversation = findConversationByParticipants(people) ?? (await createConversation(people));
-  if (conversation?.isHidden()) await unHideConversation(conversation.id);
+  const begin = opensAtOnce ? announceConversation : createConversation;
+  const conversation = findConversationByParticipants(people) ?? (await begin(people));
+  if (!conversation?.isHidden()) return conversation;
+  const unhiding = unHideConversation(conversation.id);
+  if (!opensAtOnce) await unhiding;
   return conversation;
+}
+
+/** Only its page knows it until the service does. */
+async function announceConversation(people: Parties): Promise<CloudContent> {
+  const members = (await provisioned(partiesOf(people))).map(({ ferrunGuid }) => ferrunGuid!);
+  const items = Array.from(new Set([...members, ownId()]), (userId) => ({ userId }));
+  const record = readConversation({
+    conversationId: newConversationId(members),
+    createdBy: ownId(),
+    _embedded: { participants: { _embedded: { items } } },
+  });
+  return new roof.FerrunChatContent(record!);
+}
+
+/** Has the service make it, and gives its id. Rejects when it refuses, of which the user is told. */
+export async function makeConversation(newId: string): Promise<string> {
+  const members = membersOfNew(newId).map((ferrunGuid) => ({ ferrunGuid }));
+  const conversation = await startConversation(members);
+  if (!conversation) throw new Error('The conversation was refused');
+  return conversation.id;
 }
 
 /** With a name it is a stream. Nothing when the service refuses, of which the user is told. */

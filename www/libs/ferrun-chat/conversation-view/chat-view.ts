@@ -20,7 +20,7 @@ import { findAttachment, showFileFullScreen } from './files/find.ts';
 import { followAttachments } from './files/uploading.ts';
 import { itemSettingsOf, itemViewOf } from './item-view.ts';
 import { layout } from './layout/layout.ts';
-import { followConversationId, reloadConversation } from './list/load.ts';
+import { followConversationId, followMaking, reloadConversation } from './list/load.ts';
 import { setupScrolling } from './list/page.ts';
 import { ActionWindow } from './live/action-window.ts';
 import { applyChanges, followChanges } from './live/live.ts';
@@ -80,6 +80,7 @@ export class ChatView extends View implements Component {
   changed(changes: Changes): void {
     if (changes.has('config')) applyConfig(this);
     if (changes.has('locale')) this.#setLocale();
+    if (changes.has('makeConversation')) this.services.conversations.make = this.makeConversation;
     if (typeof this.hostOffline === 'boolean') this.services.hub.setHostOffline(this.hostOffline);
     followConversationId(this);
   }
@@ -110,6 +111,7 @@ export class ChatView extends View implements Component {
     acceptDrops(this, root);
     followAttachments(this);
     followOutbox(this);
+    followMaking(this);
     followChanges(this);
     followConnection(this);
     // Nothing else may be drawn all night.

@@ -36,6 +36,7 @@ export const inputs = {
   recordEndOverride: 'state',
   fullScreenPdfOverride: 'state',
   sendOverride: 'state',
+  makeConversation: 'state',
   hostOffline: 'state',
 } as const satisfies Inputs;
 
@@ -74,6 +75,8 @@ export interface Outputs extends ItemOutputs {
   onConversationLoadStart: About & { loadType: ConversationLoadType };
   onConversationLoadEnd: About;
   onConversationLoadError: About;
+  /** One that was shown before the service had it goes by its own id from now on. */
+  onConversationMade: About & { newId: string };
   onConversationFirstFetch: About & { recentMessage: Message | null };
   onInitalizationError: SubscriptionKind;
   /** A host that finds the position itself cancels this event. */

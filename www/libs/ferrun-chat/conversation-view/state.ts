@@ -5,6 +5,7 @@ import { ReactionMap } from '../message-item/reactions.ts';
 import type { FileRequest } from '../message-item/view.ts';
 import type { ChatViewConfig } from '../records/config.ts';
 import type { Conversation, Message, Participant } from '../records/message.ts';
+import { isNewConversation } from '../records/new-conversation.ts';
 import type { Services } from '../services/index.ts';
 import { log, type ChatErrorReport } from '../services/log.ts';
 import { ScrollingService } from '../services/scrolling.ts';
@@ -38,6 +39,7 @@ export abstract class View {
   recordEndOverride?: (take: (recording: Blob) => void) => Promise<unknown>;
   fullScreenPdfOverride?: (file: FileRequest) => unknown;
   sendOverride?: (text: string) => Promise<string>;
+  makeConversation?: (newId: string) => Promise<string>;
   hostOffline?: unknown;
 
   // What a configuration sets until a later one sets it again.
@@ -122,6 +124,11 @@ export abstract class View {
 
   get isOffline(): boolean {
     return this.services.hub.isOffline();
+  }
+
+  /** The service doesn't have the conversation yet. */
+  get isNew(): boolean {
+    return isNewConversation(this.id);
   }
 
   /** The placeholder stands over the list. It must not hide what the user has written meanwhile. */

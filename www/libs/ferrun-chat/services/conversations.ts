@@ -19,6 +19,10 @@ export class Conversations {
   readonly mentionClicked$ = new Subject<string>();
   /** The conversation view shows these in its banner. */
   readonly errorDialog$ = new Subject<ChatErrorReport>();
+  /** The service has a conversation that went by an id of the host's. */
+  readonly made$ = new Subject<{ newId: string; conversationId: string }>();
+  /** The host's way to make one. It may be asked again, also while it is at work. */
+  make?: ((newId: string) => Promise<string>) | undefined;
 
   #hub: Hub;
   #session: Session;
@@ -32,6 +36,12 @@ export class Conversations {
 
   #me(conversationId: string) {
     return { conversationId, participantId: this.#session.userId! };
+  }
+
+  /** Makes a new conversation. Rejects when it is refused. */
+  async ensure(newId: string): Promise<void> {
+    if (!this.make) throw new Error('The host makes no conversations');
+    this.made$.next({ newId, conversationId: await this.make(newId) });
   }
 
   async getConversation(conversationId: string): Promise<Conversation> {

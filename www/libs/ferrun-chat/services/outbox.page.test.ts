@@ -22,6 +22,23 @@ test.each([
   expect(deleteMessage.mock.calls.map(([{ messageId }]) => messageId)).toEqual(gone);
 });
 
+test('what a page has left in a new conversation goes out in order, once that is made', async () => {
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  const { hub, session, outbox, cache, conversations } = new Services();
+  const createMessage = vi.fn(async ({ body }: { body: object }) => message('stored', 0, body));
+  hub.chat = { createMessage } as unknown as typeof hub.chat;
+  hub.isOffline = () => false;
+  const state = 'pending' as const;
+  const rows = [0, 1].map((at) => ({ ...message(`local${at}`, at, { conversationId: 'new:ann' }), state }));
+  cache.getUnsentMessages = async () => rows;
+  conversations.make = async () => 'c';
+  session.userId = 'bob';
+  session.ready$.next('ready');
+  await outbox.handlePendingSends();
+  const sent = createMessage.mock.calls.map(([request]) => request);
+  expect(sent).toMatchObject(rows.map(({ body }) => ({ conversationId: 'c', body: { body } })));
+});
+
 test('a text follows what it answers, also where the device’s clock is slow', () => {
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   const { outbox } = new Services();

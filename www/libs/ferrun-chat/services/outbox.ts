@@ -1,3 +1,4 @@
+import { groupBy } from 'es-toolkit';
 import { filter, firstValueFrom, Subject } from 'rxjs';
 import { filterText, newUuid } from '../helpers/texts.ts';
 import {
@@ -11,6 +12,7 @@ import {
   type MessagePostRequest,
   type SendState,
 } from '../records/message.ts';
+import { isNewConversation } from '../records/new-conversation.ts';
 import { Utils } from '../sdk/index.ts';
 import { convertDbToMessage, convertMessageToDb, type ChatDbMessage } from './cache/schema.ts';
 import { elasticDelay } from './hub/echo-window.ts';
@@ -76,7 +78,8 @@ export class Outbox {
 
   constructor(services: Services) {
     this.#services = services;
-    const { hub, session } = services;
+    const { hub, session, conversations } = services;
+    conversations.made$.subscribe(({ newId, conversationId }) => this.#rename(newId, conversationId));
     hub.messagesChanged$.subscribe((message) => this.confirm([message]));
     hub.online$.subscribe((isOnline) => isOnline && void this.handlePendingSends());
     session.ready$.starts$.subscribe(() => void this.handlePendingSends());
@@ -214,14 +217,13 @@ export class Outbox {
     const run = async () => {
       await this.restore();
       const waiting = this.#own().filter(({ message }) => message.wzCompChat_state === 'pending');
-      const rooms = new Set(waiting.map(({ message }) => message.conversationId));
-      await Promise.all(Array.from(rooms, sendAll));
+      const rooms = groupBy(waiting, ({ message }) => message.conversationId);
+      await Promise.all(Object.values(rooms).map(sendAll));
     };
-    const sendAll = async (conversationId: string) => {
-      for (const entry of this.#own()) {
+    const sendAll = async (entries: Entry[]) => {
+      for (const entry of entries) {
         if (hub.isOffline() || !session.isSignedIn) return;
-        const { wzCompChat_state: state, conversationId: id } = entry.message;
-        if (id !== conversationId || state !== 'pending' || !this.#entries.has(entry.localId)) continue;
+        if (entry.message.wzCompChat_state !== 'pending' || !this.#entries.has(entry.localId)) continue;
         // A failure shows on the message itself.
         await this.#attempt(entry).catch(() => {});
       }
@@ -241,7 +243,8 @@ export class Outbox {
   }
 
   /** In a conversation one request is out at a time: a slow one would be overtaken by those after it. */
-  async #inTurn(conversationId: string, work: () => Promise<void>): Promise<void> {
+  async #inTurn(message: Message, work: () => Promise<void>): Promise<void> {
+    const { conversationId } = message;
     // Other windows work on the same rows. Pages without TLS have no locks.
     const alone = () => (navigator.locks ? navigator.locks.request(lockOf(conversationId), work) : work());
     const turn = (this.#turns.get(conversationId) ?? Promise.resolve()).then(alone, alone);
@@ -249,7 +252,33 @@ export class Outbox {
     try {
       await turn;
     } finally {
-      if (this.#turns.get(conversationId) === turn) this.#turns.delete(conversationId);
+      // By now it may go by another id.
+      if (this.#turns.get(message.conversationId) === turn) this.#turns.delete(message.conversationId);
+    }
+  }
+
+  /** What was sent in a new conversation goes out before what follows. */
+  #rename(newId: string, conversationId: string): void {
+    for (const { message } of this.#entries.values()) {
+      if (message.conversationId !== newId) continue;
+      message.conversationId = conversationId;
+      this.events$.next({ type: 'changed', message });
+    }
+    const turn = this.#turns.get(newId);
+    if (turn) this.#turns.set(conversationId, turn);
+    this.#turns.delete(newId);
+  }
+
+  /** A page that ends meanwhile leaves the message to the next one. */
+  async #ensureConversation(entry: Entry): Promise<void> {
+    const { conversationId } = entry.message;
+    if (!isNewConversation(conversationId)) return;
+    await this.#store(entry, 'pending');
+    try {
+      await Utils.timeout(answerTime, this.#services.conversations.ensure(conversationId));
+    } catch (error) {
+      await this.#store(entry, 'failed');
+      throw error;
     }
   }
 
@@ -257,7 +286,7 @@ export class Outbox {
     const { message } = entry;
     if (message.wzCompChat_state !== 'sending') this.#setState(entry, 'sending');
     try {
-      await this.#inTurn(message.conversationId, () => this.#post(entry));
+      await this.#inTurn(message, () => this.#post(entry));
     } catch (error) {
       // The echo may have been faster than the failure.
       if (message.wzCompChat_state !== 'sent') {
@@ -271,6 +300,7 @@ export class Outbox {
 
   async #post(entry: Entry): Promise<void> {
     const { message } = entry;
+    await this.#ensureConversation(entry);
     if (entry.isStored) await this.#reread(entry);
     if (entry.triedOn !== undefined && this.#entries.has(entry.localId))
       await Utils.timeout(answerTime, this.#lookFor(entry, entry.triedOn));

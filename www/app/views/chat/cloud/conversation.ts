@@ -41,27 +41,29 @@ type FerrunChatInit = {
 /** A conversation or stream of the cloud platform. The page draws nothing: it is the place of the library's elements. */
 export function viewFerrunChat(view: JSView, init: FerrunChatInit): void {
   LOG.d(TAG, `User navigated to conversation with id: ${init.conversation.id}`);
-  void new ConversationPage(view, init.conversation).start(init);
+  void new ConversationPage(view, init).start();
 }
 
 class ConversationPage {
   private readonly view: JSView;
-  private readonly conversation: CloudContent;
+  /** The page stack knows the page by the id in it. */
+  private readonly init: FerrunChatInit;
   private readonly menu = new CustomContextMenu();
 
-  constructor(view: JSView, conversation: CloudContent) {
+  constructor(view: JSView, init: FerrunChatInit) {
     this.view = view;
-    this.conversation = conversation;
+    this.init = init;
     view.drawsHeader = true;
     view.container.classList.add('ferrunChat');
-    Ferrun.addActiveConversation(conversation.id);
+    Ferrun.addActiveConversation(this.conversation.id);
     hideAccessoryBar(view.signal);
     view.handleMessage((message) => this.onMessage(message));
     if (METRICS.STATIC_LAYOUT) handleEvent(view.container, 'contextmenu', (event) => this.showMenu(event));
   }
 
   /** What the element has is shown at once, also when the cloud never lets the user in. */
-  async start({ payload, defer, addParticipants }: FerrunChatInit): Promise<void> {
+  async start(): Promise<void> {
+    const { payload, defer, addParticipants } = this.init;
     WZ_CHAT_VIEW.showConversation(this.conversation, { parent: this.view.container, payload });
     try {
       await Ferrun.getAuthToken();
@@ -74,6 +76,10 @@ class ConversationPage {
     Ferrun.setChatComponentSubRefreshRequired(false);
     Ferrun.setChatComponentHasInitialised();
     if (addParticipants) this.addParticipants();
+  }
+
+  private get conversation(): CloudContent {
+    return this.init.conversation;
   }
 
   private get isTop(): boolean {
@@ -126,6 +132,8 @@ class ConversationPage {
       'convIds' in news ? news.convIds.includes(id) : 'convId' in news && news.convId === id;
     if (!isConcerned) return;
     switch (news.type) {
+      case Ferrun.CONVERSATION_MADE:
+        return this.replace(news.conversation);
       case Ferrun.CHAT_CLOSED:
       case Ferrun.CHATS_CLOSED:
         if (news.type === Ferrun.CHAT_CLOSED && !news.byUser) this.tellWhy();
@@ -136,6 +144,16 @@ class ConversationPage {
       case Ferrun.CHAT_PARTICIPANT_UPDATED:
         return WZ_CHAT_VIEW.updateConversation(this.conversation);
     }
+  }
+
+  /** The service has it now, under an id of its own. */
+  private replace(conversation: CloudContent): void {
+    const { conversation: before, init } = this;
+    Object.assign(init, { conversation, chatConvId: conversation.id });
+    Ferrun.removeActiveConversation(before.id);
+    Ferrun.addActiveConversation(conversation.id);
+    WZ_CHAT_VIEW.replaceConversation(before, conversation);
+    send('reloadChats');
   }
 
   /** Else the user would find another conversation in the place of the one in which they write. */

@@ -88,13 +88,15 @@ export class Composer {
   }
 
   get maySend(): boolean {
-    const { isOffline, services } = this.#view;
+    const { isOffline, isNew, services } = this.#view;
+    // A command acts on the conversation itself, which has to be there.
+    if (isNew && this.text.startsWith('/')) return false;
     return this.isEditable && !this.isWaiting && (isOffline || !services.hub.subscriptionError$.value);
   }
 
   /** Files and recordings can't wait for the network as words can. */
   get mayAttach(): boolean {
-    return this.maySend && !this.#view.textAreaDisabled;
+    return this.maySend && !this.#view.textAreaDisabled && !this.#view.isNew;
   }
 
   get hasUploads(): boolean {
@@ -203,6 +205,12 @@ export class Composer {
     const draft = restoreTextInput(this.#view, conversationId);
     if (draft) this.#take(draft);
     else this.draw();
+  }
+
+  /** A conversation that the user has left before it was made takes its draft along. */
+  rename(newId: string, conversationId: string): void {
+    const draft = restoreTextInput(this.#view, newId);
+    if (draft) this.giveBack(conversationId, draft);
   }
 
   /** What couldn't be sent returns to its own conversation, unless something new has been written there. */

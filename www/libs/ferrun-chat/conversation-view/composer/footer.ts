@@ -33,7 +33,7 @@ function sharingButtons(view: View, text: string) {
   const { voice, video, files, mayAttach, locationBtnDisabled } = view.composer;
   const { showShareVideo, hideShareAudio, hideShareLocation, hideAddFiles, smsMode } = view.config ?? {};
   const givesWay = isMobile() && Boolean(text.trim() || !files.isEmpty);
-  const isDisabled = !view.id || view.textAreaDisabled;
+  const isDisabled = !view.id || view.isNew || view.textAreaDisabled;
   const locate = ({ currentTarget }: Event) => getLocationPreview(view, currentTarget as HTMLElement);
   return [
     showShareVideo && !isMobile() && video.button(isDisabled),

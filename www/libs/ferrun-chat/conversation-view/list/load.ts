@@ -33,7 +33,30 @@ export function followConversationId(view: View): void {
   view.composer.enter(id);
   view.services.session.revive();
   clear(view);
-  void loadConversation(view, 'Initial');
+  if (view.isNew) showNew(view);
+  else void loadConversation(view, 'Initial');
+}
+
+/** There is nothing to load, and the user can write at once. */
+function showNew(view: View): void {
+  const { conversations } = view.services;
+  view.load.abort();
+  view.loading = view.contentLoading = view.syncing = view.noDbConversation = view.readOnly = false;
+  startPaging(view, 'plain');
+  conversations.ensure(view.id).catch(log.failure(`${where}: The conversation was not made`));
+}
+
+/** The composer stays as it is, with all that the user has written meanwhile. */
+export function followMaking(view: View): void {
+  view.follow(view.services.conversations.made$, 'made', ({ newId, conversationId }) => {
+    // The host may have named another one in this very turn.
+    followConversationId(view);
+    if (view.id === newId) {
+      view.id = view.conversationId = conversationId;
+      reloadConversation(view);
+    } else view.composer.rename(newId, conversationId);
+    view.emit('onConversationMade', { newId, conversationId });
+  });
 }
 
 export function reloadConversation(view: View): void {
@@ -73,7 +96,7 @@ export function startPaging(view: View, mode: ListMode, isReload = false): Pagin
 /** Shows what the cache has, then asks the service. Of a conversation that is shown, the messages stay meanwhile. */
 export async function loadConversation(view: View, loadType?: ConversationLoadType): Promise<void> {
   const { id: conversationId } = view;
-  if (!conversationId) return log.info(`${where}: No conversation id`);
+  if (!conversationId || view.isNew) return log.info(`${where}: No conversation id`);
   const isReload = loadType !== 'Initial' && view.paging.mode === 'plain';
   view.load.abort();
   view.load = new AbortController();

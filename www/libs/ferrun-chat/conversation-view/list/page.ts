@@ -23,7 +23,7 @@ export async function fetchPage(view: View, paging: Paging, cursor: Cursor): Pro
   const { id: conversationId } = view;
   const { signal } = paging;
   const query = cursor.next;
-  if (!conversationId || !query || signal.aborted) return undefined;
+  if (!conversationId || view.isNew || !query || signal.aborted) return undefined;
   if (view.isOffline)
     return void log.error(`${where}: chatFerrun service is offline, ignoring fetch messages`, conversationId);
 

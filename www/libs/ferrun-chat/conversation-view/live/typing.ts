@@ -21,7 +21,7 @@ export function typingNotifier(view: View): () => void {
       now - last.key >= pauseTime ||
       now - last.notice >= noticeEvery;
     last = { conversationId, key: now, notice: isDue ? now : last.notice };
-    if (!isDue || !conversationId || view.isOffline || !session.isSignedIn) return;
+    if (!isDue || !conversationId || view.isNew || view.isOffline || !session.isSignedIn) return;
     hub.chat
       .sendParticipantTyping({ conversationId, participantId: session.userId! })
       .catch(log.failure('chat.component.sendTypingIndicator(): Error'));

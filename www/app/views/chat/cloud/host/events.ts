@@ -43,6 +43,10 @@ export function chatHandlers(host: Host): Handlers {
       send('loadedItem');
     },
     onConversationLoadError: () => LOG.w(TAG, `${host.conversation?.id ?? 'unknown'} was not loaded`),
+    onConversationMade: ({ detail: { newId, conversationId } }) => {
+      const conversation = cached(conversationId);
+      if (conversation) Ferrun.broadcast({ type: Ferrun.CONVERSATION_MADE, convId: newId, conversation });
+    },
     onMessageContextMenu: ({ detail }) => keepFromPage(detail?.mouseEvent),
     onInputSaved: keepDrafts,
     onMessageSendFail: ({ detail }) => cached(detail.conversationId)?.tellUnsent(),

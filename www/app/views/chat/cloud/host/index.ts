@@ -57,6 +57,9 @@ export const WZ_CHAT_VIEW = {
   updateConversation(conversation: CloudContent): void {
     if (host?.conversation === conversation) host.update();
   },
+  replaceConversation(before: CloudContent, conversation: CloudContent): void {
+    if (host?.conversation === before) host.replaceConversation(conversation);
+  },
   /** The conversation is no longer the user's. */
   removeBinding(id: string): void {
     if (host?.conversation?.id === id) host.unbind();

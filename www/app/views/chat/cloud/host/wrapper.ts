@@ -1,4 +1,5 @@
 import type { ChatViewConfig } from '../../../../../libs/ferrun-chat/records/config.ts';
+import { isNewConversation } from '../../../../../libs/ferrun-chat/records/new-conversation.ts';
 import { onInterruption } from '../../../../calls/ui/interruptions.ts';
 import { Ferrun } from '../../../../cloud/index.ts';
 import { build } from '../../../../core/build.ts';
@@ -86,6 +87,7 @@ export class ChatComponentWrapper implements Host {
       locale: localeOf(kivo.appLang),
       config: firstConfig(),
       hostOffline: Ferrun.is_clientoffline(),
+      makeConversation: Ferrun.makeConversation,
       ...lentFunctions(),
     };
     const element = (this.chatComponent = this.make<ChatElement>(
@@ -155,7 +157,18 @@ export class ChatComponentWrapper implements Host {
     if (before !== conversation.id) this.showInfo(false);
     // It is loaded already.
     else if (focusOnLoad) element.focusTextAreaInput = true;
-    Object.assign(this.info, { buttons: getButtons(), conversationId: conversation.id });
+    this.showAbout(conversation);
+  }
+
+  /** The service has the one that is shown, under an id of its own. */
+  replaceConversation(conversation: CloudContent): void {
+    this.conversation = conversation;
+    this.setOffline(Ferrun.is_clientoffline());
+    this.showAbout(conversation);
+  }
+
+  private showAbout({ id }: CloudContent): void {
+    Object.assign(this.info, { buttons: getButtons(), conversationId: isNewConversation(id) ? '' : id });
     this.update();
   }
 
@@ -195,7 +208,8 @@ export class ChatComponentWrapper implements Host {
   }
 
   setOffline(isOffline: boolean): void {
-    this.configure({ headerButtons: getHeaderButtons(isOffline) });
+    const isNew = isNewConversation(this.conversation?.id ?? '');
+    this.configure({ headerButtons: getHeaderButtons(isOffline || isNew) });
     this.element.hostOffline = isOffline;
     if (isOffline) this.showInfo(false);
   }
