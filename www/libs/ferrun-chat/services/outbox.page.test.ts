@@ -22,6 +22,24 @@ test.each([
   expect(deleteMessage.mock.calls.map(([{ messageId }]) => messageId)).toEqual(gone);
 });
 
+test('a text that was deleted after its answer got lost goes from the service when it turns up there', async () => {
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  const { hub, session, outbox } = new Services();
+  const deleteMessage = vi.fn(async () => {});
+  const createMessage = vi.fn().mockRejectedValue(new TypeError('Failed to fetch'));
+  hub.chat = { createMessage, deleteMessage } as unknown as typeof hub.chat;
+  session.userId = 'bob';
+  session.allowEditDelete = true;
+  session.ready$.next('ready');
+  const text = outbox.draft('c', { body: 'Oops', contentType: 'text/plain' });
+  await expect(outbox.send(text)).rejects.toThrow();
+  await outbox.delete(text.messageId);
+  outbox.confirm([message('stored', 0, { tag: text.tag })]);
+  await vi.waitFor(() =>
+    expect(deleteMessage).toHaveBeenCalledWith({ conversationId: 'c', messageId: 'stored' }),
+  );
+});
+
 test('what a page has left in a new conversation goes out in order, once that is made', async () => {
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   const { hub, session, outbox, cache, conversations } = new Services();

@@ -162,6 +162,8 @@ export class Outbox {
     const entry = this.#entries.get(localId);
     if (entry?.isOut) await this.settled(entry.message);
     if (!entry || !this.#entries.has(localId)) return;
+    // It may have reached the service although no answer came: of what turns up, nothing stays.
+    this.#kept.set(sendOf(entry.message), { messageId: '', createdOn: '' });
     this.#drop(entry);
     await this.#services.cache
       .deleteMessage(entry.message.accountId, localId)

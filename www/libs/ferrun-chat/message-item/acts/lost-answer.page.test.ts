@@ -38,6 +38,22 @@ test.each([
   },
 );
 
+test('a text that is deleted while its request is out is deleted at the service too', async () => {
+  vi.useRealTimers();
+  const { outbox, hub } = services;
+  const text = outbox.draft('c', { body: 'Oops', contentType: 'text/plain' });
+  const stored = message('stored', 0, { createdBy: 'ann', tag: text.tag });
+  let answer = (_stored: object) => {};
+  const createMessage = vi.fn(() => new Promise<object>((resolve) => (answer = resolve)));
+  const request = vi.fn(async () => {});
+  Object.assign(hub, { chat: { createMessage, deleteMessage: request } });
+  void outbox.send(text);
+  await vi.waitFor(() => expect(createMessage).toHaveBeenCalled());
+  void deleteMessage(text, vi.fn());
+  answer(stored);
+  await vi.waitFor(() => expect(request).toHaveBeenCalledWith({ conversationId: 'c', messageId: 'stored' }));
+});
+
 test.each([
   ['add', 'a lost answer', failures['a lost answer'], true],
   ['add', 'a refusal', { statusCode: 403 }, false],
