@@ -1,5 +1,5 @@
 import { LOG } from '../core/log.ts';
-import { pause } from '../core/utils/waiting.ts';
+import { comesTrue, pause } from '../core/utils/waiting.ts';
 import { isServerError } from '../server/errors.ts';
 import { TAG } from './constants.ts';
 import { cloud } from './state.ts';
@@ -22,17 +22,9 @@ export function isOutage(failure: unknown): boolean {
   return statusOf(failure) === 0 || isRetryable(failure);
 }
 
-/** In ms: how long the news of a change may take where its answer is lost. */
-const NEWS_TIME = 2000;
-
 /** Without an answer the work may be done all the same. The channel tells of it then. */
 export async function isDoneAnyway(failure: unknown, isDone: () => boolean): Promise<boolean> {
-  const isUnanswered = [0, 504].includes(statusOf(failure));
-  for (let waited = 0; isUnanswered && waited < NEWS_TIME; waited += 100) {
-    if (isDone()) return true;
-    await pause(100);
-  }
-  return false;
+  return [0, 504].includes(statusOf(failure)) && comesTrue(isDone);
 }
 
 /** The answer itself stays out of the log: it may hold a token or somebody's words. */

@@ -20,6 +20,19 @@ export function pause(ms: number, signal?: AbortSignal): Promise<void> {
   });
 }
 
+/** In ms: how long the news of a change may take where its answer is lost. */
+export const NEWS_TIME = 2000;
+const LOOK = 100;
+
+/** Looks again and again, until it is so or the news of it would have come. */
+export async function comesTrue(isSo: () => boolean): Promise<boolean> {
+  for (let waited = 0; !isSo(); waited += LOOK) {
+    if (waited >= NEWS_TIME) return false;
+    await pause(LOOK);
+  }
+  return true;
+}
+
 export class TimedOut extends Error {
   constructor(ms: number) {
     super(`timed out after ${ms} ms`);

@@ -1,5 +1,6 @@
 import { groupBy } from 'es-toolkit';
 import { filter, firstValueFrom, Subject } from 'rxjs';
+import { pause } from '../../../app/core/utils/waiting.ts';
 import { filterText, newUuid } from '../helpers/texts.ts';
 import {
   asMessage,
@@ -18,7 +19,6 @@ import { convertDbToMessage, convertMessageToDb, type ChatDbMessage } from './ca
 import { elasticDelay } from './hub/echo-window.ts';
 import type { Services } from './index.ts';
 import { log } from './log.ts';
-import { pause } from './retry.ts';
 
 export interface OutboxEvent {
   /** "attempted", "succeeded" and "failed" come once for each try; "changed" with every new state. */

@@ -1,3 +1,4 @@
+import { comesTrue, pause } from '../../../app/core/utils/waiting.ts';
 import { log } from './log.ts';
 
 interface RetryOptions {
@@ -21,11 +22,15 @@ export function statusOf(failure: unknown): number | undefined {
 /** 7 to 15 seconds, so that not all clients of a service that has come back ask at once. */
 export const reconnectWait = () => 7000 + Math.floor(Math.random() * 8001);
 
-/** In milliseconds: how long the news of a change may take where its answer is lost. */
-export const lostAnswerTime = 2000;
-
 /** The work may be done all the same. */
 export const isUnanswered = (failure: unknown): boolean => [undefined, 504].includes(statusOf(failure));
+
+/**
+ * Whether the news of a change comes although its request has failed. A browser that repeats a deletion by itself
+ * brings the second answer: there is no such thing.
+ */
+export const isDoneAnyway = async (failure: unknown, isDone: () => boolean): Promise<boolean> =>
+  isUnanswered(failure) || statusOf(failure) === 404 ? comesTrue(isDone) : isDone();
 
 /**
  * Neither a refusal nor an error of the service itself: the same request works once the trouble is over. The SDK gives
@@ -55,22 +60,8 @@ export async function withRetries<T>(
       }
       log.info(`[sharedhelpers.genericRetryStrategy] retry ${failures}: ${label}`);
       await pause(failures * scalingDelay, signal);
-      signal?.throwIfAborted();
     }
   } finally {
     if (failures) log.info(`[sharedhelpers.genericRetryStrategy] end retry: ${label}`);
   }
-}
-
-/** Ends early when the signal is aborted. */
-export function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    const end = () => {
-      clearTimeout(timer);
-      signal?.removeEventListener('abort', end);
-      resolve();
-    };
-    const timer = setTimeout(end, signal?.aborted ? 0 : milliseconds);
-    signal?.addEventListener('abort', end);
-  });
 }

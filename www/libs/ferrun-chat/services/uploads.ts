@@ -1,4 +1,5 @@
 import { filter, firstValueFrom, startWith, Subject, takeUntil } from 'rxjs';
+import { NEWS_TIME, pause } from '../../../app/core/utils/waiting.ts';
 import { getFileSize } from '../helpers/file-size.ts';
 import { newUuid } from '../helpers/texts.ts';
 import { contentTypes } from '../records/content-types.ts';
@@ -6,7 +7,7 @@ import type { Message } from '../records/message.ts';
 import { Utils } from '../sdk/index.ts';
 import type { Services } from './index.ts';
 import { log } from './log.ts';
-import { isUnanswered, lostAnswerTime, pause, withRetries } from './retry.ts';
+import { isUnanswered, withRetries } from './retry.ts';
 
 export interface Upload {
   /** What people see. */
@@ -135,7 +136,7 @@ export class Uploads {
     } catch (error) {
       // Only the answer may be lost. A file that is stored is announced, and must not be sent a second time.
       const mayBeStored = isUnanswered(error);
-      if (mayBeStored) await Promise.race([announced, pause(lostAnswerTime)]);
+      if (mayBeStored) await Promise.race([announced, pause(NEWS_TIME)]);
       over$.next();
       const isStored = (await announced) || (mayBeStored && (await this.#find(file)));
       if (!isStored) {

@@ -1,4 +1,5 @@
 import { filter, merge, skip } from 'rxjs';
+import { pause } from '../../../app/core/utils/waiting.ts';
 import { Cursor } from '../conversation-view/list/paging.ts';
 import { follow } from '../helpers/follow.ts';
 import { newUuid } from '../helpers/texts.ts';
@@ -6,14 +7,7 @@ import { messagesOf, type Message } from '../records/message.ts';
 import { Utils } from '../sdk/index.ts';
 import { getAttachmentAsBlob } from '../services/downloads.ts';
 import { services } from '../services/index.ts';
-import {
-  isOutage,
-  isUnanswered,
-  lostAnswerTime,
-  pause,
-  reconnectWait,
-  withRetries,
-} from '../services/retry.ts';
+import { isDoneAnyway, isOutage, reconnectWait, withRetries } from '../services/retry.ts';
 import { entryOf, merged, withDayLines, type SuggestionEntry } from './entries.ts';
 import { postFeedback, putArchived, type CorrectnessLevel } from './gateway.ts';
 import { resultsOf, type Answer } from './results.ts';
@@ -146,8 +140,8 @@ export class Feed {
         await hub.chat.createMessage({ conversationId: this.#parentId, body: { ...body, tag } });
       } catch (error) {
         // The customer may have it all the same, and would get it twice.
-        if (isUnanswered(error)) await pause(lostAnswerTime);
-        if (!hub.recentMessages.some((message) => message.tag === tag)) throw error;
+        const hasIt = () => hub.recentMessages.some((message) => message.tag === tag);
+        if (!(await isDoneAnyway(error, hasIt))) throw error;
       }
     });
   }
@@ -191,7 +185,6 @@ export class Feed {
     );
     for (let check = 0; check < checks; check++) {
       await pause(checkEvery, this.signal);
-      this.signal.throwIfAborted();
       if (isMember) return;
     }
     throw new Error('participantCheckRetry exhausted.');
@@ -210,7 +203,6 @@ export class Feed {
         if (!hasFailed) this.#fail('load', label + name, error);
       }
       await pause(goesOnAfter, signal);
-      signal.throwIfAborted();
     }
   }
 
@@ -236,11 +228,10 @@ export class Feed {
     this.#catchingUp.abort();
     this.#catchingUp = new AbortController();
     const { signal } = this.#catchingUp;
-    await pause(reconnectWait(), signal);
     const request = () =>
       services.hub.chat.getMessages({ conversationId: this.#id, $Skip: 0, $Top: pageSize });
     try {
-      signal.throwIfAborted();
+      await pause(reconnectWait(), signal);
       const page = await this.#read('getMessages', request, signal);
       signal.throwIfAborted();
       for (const message of messagesOf(page)) this.#receive(message);

@@ -1,7 +1,7 @@
+import { pause } from '../../../app/core/utils/waiting.ts';
 import type { Component, Emit, Inputs } from '../../elements/bridge.ts';
 import { follow } from '../helpers/follow.ts';
 import { ScrollingService } from '../services/scrolling.ts';
-import { pause } from '../services/retry.ts';
 import { DrawnComponent } from '../ui-kit/drawn-component.ts';
 import { cardIdOf, type SuggestionEntry } from './entries.ts';
 import { Feed } from './feed.ts';
@@ -103,7 +103,7 @@ export class SuggestionList extends DrawnComponent implements Component {
     const feed = this.feed!;
     this.scrolling.stay();
     feed.update(entry, { [`${kind}Expanded`]: true });
-    await pause(openingTime, feed.signal);
+    await pause(openingTime);
     const id = cardIdOf(entry);
     const pager = `${id}-${kind}Bottom`;
     if (feed.signal.aborted || !this.scrolling.elementOf(pager)) return;

@@ -1,5 +1,5 @@
+import { pause } from '../../../../app/core/utils/waiting.ts';
 import { getIosVersion } from '../../helpers/device.ts';
-import { pause } from '../../services/retry.ts';
 import type { View } from '../state.ts';
 import type { Field } from './field.ts';
 

@@ -1,7 +1,8 @@
+import { pause } from '../../../../app/core/utils/waiting.ts';
 import { attachmentIdOf } from '../../records/message-utils.ts';
 import { messagesOf, type Message } from '../../records/message.ts';
 import { log } from '../../services/log.ts';
-import { pause, withRetries } from '../../services/retry.ts';
+import { withRetries } from '../../services/retry.ts';
 import { t } from '../../services/texts.ts';
 import { goToMessage, loadMessageSnapshot } from '../list/modes.ts';
 import type { View } from '../state.ts';

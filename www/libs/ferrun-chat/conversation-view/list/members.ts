@@ -1,9 +1,10 @@
 import { chunk } from 'es-toolkit';
+import { pause } from '../../../../app/core/utils/waiting.ts';
 import { itemsOf, type Conversation, type Participant } from '../../records/message.ts';
 import { Utils } from '../../sdk/index.ts';
 import { batchSize } from '../../services/directory.ts';
 import { log } from '../../services/log.ts';
-import { pause, statusOf, withRetries } from '../../services/retry.ts';
+import { statusOf, withRetries } from '../../services/retry.ts';
 import { takeServiceDate } from '../live/reading.ts';
 import type { View } from '../state.ts';
 import { outlast, reportLoadFailure } from './failures.ts';

@@ -4,7 +4,7 @@ import { contentTypes } from '../../records/content-types.ts';
 import { isLocal, messagesOf, type Message } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { log } from '../../services/log.ts';
-import { isUnanswered, lostAnswerTime, pause, statusOf, withRetries } from '../../services/retry.ts';
+import { isDoneAnyway, isUnanswered, statusOf, withRetries } from '../../services/retry.ts';
 
 /** Shows a text in the error banner, and logs the rest. */
 export type Report = (textKey: string, logText: string, ...parameters: unknown[]) => void;
@@ -53,11 +53,8 @@ async function deleteStored(
   try {
     await withRetries(label, request, { retryOn404 });
   } catch (error) {
-    // A browser that repeats the request by itself brings the second answer.
-    const isMissing = statusOf(error) === 404;
-    if (isMissing || isUnanswered(error)) await pause(lostAnswerTime);
-    if (hub.recentDeletedMessages.has(messageId)) return;
-    if (!isMissing || !mayBeDone) throw error;
+    if (await isDoneAnyway(error, () => hub.recentDeletedMessages.has(messageId))) return;
+    if (statusOf(error) !== 404 || !mayBeDone) throw error;
     hub.sendMessagesDeleted(messageId, true);
   }
 }

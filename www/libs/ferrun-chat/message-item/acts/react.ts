@@ -1,7 +1,7 @@
 import { itemsOf } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { log } from '../../services/log.ts';
-import { isUnanswered, lostAnswerTime, pause, statusOf } from '../../services/retry.ts';
+import { isDoneAnyway, statusOf } from '../../services/retry.ts';
 import type { ChatItem } from '../chat-item.ts';
 import type { Reaction, ReactionMap, Reactor } from '../reactions.ts';
 
@@ -62,8 +62,7 @@ export class Reacting {
       });
       map.add(messageId, { ...created, reaction });
     } catch (error) {
-      if (isUnanswered(error)) await pause(lostAnswerTime);
-      if (this.ownIdOf(reaction) !== undefined) return;
+      if (await isDoneAnyway(error, () => this.ownIdOf(reaction) !== undefined)) return;
       this.#owner.report(
         'wz_chat.failedToAddReaction',
         'chat-item.component.setReaction(): Error adding',
@@ -78,11 +77,8 @@ export class Reacting {
       await this.#delete(reactionId);
       map.remove(reactionId);
     } catch (error) {
-      // A browser that repeats the request by itself brings the second answer.
-      const isGone = statusOf(error) === 404;
-      if (isGone || isUnanswered(error)) await pause(lostAnswerTime);
-      if (this.ownIdOf(reaction) === undefined) return;
-      if (isGone) map.remove(reactionId);
+      if (await isDoneAnyway(error, () => this.ownIdOf(reaction) === undefined)) return;
+      if (statusOf(error) === 404) map.remove(reactionId);
       this.#owner.report(
         'wz_chat.failedToRemoveReaction',
         'chat-item.component.setReaction(): Error deleting',

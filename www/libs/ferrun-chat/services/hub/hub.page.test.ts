@@ -1,9 +1,9 @@
 import { Subject } from 'rxjs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { pause } from '../../../../app/core/utils/waiting.ts';
 import type { PolicyTestRequest } from '../../../ferrun-sdk.bundle/authentication/records.ts';
 import { ids, message } from '../../records/message.fixture.ts';
 import { Services } from '../index.ts';
-import { pause } from '../retry.ts';
 import { EchoWindow } from './echo-window.ts';
 import * as routes from './routing.ts';
 
