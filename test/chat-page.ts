@@ -4,7 +4,7 @@ import { press } from './visit.ts';
 /** What a person sees of their chats, and does with them. */
 export function chatsOn(page: Page) {
   const field = page.getByRole('textbox', { name: 'Type a message' });
-  const log = page.getByRole('log');
+  const log = page.getByRole('log', { name: 'Messages' });
   return {
     page,
     field,

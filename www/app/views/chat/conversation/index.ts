@@ -123,6 +123,7 @@ class ConversationPage {
 
   private listen(): void {
     const { frame, addButton, view } = this;
+    frame.chatMessages.ariaLabel = Locale.S.Messages;
     addButton.ariaLabel = Locale.S.AddParticipants;
     addButton.append(iconElement('person-add'));
     this.header.controls.buttonContainer.after(addButton);
@@ -223,7 +224,6 @@ class ConversationPage {
     const { name, participants } = this.conversation;
     const title = withoutUser(participants).length || !this.convId ? name : Locale.S.participantsLoading;
     if (title !== this.header.title) this.header.setTitle(title);
-    this.frame.chatMessages.ariaLabel = title;
     this.watchPeople();
     if (this.availability !== 'refused') this.checkAvailability();
   }
