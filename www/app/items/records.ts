@@ -67,18 +67,15 @@ export interface SelectInfo {
   [field: string]: unknown;
 }
 
+/** Where a row stands. In a picker it is only there to be chosen; for a chat, or as a shortcut, not everybody can be. */
+type RowPlace = 'directory' | 'group' | 'search' | 'picker' | 'chatPicker' | 'shortcutPicker';
+
 /** What whoever makes an item says about its place. Containers ignore what isn't meant for them. */
 export interface ItemOptions {
   // Rows.
-  contactList?: boolean;
-  groupMemberList?: boolean;
+  standsIn?: RowPlace | undefined;
   /** The user may not change the group. */
   isAdminCreatedGroup?: boolean;
-  /** Somebody is chosen: for a chat, as a shortcut, or for anything. */
-  chatSelect?: boolean;
-  shortcutSelect?: boolean;
-  select?: boolean;
-  search?: boolean;
 
   /** A message that somebody else wrote. */
   incoming?: boolean;

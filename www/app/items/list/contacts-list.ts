@@ -16,7 +16,7 @@ import { ListKeyboard } from './list-keyboard.ts';
 import { compareNames, NameOrder, sortName } from './name-order.ts';
 import { VirtualList } from './virtual-list.ts';
 
-export interface ContactsListOptions extends Pick<ItemOptions, 'chatSelect' | 'shortcutSelect' | 'select'> {
+export interface ContactsListOptions extends Pick<ItemOptions, 'standsIn'> {
   rowClass?: string;
   /** Under this name the list watches the presence of those whom it shows; without one, nobody's. */
   observer?: string;
@@ -101,14 +101,9 @@ export class ContactsList {
   }
 
   private makeRow(page: HTMLElement): { element: ContactRow; div: HTMLElement } {
-    const { rowClass = '', chatSelect, shortcutSelect, select } = this.options;
+    const { rowClass = '', standsIn = 'directory' } = this.options;
     const div = createDiv(page, `contact-row ${rowClass}`.trim());
-    const line = makeContent(null, 'CONTACT', 'LINE', {
-      chatSelect,
-      shortcutSelect,
-      select,
-      contactList: true,
-    })!;
+    const line = makeContent(null, 'CONTACT', 'LINE', { standsIn })!;
     line.createUI(div);
     const row = Object.assign(line as LineContainer<ContactContent>, { el: div, currentIndex: -1 });
     this.rows.push(row);

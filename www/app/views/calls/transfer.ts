@@ -98,7 +98,12 @@ class TransferPage {
     this.search.onChange = (text) => this.onSearch(text);
     this.search.onEnter = () => this.onEnter();
     handleEvent(this.search.input, 'keydown', (event) => this.onArrow(event));
-    const listOptions = { observer: OBSERVER, alphabetical: true, noIndex: true, select: true };
+    const listOptions = {
+      observer: OBSERVER,
+      alphabetical: true,
+      noIndex: true,
+      standsIn: 'picker',
+    } as const;
     // A row that has scrolled out of sight comes back with somebody else.
     const onRow = ({ el }: ContactRow, contact?: Person) => this.mark(el, contact);
     this.list = new ContactsList(frame.listContainer, { ...listOptions, label: Contacts, onRow });

@@ -90,10 +90,9 @@ class GroupPage {
 
   private makeList(container: HTMLElement): RowList<Person> {
     const options = {
-      contactList: true,
-      groupMemberList: true,
+      standsIn: 'group',
       isAdminCreatedGroup: this.group.isEditable === false,
-    };
+    } as const;
     return new RowList<Person>(this.view, container, {
       label: this.group.name ?? '',
       observer: 'groupMembers',

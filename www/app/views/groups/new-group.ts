@@ -110,7 +110,7 @@ class ParticipantRow extends LineContainer {
   private readonly remove: () => void;
 
   constructor(person: Person, remove: () => void) {
-    super(new ContactContent(person), { contactList: true, select: true });
+    super(new ContactContent(person), { standsIn: 'picker' });
     this.remove = remove;
   }
 

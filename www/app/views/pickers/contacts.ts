@@ -50,9 +50,7 @@ class ContactPicker {
     this.init = init;
     this.picker = new Picker(view, { ...init, title });
     this.list = new ContactsList(this.picker.frame.list, {
-      chatSelect,
-      shortcutSelect,
-      select: true,
+      standsIn: shortcutSelect ? 'shortcutPicker' : chatSelect ? 'chatPicker' : 'picker',
       noIndex: true,
       alphabetical: true,
       observer: 'selectContacts',

@@ -211,7 +211,8 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
   /** Without a record, nobody knows how free somebody is, and there is no mark. */
   private showPresence(presence: PresenceRecord | null): void {
     this.imageBlock?.enablePresence(Boolean(presence && this.contentObject.requiresStatusBlock()));
-    if (presence) this.imageBlock?.setPresStatus(presence.notification, this.options.chatSelect);
+    if (presence)
+      this.imageBlock?.setPresStatus(presence.notification, this.options.standsIn === 'chatPicker');
     // The picture itself says nothing to a screen reader.
     this.cont.ariaDescription = this.imageBlock?.presenceWords || null;
   }
@@ -233,11 +234,11 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
 
   /** Who picks people for a chat, or shortcuts, can't pick everybody. */
   setDisabledClass(): void {
-    const { shortcutSelect, chatSelect } = this.options;
-    if (!shortcutSelect && !chatSelect) return;
+    const { standsIn } = this.options;
+    if (standsIn !== 'shortcutPicker' && standsIn !== 'chatPicker') return;
     const content = this.contentObject;
     const canChat = () => !answers(content, 'availableForChat') || content.availableForChat();
-    this.unselectable = shortcutSelect ? Boolean(content.existsOnHome()) : !canChat();
+    this.unselectable = standsIn === 'shortcutPicker' ? Boolean(content.existsOnHome()) : !canChat();
     setClass(this.cont, 'unselectable-item', this.unselectable);
   }
 

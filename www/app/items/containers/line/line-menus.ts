@@ -12,28 +12,30 @@ import type { LineContainer } from './line-container.ts';
 import { QuickLaunch, type QuickLaunchSettings } from '../../../widgets/quick-launch.ts';
 import { SHORTCUTS } from '../../../shortcuts/index.ts';
 
+const isPicker = ({ options }: LineContainer) => /picker$/i.test(options.standsIn ?? '');
+const isFound = ({ options }: LineContainer) => options.standsIn === 'search';
+
 /** The row's menus. What they offer belongs to whom the row shows as they open. */
 export function installMenus(row: LineContainer): void {
   if (IS_DESKTOP_CLIENT) {
     handleEvent(row.cont, 'contextmenu', (event) => openContextMenu(row, event));
-    if (!row.options.select) handleEvent(row.cont, 'pointerenter', () => openQuickLaunch(row));
+    if (!isPicker(row)) handleEvent(row.cont, 'pointerenter', () => openQuickLaunch(row));
     return;
   }
   // A long press is for the picture.
   for (const name of ['contextmenu', 'hold']) handleEvent(row.cont, name, (event) => event.stopPropagation());
-  if (!row.options.select) handleEvent(row.place('image'), 'hold', () => openQuickLaunch(row));
+  if (!isPicker(row)) handleEvent(row.place('image'), 'hold', () => openQuickLaunch(row));
   installSwipe(row);
 }
 
 function openContextMenu(row: LineContainer, event: MouseEvent): void {
   event.preventDefault();
   event.stopPropagation();
-  const { options } = row;
   const content = asOfNow(row.contentObject);
   const origin = originFor(row);
   if (!content.supportsContextMenu()) return;
-  const communication = content.getCommunicationActionFunctions({ origin }, options.search);
-  const contextual = content.getContextualActionFunctions({ origin, disabled: isFixed(row) }, options.search);
+  const communication = content.getCommunicationActionFunctions({ origin }, isFound(row));
+  const contextual = content.getContextualActionFunctions({ origin, disabled: isFixed(row) }, isFound(row));
   if (!communication && !contextual) return;
   row.contextMenu ??= new CustomContextMenu();
   row.contextMenu.setUpContextMenu(
@@ -77,8 +79,8 @@ function copyAction(): ContextAction {
 
 /** One action, on phones. Those who are found, picked or merely listed have none. */
 function installSwipe(row: LineContainer): void {
-  const { contactList, groupMemberList, isAdminCreatedGroup, shortcutSelect, search } = row.options;
-  if (isAdminCreatedGroup || shortcutSelect || search || (contactList && !groupMemberList)) return;
+  const { standsIn, isAdminCreatedGroup } = row.options;
+  if (isAdminCreatedGroup || (standsIn && standsIn !== 'group')) return;
   if (!row.contentObject.supportsSwipeActions()) return;
   row.swipeGesture = new SwipeGesture(row.cont);
   row.swipeGesture.setupActions(row.contentObject.getSwipeActions());
@@ -88,7 +90,7 @@ function installSwipe(row: LineContainer): void {
 function openQuickLaunch(row: LineContainer): void {
   if (row.quicklaunch || row.inEditMode || !row.buttons.isEmpty) return;
   const buttons = asOfNow(row.contentObject)
-    .getQuicklaunchMenuOptions({ origin: originFor(row) }, row.options.search)
+    .getQuicklaunchMenuOptions({ origin: originFor(row) }, isFound(row))
     ?.filter((option) => option !== null);
   if (!buttons?.length) return;
   if (row.swipeGesture) row.swipeGesture.quicklaunchShowing = true;

@@ -10,7 +10,7 @@ export class SearchContainer extends LineContainer {
   private count = 0;
 
   constructor(content: BaseContentInterface) {
-    super(content, { search: true });
+    super(content, { standsIn: 'search' });
   }
 
   protected override describe(): Line {
