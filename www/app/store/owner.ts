@@ -1,3 +1,5 @@
+import { isUnsent, openDatabase } from '../../libs/ferrun-chat/services/cache/schema.ts';
+import { nullFunc } from '../core/namespace.ts';
 import { getPrimaryEmail, zamServer, zamUser } from '../server/settings/account.ts';
 import { dropUnsent } from '../server/leaving.ts';
 import { keepCorpContactsTable } from '../server/settings/stored/previous-session.ts';
@@ -43,6 +45,14 @@ export function storesToClear(
   // A damaged record may be anybody's.
   const another = before && now && (typeof before.user !== 'string' || isAnotherOwner(before, now));
   return clean || another ? clearable(names, !another || before.server === now.server) : [];
+}
+
+/** The texts in it that were never sent. It may be there without the app being up. */
+export async function countUnsent(): Promise<number> {
+  const database = await openDatabase(nullFunc);
+  const rows = await database.getAllFromIndex('messages', 'state');
+  database.close();
+  return rows.filter(isUnsent).length;
 }
 
 /** The chat library has a database of its own, with the only copy of what is not sent yet. It goes with its user. */

@@ -1,13 +1,14 @@
 import { qd$ } from '../../core/bridge/promises.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { LogTimer } from '../../core/namespace.ts';
+import { LogTimer, nullFunc } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { mayLeave } from '../../server/leaving.ts';
+import { addSender, mayLeave } from '../../server/leaving.ts';
 import { getPrimaryEmail, zamServer, zamUser } from '../../server/settings/account.ts';
 import { loginName } from '../../server/settings/refused.ts';
 import { WSP } from '../../server/socket/index.ts';
+import { countUnsent } from '../../store/owner.ts';
 import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
 import { AppNotStarted, completeLogin } from './complete-login.ts';
 import { isRefusal, NoNetwork, tryWspLogin, type Credentials } from './verify-login.ts';
@@ -21,9 +22,13 @@ interface Reactions {
   onRefused(failure: unknown): unknown;
   /** There is no network, or no server behind it. */
   onUnreachable(failure: unknown, signal: AbortSignal): unknown;
+  /** Somebody else's unsent texts would go with this login, and the person would rather keep them. */
+  onDeclined?(): unknown;
   /** The credentials are right, and yet the app does not come up. The user has been told. */
   onFailed(): unknown;
 }
+
+type Person = Pick<Credentials, 'server' | 'user'>;
 
 let current = new AbortController();
 /** Of the login whose credentials the server has taken: the app has begun to come up for them. */
@@ -46,10 +51,20 @@ export function cancelLogin(): boolean {
   return hasBegun;
 }
 
-/** The app is up for another user than the one who logs in. A cloud account's goes by the address. */
-function isSomebodyElse({ server, user }: Credentials): boolean {
+/** The stored account is another user's than the one who logs in. A cloud account's goes by the address. */
+function isSomebodyElse({ server, user }: Person): boolean {
   const names = [zamUser(), zamUser(true), getPrimaryEmail()].map(loginName);
-  return kivo.app.alreadyLoggedIn && !(server === zamServer() && names.includes(loginName(user)));
+  return zamServer() !== '' && !(server === zamServer() && names.includes(loginName(user)));
+}
+
+/** Asks before the user of the stored account loses what is unsent. Before the app is up, only the store knows of it. */
+export async function mayLogIn(person: Person): Promise<boolean> {
+  if (!isSomebodyElse(person)) return true;
+  const question = new AbortController();
+  const stored = kivo.app.alreadyLoggedIn ? 0 : countUnsent();
+  const unsent = async () => ({ count: await stored, isMoving: false });
+  addSender({ unsent, drop: nullFunc }, question.signal);
+  return mayLeave().finally(() => question.abort());
 }
 
 /** Logs in and opens the app. There is one login at a time: a newer one ends the one before. */
@@ -57,11 +72,12 @@ export async function attemptLogin(credentials: Credentials, reactions: Reaction
   endLogin();
   const { signal } = (current = new AbortController());
   const { goOn = completeLogin, onRefused, onUnreachable, onFailed } = reactions;
+  const { onDeclined = () => whatNext('changeCredentials') } = reactions;
   const { checkpoint, dynchoice } = alt;
   LOG.i('deployu', `Login of ${LOG.getPwLogHash(credentials.user)} at ${credentials.server}`);
   const timer = new LogTimer().start();
   try {
-    if (isSomebodyElse(credentials) && !(await mayLeave())) return whatNext('changeCredentials');
+    if (!(await mayLogIn(credentials))) return void onDeclined();
     if (!(await qd$.getNetworkStatus())) throw new NoNetwork();
     signal.throwIfAborted();
     await tryWspLogin(credentials, signal).finally(tellTrouble());

@@ -18,7 +18,7 @@ import { viewState } from '../view-state.ts';
 import { whatNext } from '../what-next.ts';
 
 /** Why a typed login did not open the app. Nothing that the device holds is shown to whoever typed it. */
-export type ManualLoginFailure = 'wpassword' | 'connectfail' | 'error';
+export type ManualLoginFailure = 'wpassword' | 'connectfail' | 'declined' | 'error';
 
 /** A typed login on a phone or desktop deploys the client, instead of only logging in. */
 let isFull = false;
@@ -77,6 +77,7 @@ export function applyManualLogin(server: string, user: string, password: string)
   const back = () => whatNext('changeCredentials');
   const login = doManualLogin(host, username, password, (reason) => {
     if (reason === 'error') whatNext('error');
+    else if (reason === 'declined') back();
     else DialogUtils.showToast(texts[reason], LoginError, { onClose: back });
   });
   void login.finally(offerWayBack());
@@ -98,6 +99,7 @@ export function doManualLogin(
       goOn: confirmAndComplete,
       onRefused: () => onFailure('wpassword'),
       onUnreachable: () => onFailure('connectfail'),
+      onDeclined: () => onFailure('declined'),
       onFailed: () => onFailure('error'),
     },
   );

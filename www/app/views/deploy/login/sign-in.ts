@@ -8,7 +8,7 @@ import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
 import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from '../../../deploy/login/auth-status.ts';
 import { signInToCloud } from '../../../deploy/login/cloud-login.ts';
-import { cancelLogin } from '../../../deploy/login/login-attempt.ts';
+import { cancelLogin, mayLogIn } from '../../../deploy/login/login-attempt.ts';
 import { WZAUTHMODEL } from '../../../deploy/cloud-sign-in/index.ts';
 import { hostIn, type ManualLoginFailure } from '../../../deploy/login/manual-login.ts';
 import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';
@@ -152,7 +152,7 @@ export class SignInForm extends LoginForm {
       }
       this.stopWaiting();
       // Any other failure has been told.
-      const text = { wpassword: refusal, connectfail: ServerConnectFail, error: '' }[reason];
+      const text = { wpassword: refusal, connectfail: ServerConnectFail, declined: '', error: '' }[reason];
       if (text) showToast(text, DeployuError);
     });
   }
@@ -187,13 +187,15 @@ export class SignInForm extends LoginForm {
     this.passwordUsers.set(typed, { login: isOtherName || typed, canReset });
   }
 
-  private goToCloud({ email, loginid = '', accountId }: WzAuthStatus & { email: string }): void {
+  private async goToCloud({ email, loginid = '', accountId }: WzAuthStatus & { email: string }) {
     const { FerrunAuthNotSupportedOnBrowser, DavavaMeetBrowserNotSupported } = Locale.S;
     if (!Ferrun.supportedBrowsers.includes(kivo.platformData?.BF?.toLowerCase() ?? '')) {
       this.setWaiting(false);
       showToast(FerrunAuthNotSupportedOnBrowser, DavavaMeetBrowserNotSupported);
       return;
     }
+    // Once back from there, it is the stored account's user.
+    if (!(await mayLogIn({ server: this.host, user: email }))) return this.stopWaiting();
     if (loginid) SETTINGS.setUPN(loginid.toLowerCase());
     if (accountId) SETTINGS.setAccountId(accountId);
     SETTINGS.setAuthProvider(WZAUTHMODEL.PROVIDER_WZ_AUTH);
