@@ -187,6 +187,9 @@ test('whoever searches types on while a call rings, and the way back spares the 
   await page.keyboard.press('Enter');
   expect(await box.inputValue()).toBe('elin ');
   expect(states('ann')).toEqual(['ringing']);
+  // The call has shown itself, and makes way for the search.
+  await page.getByRole('search').getByRole('option', { name: 'Elin Strand' }).first().waitFor();
+  await page.keyboard.press('Escape');
 
   await ann.answer();
   await ann.button('Keypad').waitFor();

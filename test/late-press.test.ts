@@ -112,6 +112,13 @@ describe('at a desk', () => {
       () => ann.button('Accept'),
       () => leave('elin'),
     ],
+    [
+      'somebody whom a search has found, as a call rings',
+      () => page.getByPlaceholder('Search or Dial').fill('bob'),
+      // Beside the call's screen.
+      () => page.getByRole('search').getByRole('option').first().locator('.line-picture'),
+      () => ring('elin'),
+    ],
   ])('a press reaches nothing that was meant for %s', async (_, lead, find, change) => {
     await lead();
     await expect.poll(() => find().isEnabled()).toBe(true);

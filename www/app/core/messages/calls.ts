@@ -26,7 +26,7 @@ export interface CallMessages {
   /** The meeting screen’s button, for the call that carries its voice. */
   handoffBtnClick: { msg: { isEnable: boolean } };
   declineInboundCallPage: Bare;
-  /** A call rings: menus and the search close. */
+  /** A call rings: menus close. */
   showInboundCallPage: { msg?: object };
   /** A softphone call has sound, or makes way for the choice of whom it goes to. */
   showHidePSPCallPage: { msg: { action: 'show' | 'hide'; showPage?: string } };

@@ -1,6 +1,7 @@
 import { templates } from '../../../templates/templates.g.ts';
-import { getCalls } from '../../calls/ui/queries.ts';
+import { CALL_VIEW } from '../../calls/ui/constants.ts';
 import { isRinging } from '../../calls/ui/list/primary.ts';
+import type { CallUiEvent } from '../../calls/ui/state.ts';
 import { startChat } from '../../chat/open-chat.ts';
 import { post, send, type Message, type MessageName } from '../../core/bus.ts';
 import { ce, setClass } from '../../core/dom/elements.ts';
@@ -24,6 +25,7 @@ import { SEARCHES } from '../../items/searches.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { returnFocus } from '../../core/input/focus.ts';
+import { changes } from '../../core/input/late-press.ts';
 import { hearKeys, type Commands } from './keys.ts';
 import { Results } from './results.ts';
 import { dial, messageRow, recentRow, searchOnServer, type SearchRow } from './rows.ts';
@@ -55,6 +57,7 @@ class SearchPage {
   /** Only the newest search draws. */
   private run = new AbortController();
   private isActive = false;
+  private callRings = false;
   /** What the page behind is filtered by. Told again, it would lose its place. */
   private told = '';
 
@@ -116,9 +119,7 @@ class SearchPage {
       case 'endSearch':
         return this.close();
       case 'callUiEvent':
-        return callRings() ? this.giveWay() : undefined;
-      case 'showInboundCallPage':
-        return this.giveWay();
+        return this.giveWay(message);
       case 'showPage':
         return message.leftMenuClick ? this.close({ clear: true }) : undefined;
       case 'menuClosing':
@@ -141,20 +142,22 @@ class SearchPage {
   }
 
   private onFocus(): void {
-    if (this.isActive || callRings()) return;
+    if (this.isActive) return;
     closeOverlay('popup');
     this.box.input.select();
     this.setActive(true);
     this.refresh();
   }
 
-  /** The panel would lie over a call that rings. Whoever is typing goes on, and the next letter after it brings it back. */
-  private giveWay(): void {
-    if (METRICS.STATIC_LAYOUT) this.setActive(false, true);
+  /** The panel lies over a call that begins to ring. Whoever is typing goes on, and the next letter brings it back. */
+  private giveWay({ view, calls }: CallUiEvent): void {
+    const rings = view !== CALL_VIEW.MAIN && calls.some(isRinging);
+    if (rings && !this.callRings && METRICS.STATIC_LAYOUT) this.setActive(false, true);
+    this.callRings = rings;
   }
 
   private onTyping(): void {
-    if (!callRings()) this.setActive(true);
+    this.setActive(true);
     SEARCHES.CURRENT_QUERY = this.text;
     this.results.reset();
     this.run.abort();
@@ -173,6 +176,7 @@ class SearchPage {
   private setActive(isActive: boolean, keepsFocus = false): void {
     if (isActive === this.isActive) return;
     this.isActive = isActive;
+    if (!isActive) changes(this.frame.panel);
     kivo.logCheckpoint(alt.checkpoint.ViewSearchAll);
     setClass(this.frame.page, 'search-anything-active', isActive);
     this.box.input.ariaExpanded = String(isActive);
@@ -289,8 +293,6 @@ class SearchPage {
     };
   }
 }
-
-const callRings = () => getCalls().some((call) => isRinging(call) && !call.callV2.isSilenced);
 
 function hideOnPhone(): void {
   send('hideMobileSearch');

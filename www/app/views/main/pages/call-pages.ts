@@ -135,7 +135,6 @@ export class CallPages {
     this.showsRinging = true;
     this.ringing = this.main.loadSubView('inboundCall', event, element);
     tell();
-    // This closes the search. Sent any sooner, Answer would take the focus from somebody who is typing there.
     send('showInboundCallPage');
     setClass(this.main.container, 'main-inbound-call', true);
     if (slides && isSplit() && !element.matches(':modal')) animateScreen(element, true);
