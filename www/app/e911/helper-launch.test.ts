@@ -28,7 +28,7 @@ test('a helper that is not running is launched three times a minute apart, until
   expect(seconds).toEqual([245, 250]);
 });
 
-test('in a browser the user is asked once, and neither in a call nor while they may be typing', () => {
+test('in a browser the user is asked once, however long they are in a call or may be typing', () => {
   vi.useFakeTimers({ now: 0 });
   const asked: number[] = [];
   const frame = {
@@ -58,12 +58,12 @@ test('in a browser the user is asked once, and neither in a call nor while they 
   keyboard.dispatchEvent(new Event('keydown'));
   vi.advanceTimersByTime(10_000);
   focused.matches = () => true;
-  vi.advanceTimersByTime(60_000);
+  vi.advanceTimersByTime(180_000);
   focused.matches = () => false;
   vi.runAllTimers();
   onHelperNotRunning();
   vi.runAllTimers();
-  expect(asked).toEqual([180]);
+  expect(asked).toEqual([300]);
 });
 
 test('a network’s name is never taken for a word of the helper', () => {

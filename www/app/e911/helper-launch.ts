@@ -38,14 +38,16 @@ function mayBeTyping(): boolean {
 
 /**
  * Browsers ask before they start a program, and Chromium gives the page no key or click until that is answered. So
- * they get one chance, and neither amid what somebody types nor in a call or meeting.
+ * they get one chance, and neither amid what somebody types nor in a call or meeting. Tells whether they have had it.
  */
-function launchUnbidden(): void {
+function launchUnbidden(): boolean {
   if (build.browser) {
-    if (isAsked || mayBeTyping() || CALL_UI.getCalls().length > 0 || MEET_MODEL.isActiveMeet()) return;
+    if (isAsked) return true;
+    if (mayBeTyping() || CALL_UI.getCalls().length > 0 || MEET_MODEL.isActiveMeet()) return false;
     isAsked = true;
   }
   launchNetworkHelper();
+  return true;
 }
 
 export function launchNetworkHelper(): void {
@@ -92,7 +94,8 @@ function schedule(attempt: number): void {
   LOG.d(TAG, `Scheduling attempt ${attempt} to relaunch network helper  after 60 seconds`);
   relaunch = setTimeout(() => {
     LOG.d(TAG, `Trying to launch network helper -> RAYBAUM.launchNetworkHelper attempt = ${attempt}`);
-    launchUnbidden();
+    // A moment that was let pass doesn't count.
+    if (!launchUnbidden()) return schedule(attempt);
     if (attempt < RELAUNCHES) return schedule(attempt + 1);
     LOG.d(TAG, 'Clearing the launch NetworkHelper timeout after 3 attempts');
     endRelaunches();
