@@ -1,5 +1,5 @@
 import { logIn, skipTour, openSignIn } from './visit.ts';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
@@ -93,24 +93,27 @@ test('a server that is not there is said to be, and what was typed stays', async
   await person(page, 'Ann Reed').waitFor();
 });
 
-test('an error of the server is told within ten seconds, and not taken for a lost connection', async () => {
+test('a server in trouble is said to be so, and lets the user in once it is up; one that refuses is asked once', async () => {
   const page = await openLogin(true);
   const { troubles } = company.servers;
+  const refuse = troubles.make({ at: 'getAccountInfo', answer: { status: 401 } });
+  await logIn(page, 'ann');
+  await page.getByText('Invalid password, retry').waitFor();
+  await page.keyboard.press('Enter');
+  refuse();
+
   const end = troubles.make({ at: 'getFeaturesV2', answer: { status: 500 } });
   // The start can do without this one.
   troubles.make({ at: 'getServerInfo', answer: { status: 500 } });
-  await logIn(page, 'ann');
-  const message = page
-    .getByRole('alertdialog')
-    .getByText('There has been a problem communicating with server');
-  const begin = await page.evaluate(() => Date.now());
-  await expect.poll(() => page.clock.runFor(500).then(() => message.isVisible())).toBe(true);
-  // The attempts themselves take their time on a busy machine. Those of a device that logs in alone last 75 s.
-  expect((await page.evaluate(() => Date.now())) - begin).toBeLessThan(30_000);
+  await page.getByLabel('Password').fill('pw1');
   await page.keyboard.press('Enter');
+  const message = page.getByText('There has been a problem communicating with server');
+  const passTime = (until: Locator) =>
+    expect.poll(() => page.clock.runFor(1000).then(() => until.isVisible())).toBe(true);
+  await passTime(message);
+  await page.clock.runFor(10_000);
   end();
-  await page.getByLabel('Password').press('Enter');
-  await person(page, 'Ann Reed').waitFor();
+  await passTime(person(page, 'Ann Reed'));
 });
 
 test('a server that says nothing any more doesn’t keep the user waiting', async () => {

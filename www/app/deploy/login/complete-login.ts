@@ -8,7 +8,7 @@ import { slots } from '../../core/slots.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
-import { msSince, pause } from '../../core/utils/waiting.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isServerError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
@@ -20,30 +20,21 @@ import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { NO_STORAGE } from '../../store/starts.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
-import { askView } from '../view-state.ts';
 import { openUpdatePasswordDialog } from './update-password.ts';
-import { NoNetwork, WAITS, type Credentials } from './verify-login.ts';
-import { PATIENCE, tellTrouble } from './way-back.ts';
+import { NoNetwork, statusOf, WAITS, type Credentials } from './verify-login.ts';
+import { tellTrouble } from './way-back.ts';
 import { WEB_RTC } from '../../softphone/web/credentials.ts';
 import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
 
 /** The server knows the user, and yet the app does not come up. The user has been told. */
 export class AppNotStarted extends Error {}
 
-/** Between the attempts, in ms, while somebody waits who has just typed a password. */
-const SHORT_WAITS = [2000, 4000];
-
-/**
- * Brings the app up for a user whose credentials the server has taken, and shows it. A device that logs in alone goes
- * on trying for longer.
- */
-export function completeLogin(credentials: Credentials, signal: AbortSignal, isTyped = false): Promise<void> {
-  return bringUp(credentials, signal, isTyped).finally(tellTrouble());
+/** Brings the app up for a user whose credentials the server has taken, and shows it. */
+export function completeLogin(credentials: Credentials, signal: AbortSignal): Promise<void> {
+  return bringUp(credentials, signal).finally(tellTrouble());
 }
 
-async function bringUp(credentials: Credentials, signal: AbortSignal, isTyped: boolean): Promise<void> {
-  const waits = isTyped ? SHORT_WAITS : WAITS;
-  const begin = Date.now();
+async function bringUp(credentials: Credentials, signal: AbortSignal): Promise<void> {
   for (let attempt = 0; ; attempt++) {
     if (kivo.app.networkState === 0) await findServer();
     try {
@@ -57,12 +48,10 @@ async function bringUp(credentials: Credentials, signal: AbortSignal, isTyped: b
       signal.throwIfAborted();
       const text = stringifyError(failure);
       LOG.e('Login', `completeLogin -> Login verification failed! Attempts: ${attempt + 1}, ${text}`);
-      const wait = waits[attempt];
-      const isTooLong = isTyped && msSince(begin) + Number(wait) > PATIENCE;
-      if (wait === undefined || isTooLong || failure === NO_STORAGE) throw giveUp(failure);
-      if (hasAnswered(failure)) {
-        askView({ message: 'setControlVisibility', controlName: 'spinnerTrouble', visible: true });
-      }
+      // A password that is refused again and again locks the account.
+      if (statusOf(failure) === 401 && !SETTINGS.isWZAuthEnable()) throw failure;
+      const wait = WAITS[attempt];
+      if (wait === undefined || failure === NO_STORAGE) throw giveUp(failure);
       await pause(wait, signal);
     }
   }
