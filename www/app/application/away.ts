@@ -1,3 +1,4 @@
+import { throttle } from 'es-toolkit';
 import { SERVICES } from '../server/services/index.ts';
 import { WSP } from '../server/socket/index.ts';
 import { user } from '../server/user/state.ts';
@@ -9,7 +10,12 @@ import { msSince } from '../core/utils/waiting.ts';
 /** However often the user touches the app, it looks once in so many ms. */
 const SPACING = 10_000;
 
+/** In ms. When a call rings or the session is back, the softphone asks for its line by itself. */
+const LINE_SPACING = 600_000;
+
 let lastCheck = 0;
+
+const lookForLine = throttle(() => void PSP.lookForLine(), LINE_SPACING, { edges: ['leading'] });
 
 /** The user is here: colleagues see it, and the session with the server and the softphone's line are wanted. */
 export function checkIfStillAway(): void {
@@ -18,5 +24,5 @@ export function checkIfStillAway(): void {
   LOG.d('App', 'checkIfStillAway called');
   if (user.presence?.notification?.imState === 'Away') SERVICES.setImStatus('Idle').catch(reportException);
   WSP.reconnect();
-  void PSP.lookForLine();
+  lookForLine();
 }
