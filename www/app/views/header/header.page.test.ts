@@ -4,6 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { moments, openFrame, prepareFrame, push, send } from '../main/frame.fixture.ts';
 import type { MainView } from '../main/main-view.ts';
+import type { SettingsInit } from '../settings/view.ts';
 import type { Functions, Header } from './header.ts';
 
 let main: MainView;
@@ -102,10 +103,17 @@ test('a title is only text: what somebody has called "Home" or "Settings" looks 
   expect(looks).toEqual(looks.map(() => [true, true, true]));
 });
 
-test('the settings open at the screen that is asked for', async () => {
+test.each<[string, string[]]>([
+  ['aboutSettings', ['aboutSettings']],
+  ['About', ['aboutSettings']],
+  ['Something else', []],
+])('hosts open the settings at "%s"', async (openSetting, opened) => {
   await open(800);
-  send({ name: 'showPage', pageName: 'settings', initMsg: { openSetting: 'aboutSettings' } });
-  await expect.poll(() => main.pageStack.map(({ subView }) => subView.name)).toEqual(['aboutSettings']);
+  const initMsg = { openSetting } as SettingsInit;
+  send({ name: 'showPage', pageName: 'settings', initMsg });
+  await expect.poll(() => document.querySelectorAll('.settings-page > *').length).toBeGreaterThan(0);
+  await moments(2);
+  expect(main.pageStack.map(({ subView }) => subView.name)).toEqual(opened);
 });
 
 test('closing the settings leads to the page from which they were opened', async () => {

@@ -2,6 +2,7 @@ import { PHONE } from '../../calls/dial/phone.ts';
 import { build } from '../../core/build.ts';
 import { send, type Message, type MessageName } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { View } from '../../core/view/view.ts';
@@ -95,7 +96,8 @@ export class ViewSetting extends View implements SettingsSource {
     this.refresh();
     if (!isFirst) return;
     const { openSetting, exitCallback, ...jump } = this.initMsg as SettingsInit;
-    this.loadSubView('settingsgeneral', { source: this, path: [], openSetting }, this.container);
+    const main = { source: this, path: [], openSetting: screenOf(openSetting) };
+    this.loadSubView('settingsgeneral', main, this.container);
     const path = titlesOf(jump);
     if (path.length === 0 || !this.mainPage.find(path)) return;
     LOG.i('App', `settings.buildUI() jumping directly to sub-page: ${JSON.stringify(jump)}`);
@@ -144,6 +146,13 @@ export class ViewSetting extends View implements SettingsSource {
   override onUnload(): void {
     SETTINGS.onPSPPageDone();
   }
+}
+
+/** Hosts may ask by the row's text. */
+function screenOf(asked: string | undefined): string | undefined {
+  const { About, EmergencyLocation } = Locale.S;
+  if (asked === About) return 'aboutSettings';
+  return asked === EmergencyLocation ? 'RayBaum' : asked;
 }
 
 function titlesOf({ title, subPage }: Jump): string[] {

@@ -68,12 +68,12 @@ export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): v
   const page = createDiv(container, `settings-page touch-scrolling ${title ? '' : 'settings-sections'}`);
   const list = new SettingsList(page, { act, follow, signal: view.signal });
 
-  const open = (screen?: string) => {
-    const links = rows().filter(isOpenLink);
-    const link = links.find((each) => each.kind === 'view' && each.leadsTo.view === screen) ?? links[0];
+  const open = (isMeant: (link: Link) => boolean) => {
+    const link = rows().filter(isOpenLink).find(isMeant);
     if (link) follow(link, list.elementOf(link), isInApp(view));
+    return link !== undefined;
   };
-  const fillEmptyPane = () => !title && hasEmptyPane(view) && open();
+  const fillEmptyPane = () => !title && hasEmptyPane(view) && open(() => true);
 
   handleEvent(window, 'pagehide', () => list.leave(), { signal: view.signal });
   view.handleMessage(({ name }) => {
@@ -85,8 +85,7 @@ export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): v
     }
   });
   list.show(rows());
-  if (openSetting) open(openSetting);
-  else fillEmptyPane();
+  if (!open((link) => link.kind === 'view' && link.leadsTo.view === openSetting)) fillEmptyPane();
 }
 
 /** On the stack that the view belongs to: the app's, or that of the Preferences window. */
