@@ -53,7 +53,10 @@ export function callOfEvent(event: CtiCallEvent, reach: Reach, lookup: CtiCallLo
   // Ids that begin with the separator name no call.
   if (!call && reach === 'create' && id.indexOf('_') > 0) return addSession(id, event, lookup);
   if (!call) {
-    LOG.w(TAG, `callOfEvent(${id}, ${reach}) call not found for the provided CTI session ID`);
+    LOG.w(
+      TAG,
+      `getCallBySessionId(${id}) call not found for the provided CTI session ID. create? ${reach === 'create'}`,
+    );
     return null;
   }
   const session = call.sessions[id];
@@ -82,23 +85,30 @@ function updateSession(call: CallV2, session: CtiSession, event: CtiCallEvent, l
 function isStale(event: CtiCallEvent, latest: CtiCallEvent): boolean {
   const [time, before] = [parseInt(event.EVENT_TIME!, 10), parseInt(latest.EVENT_TIME!, 10)];
   if (before > time) {
-    LOG.w(TAG, `callOfEvent() invalid event due to expired EVENT_TIME! previous: ${before}, new: ${time}`);
+    LOG.w(
+      TAG,
+      `getCallBySessionId() invalid event due to expired EVENT_TIME! previous: ${before}, new: ${time}`,
+    );
     return true;
   }
   const isRepeat = before === time && JSON.stringify(event) === JSON.stringify(latest);
-  if (isRepeat) LOG.w(TAG, 'callOfEvent() invalid event as an identical event has already been parsed!');
+  if (isRepeat)
+    LOG.w(TAG, 'getCallBySessionId() invalid event as an identical event has already been parsed!');
   return isRepeat;
 }
 
 function addSession(id: string, event: CtiCallEvent, lookup: CtiCallLookup): CallV2 | null {
   if (calls.deadSessions.has(id)) {
-    LOG.w(TAG, `callOfEvent(${id}) call not found for the provided CTI session ID. session is blocklisted`);
+    LOG.w(
+      TAG,
+      `getCallBySessionId(${id}) call not found for the provided CTI session ID. session is blocklisted`,
+    );
     return null;
   }
   const known = findCtiCall(ctiCallIdOf(id));
   LOG.i(
     TAG,
-    `callOfEvent() ${known ? 'adding a new CTI session to an existing call' : 'creating a new call'}`,
+    `getCallBySessionId() ${known ? 'adding a new CTI session to an existing call' : 'creating a new call'}`,
   );
   const call = known ?? new CallV2();
   const session = new CtiSession(event);

@@ -103,7 +103,7 @@ function onNotRegistered(status?: number): void {
     settings.selectedSipIndex = -1;
     onLineGone();
   } else if (status === MOVED && restarts < MOST_RESTARTS) {
-    LOG.e('PSP', 'onPSPRegistered(false, 301) the server has moved the line. restarting the PSP.');
+    LOG.e('PSP', 'onPSPRegistered(false, 301) fix this abomination! restarting the PSP.');
     setTimeout(restartPSP, RESTART_DELAY * 2 ** restarts++);
   }
 }
