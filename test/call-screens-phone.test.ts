@@ -153,6 +153,24 @@ test('the dial pad corrects in the middle, dials, and brings the number back', a
   await shows('2002');
 });
 
+test('whoever types a name goes on, however often the phone on the desk rings', async () => {
+  const { actions } = company.servers;
+  const search = page.getByRole('search');
+  const banner = page.locator('.call-banner', { hasText: 'End Call' });
+  await press(page.getByRole('button', { name: 'Search', exact: true }));
+  await page.keyboard.type('elin');
+  for (const caller of ['bob', 'dev']) {
+    actions.call({ from: caller, to: 'ann' });
+    await banner.waitFor();
+    // Without the focus, the soft keyboard would be gone.
+    expect(await search.locator(':focus').count()).toBe(1);
+    actions.hangUp({ person: caller });
+    await banner.waitFor({ state: 'hidden' });
+  }
+  await press(search.getByRole('option', { name: 'Elin Strand' }).first());
+  await page.getByRole('heading', { name: 'Elin Strand' }).first().waitFor();
+});
+
 test('the way back leads from a call to its page, and leaves none that a call hides', async () => {
   await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'phonekeypad' })`);
   const pad = page.locator('.subpage .keypad');

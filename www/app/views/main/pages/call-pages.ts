@@ -165,8 +165,8 @@ export class CallPages {
   private showInCall(minimised: boolean): void {
     const { inCall } = this;
     settleScreen(inCall.container);
-    // Beside the list, whoever writes there goes on.
-    if (minimised !== inCall.minimised) inCall.toggleMinimise(minimised, METRICS.STATIC_LAYOUT);
+    // Where it covers nothing, or lies beside the list, whoever writes goes on.
+    if (minimised !== inCall.minimised) inCall.toggleMinimise(minimised, minimised || METRICS.STATIC_LAYOUT);
     if (this.showsInCall) return;
     this.showsInCall = true;
     slots.HOTKEY?.bindEvent('keypadActive', true);
