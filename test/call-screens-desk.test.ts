@@ -187,11 +187,10 @@ test('whoever searches types on while a call rings, and the way back spares the 
   await page.keyboard.press('Enter');
   expect(await box.inputValue()).toBe('elin ');
   expect(states('ann')).toEqual(['ringing']);
-  // The call has shown itself, and makes way for the search.
+  // The call has shown itself, and makes way for the search. It is answered all the same.
   await page.getByRole('search').getByRole('option', { name: 'Elin Strand' }).first().waitFor();
-  await page.keyboard.press('Escape');
-
   await ann.answer();
+  await results.waitFor({ state: 'detached' });
   await ann.button('Keypad').waitFor();
   await page.keyboard.press('Escape');
   await pressBack(page);

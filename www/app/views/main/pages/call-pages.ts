@@ -6,7 +6,7 @@ import type { CallUiEvent } from '../../../calls/ui/state.ts';
 import { build } from '../../../core/build.ts';
 import { send } from '../../../core/bus.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
-import { handleClick } from '../../../core/dom/events.ts';
+import { handleClick, handleEvent } from '../../../core/dom/events.ts';
 import { newestDialog, returnFocus } from '../../../core/input/focus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
@@ -59,6 +59,8 @@ export class CallPages {
     this.ringingArea = new RingingArea(inboundCall);
     this.ringingCard = new RingingCard(inboundCall);
     this.shownCall = new ShownCall(inboundCall, inCall);
+    // The search takes no presses that are meant for a call, and ends with them.
+    handleEvent([inCall, inboundCall], 'pointerdown', () => send('endSearch'), { capture: true });
     handleClick(banner, () => CALL_UI.doCancelPendingFeature(CALL_UI.getPendingFeatureCall(), true));
   }
 
