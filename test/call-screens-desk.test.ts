@@ -237,7 +237,8 @@ test('in a narrow window the pages stay within reach, and the banner leads back'
   expect(await page.getByText('End Call request failed').count()).toBe(0);
   await ann.use(ann.button('End Call'));
   await page.getByText('End Call request failed').waitFor();
-  await ann.use(ann.button('End Call'));
+  // In the first moment, a second click would be taken for the same one, given twice.
+  await ann.button('End Call').press('Enter');
   await ann.gone();
 
   // Nothing of the last caller stays, and the keyboard is enough.
