@@ -165,23 +165,17 @@ test.each([
 });
 
 test.each([
-  ['a quick server', 0, 900, false],
-  ['a slow server', 200, 2400, true],
-  ['a server behind a slow line', 3000, 6200, false],
-])(
-  '%s (opens in %i ms, knows the account after %i) is spared requests at once: %s',
-  async (_, opening, took, isSpared) => {
-    const { app, SETTINGS } = await annasDevice();
-    const { WSP } = await import('../socket/index.ts');
-    Object.assign(WSP, { getOpeningTime: () => opening });
-    let now = 0;
-    vi.spyOn(performance, 'now').mockImplementation(() => now);
-    onTestFinished(() => void vi.restoreAllMocks());
-    Object.assign(app.USER, { account: {}, getAccountInfo: async () => (now += took) });
-    await SETTINGS.setServer('css.example', 'anna', 'pw');
-    expect(app.kivo.app.throttleStartupRequests).toBe(isSpared);
-  },
-);
+  [900, false],
+  [1100, true],
+])('a server that knows the account after %i ms is spared requests at once: %s', async (took, isSpared) => {
+  const { app, SETTINGS } = await annasDevice();
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  onTestFinished(() => void vi.restoreAllMocks());
+  Object.assign(app.USER, { account: {}, getAccountInfo: async () => (now += took) });
+  await SETTINGS.setServer('css.example', 'anna', 'pw');
+  expect(app.kivo.app.throttleStartupRequests).toBe(isSpared);
+});
 
 test('a cloud account keeps its session with a fresh tree', async () => {
   const { app, SETTINGS } = await annasDevice();

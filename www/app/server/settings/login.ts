@@ -4,7 +4,6 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { forgetMacAddresses } from '../../core/utils/mac-address.ts';
 import { USER } from '../user/index.ts';
-import { WSP } from '../socket/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
 import { CLOUD_SESSION } from './defaults.ts';
@@ -23,10 +22,8 @@ const KEPT = [
   'previousClientVersion',
 ] as const;
 
-/** A server that takes longer than this, in ms, is spared a start with all requests at once. A slow line is no reason. */
+/** A server that takes longer than this, in ms, is spared a start with all requests at once. */
 const SLOW_SERVER = 1000;
-/** The account is asked for, and then the user's contact. */
-const ANSWERS = 2;
 
 /**
  * The login's step in the settings: fetches the account, and gives another user or server a fresh tree. Settles
@@ -61,7 +58,7 @@ async function fetchAccount(): Promise<void> {
   const start = performance.now();
   await USER.getAccountInfo(true);
   const time = Math.round(performance.now() - start);
-  const throttle = time - ANSWERS * WSP.getOpeningTime() > SLOW_SERVER;
+  const throttle = time > SLOW_SERVER;
   kivo.app.throttleStartupRequests = throttle;
   LOG.d(
     'settings',

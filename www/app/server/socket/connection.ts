@@ -77,8 +77,6 @@ export class Connection {
   /** Settles with the present attempt to log in. One that fails leaves a new one for the next. */
   private login: Deferred | undefined;
 
-  /** How long the last link took to open, in ms: the line's own share of each answer's time. */
-  openingTime = 0;
   /** When a link that was logged in last brought something, in ms since 1970. */
   heardAt = 0;
   private openedAt = 0;
@@ -117,7 +115,7 @@ export class Connection {
   private openSocket(): RavOroSocket {
     const socket: RavOroSocket = new RavOroSocket(
       this.parameters!.location,
-      () => this.onOpen(socket),
+      () => this.onOpen(),
       () => this.onClose(socket),
       (_event, message) => this.receive(socket, message as ServerMessage),
       onError,
@@ -249,9 +247,8 @@ export class Connection {
     this.sequence.save();
   }
 
-  private onOpen(socket: RavOroSocket): void {
+  private onOpen(): void {
     this.openedAt = Date.now();
-    this.openingTime = this.openedAt - socket.lastSign;
   }
 
   private onClose(socket: RavOroSocket): void {

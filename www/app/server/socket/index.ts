@@ -29,7 +29,6 @@ export const WSP = {
   modifyPassword,
   getStatus,
   getLastLocation,
-  getOpeningTime: (): number => connection.openingTime,
   isLoggedIn: (): boolean => connection.isLoggedIn(),
   setConnecting: (connecting: boolean): void => connection.setConnecting(connecting),
 
