@@ -1,8 +1,7 @@
-import { getPeerPrefixes } from '../../store/numbers/fetched-prefixes.ts';
 import { LOG } from '../../core/log.ts';
 import { executePromiseList } from '../../core/utils/steps.ts';
 import { USER } from '../../server/user/index.ts';
-import { getPNI } from '../../store/numbers/peer-prefixes.ts';
+import { getPeerPrefixes, getPNI } from '../../store/numbers/peer-prefixes.ts';
 import { isColleague } from '../model/call-updates.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
 import { TAG } from './constants.ts';

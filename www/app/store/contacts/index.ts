@@ -1,4 +1,3 @@
-import { getPeerPrefixes } from '../numbers/fetched-prefixes.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -18,7 +17,7 @@ import { load, loaded } from '../directory/load.ts';
 import * as sync from '../directory/sync.ts';
 import { getExternalContacts } from './external.ts';
 import { IMAGE_CACHE, type ImageOptions } from '../image-cache.ts';
-import { getPNI, prefixPhones, setPeerPrefixes, updatePNI } from '../numbers/peer-prefixes.ts';
+import { getPNI, prefixPhones, updatePNI } from '../numbers/peer-prefixes.ts';
 import { PHONE_CACHE } from '../numbers/phone-index.ts';
 import { STORAGE } from '../storage.ts';
 
@@ -40,7 +39,8 @@ export const CONTACTS = {
   LOAD_FINISHED: 'loadfinished' as const,
 
   onStart,
-  load,
+  /** Hosts get a promise, though nobody needs to wait: `isFullyLoaded` tells of the end. */
+  load: async (): Promise<void> => load(),
   startSync: sync.startSync,
   refreshContacts: sync.refreshContacts,
   synchronizeContacts: sync.synchronizeContacts,
@@ -131,7 +131,7 @@ async function onStart(clean = false): Promise<void> {
     await IMAGE_CACHE.clear();
     return load();
   }
-  void load();
+  load();
   await USER.getContact(true).catch((error: unknown) => {
     LOG.w(TAG, `The user's own contact is not known: ${stringifyError(error)}`);
   });
@@ -180,8 +180,6 @@ function checkedId(id: unknown): string {
 /** Brings what is dialled before the extensions of the contact's node into its numbers. */
 async function addPNI(contact: ContactFull): Promise<ContactFull> {
   if (!contact.id.includes('#') || !contact.phones?.phone?.length) return contact;
-  const prefixes = await getPeerPrefixes();
-  if (prefixes) setPeerPrefixes(prefixes);
   prefixPhones(contact, getPNI(contact));
   return contact;
 }

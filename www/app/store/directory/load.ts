@@ -1,4 +1,3 @@
-import { getPeerPrefixes } from '../numbers/fetched-prefixes.ts';
 import { chunk } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
@@ -11,7 +10,7 @@ import { DATASTORE } from '../datastore.ts';
 import { deviceContactsLoaded } from '../contacts/device.ts';
 import { corporate, fullyLoadDefer, personal } from './directory.ts';
 import { IMAGE_CACHE } from '../image-cache.ts';
-import { getPNI, setPeerPrefixes, updatePNI } from '../numbers/peer-prefixes.ts';
+import { askedPeerPrefixes, getPNI, updatePNI } from '../numbers/peer-prefixes.ts';
 
 const TAG = 'Contacts';
 
@@ -31,8 +30,8 @@ export function isLoadBroken(): boolean {
   return isBroken;
 }
 
-/** Brings the stored directory into memory, without waiting for any server. */
-export function load(): Promise<void> {
+/** Brings the stored directory into memory, without waiting for any server. `loaded` tells of the end. */
+export function load(): void {
   LOG.d(TAG, 'load function called');
   loading = loadStored().then(
     (remade) => {
@@ -44,7 +43,6 @@ export function load(): Promise<void> {
       report(reason);
     },
   );
-  return Promise.resolve();
 }
 
 function report(reason: unknown): void {
@@ -97,10 +95,9 @@ async function writeBack({ full, lite }: Remade): Promise<void> {
 
 /** The call server's other nodes may have got other prefixes since the contacts were stored. */
 async function followPeerPrefixes(): Promise<void> {
-  const prefixes = (await getPeerPrefixes(true)) ?? {};
+  const prefixes = await askedPeerPrefixes();
   // Without an answer there are none either: what is stored is the better guess.
   if (!Object.keys(prefixes).length) return;
-  setPeerPrefixes(prefixes);
   const cache = corporate();
   const changed = cache.getAll().filter((contact) => updatePNI(contact));
   for (const contact of changed) cache.loadedLite(contact);

@@ -1,18 +1,57 @@
+import { LOG } from '../../core/log.ts';
+import { answerTo } from '../../server/ahead.ts';
+import { checkHasResultMember } from '../../server/errors.ts';
+import { SERVICES } from '../../server/services/index.ts';
 import { USER } from '../../server/user/index.ts';
 import type { ContactFull, ContactLite, ContactSearchEntry } from '../contacts/types.ts';
 
-/** What is dialled before the extensions of each other node of a clustered call server. */
-let prefixes = new Map<string, string>();
+const TAG = 'dialer';
+const ATTEMPTS = 3;
 
-export function setPeerPrefixes(byNode: Readonly<Record<string, string>>): void {
-  prefixes = new Map(Object.entries(byNode));
+/** By node: what is dialled before the extensions of the call server's other nodes. */
+type Prefixes = Readonly<Record<string, string>>;
+
+let prefixes: Prefixes = {};
+/** The newest question. */
+let asked: Promise<Prefixes> | undefined;
+
+/** The prefixes as they are known. Only a forced call asks the server, and a failure leaves them as they were. */
+export function getPeerPrefixes(force?: unknown, cachedOnly?: false): Promise<Prefixes>;
+export function getPeerPrefixes(force: unknown, cachedOnly: true): Prefixes;
+export function getPeerPrefixes(force?: unknown, cachedOnly = false): Prefixes | Promise<Prefixes> {
+  if (cachedOnly) return prefixes;
+  return force ? (asked = fetchPrefixes()) : Promise.resolve(prefixes);
+}
+
+/** As the server has said in this run. It is asked only where nobody has done so. */
+export const askedPeerPrefixes = (): Promise<Prefixes> => asked ?? getPeerPrefixes(true);
+
+async function fetchPrefixes(attempt = 1): Promise<Prefixes> {
+  try {
+    const reply = await answerTo(SERVICES.getPeerDialPrefixes);
+    const pairs = checkHasResultMember<{ name: string; value: string }[]>(reply, 'nameValues');
+    setPeerPrefixes(Object.fromEntries(pairs.map(({ name, value }) => [name, value])));
+    LOG.i(TAG, `getPeerPrefixes() current PNIs: ${JSON.stringify(prefixes)}`);
+  } catch {
+    if (attempt < ATTEMPTS) return fetchPrefixes(attempt + 1);
+    LOG.w(
+      TAG,
+      `Failed to Fetch getPeerPrefixes, maximum retry attempts reached. Attempt number = ${attempt}`,
+    );
+  }
+  return prefixes;
+}
+
+export function setPeerPrefixes(byNode: Prefixes): void {
+  prefixes = byNode;
 }
 
 /** The prefix of the node on which a contact lives; empty for the user's own node. */
 export function getPNI(contact: { id: string } | string): string {
   const id = typeof contact === 'string' ? contact : contact.id;
   const end = id.indexOf('#');
-  return end < 0 ? '' : (prefixes.get(id.slice(1, end)) ?? '');
+  const node = id.slice(1, end);
+  return end >= 0 && Object.hasOwn(prefixes, node) ? prefixes[node]! : '';
 }
 
 /** The prefix goes before short numbers only, and only as long as the result is still an extension. */
