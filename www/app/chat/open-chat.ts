@@ -58,7 +58,7 @@ export async function startChat(
     LOG.e('App', 'startChat() chat feature not allowed for the user!');
     return false;
   }
-  if (!options.ferrun && !convId && isOutOfReach(loginsOf(people ?? []))) return false;
+  if (!options.ferrun && !convId && isNobodyThere(loginsOf(people ?? []))) return false;
   try {
     const conversation = await findConversation(people, convId, options);
     if (!conversation) return false;
@@ -75,7 +75,7 @@ export async function startChat(
 }
 
 /** Whoever hides their presence may not be there. Tells the user when nobody else is. */
-function isOutOfReach(logins: readonly string[]): boolean {
+function isNobodyThere(logins: readonly string[]): boolean {
   if (!logins.some(PRESENCE.isContactPresencePrivacyEnabled) || logins.some(PRESENCE.isAvailableIM))
     return false;
   const { ContactsNotAvailableChat, ContactNotAvailableChat, Unavailable } = Locale.S;

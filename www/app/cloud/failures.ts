@@ -17,7 +17,7 @@ export function isRetryable(failure: unknown): boolean {
   return status === 408 || status === 429 || status >= 500;
 }
 
-/** The same, or no answer came at all. */
+/** The same, or no answer came at all. At the company's server, fewer failures pass (`isOutOfReach`). */
 export function isOutage(failure: unknown): boolean {
   return statusOf(failure) === 0 || isRetryable(failure);
 }

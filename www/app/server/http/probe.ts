@@ -71,13 +71,13 @@ async function askServer(retries: number | null, wait: number): Promise<Answer> 
   }
 }
 
-/** A start or a login takes that for a server that can't be reached. */
+/** For a start or a login, which only ask whether anybody answers there: a proxy does, unless the service is down. */
 export function isUnavailable(error: unknown): boolean {
   const { data } = Object(error) as ServerError<HttpFailure>;
   return !data || data.status === 0 || data.status === 503;
 }
 
-/** The same request may succeed later: a proxy answers for a server that restarts. What the server itself says stands. */
+/** For a request, which may succeed later: a proxy answers for a server that restarts. What the server itself says stands. */
 export function isOutOfReach(error: unknown): boolean {
   if (!isServerError(error)) return false;
   const { status } = Object(error.data) as Partial<HttpFailure>;

@@ -1,4 +1,4 @@
-import { areSavesHeld } from '../settings/stored/persistence.ts';
+import { isSwitchingAccount } from '../settings/stored/persistence.ts';
 import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -31,7 +31,7 @@ export function credentialAccepted(sent: Sent): void {
 /** The server answered the request with 401. */
 export function credentialRefused(sent: Sent): void {
   // On the way to another account it is that one's, and the login tells of it.
-  if (!isAccountsOwn(sent) || areSavesHeld()) return;
+  if (!isAccountsOwn(sent) || isSwitchingAccount()) return;
   if (isWZAuthEnable()) return void handle401ForWZ();
   if (!settings.accountIsLDAP && !build.browser) return;
   invalidatePasswordAuth(sent.auth, 1);

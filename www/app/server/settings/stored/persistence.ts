@@ -35,8 +35,8 @@ export function holdSaves(hold: boolean): void {
   isHeld = hold;
 }
 
-/** Whether writes are held back, as they are on the way to another account. */
-export const areSavesHeld = (): boolean => isHeld;
+/** Writes are held back only on the way to another account. */
+export const isSwitchingAccount = (): boolean => isHeld;
 
 /** Whether the server knows the user. Outside of browsers the device itself vouches for them. */
 export function isLoggedIn(): boolean {
