@@ -21,6 +21,9 @@ async function openContacts(): Promise<[Page, ReturnType<typeof listsOf>]> {
 test('a group is made, filled, renamed and deleted; each step is refused once, and a second client follows', async () => {
   const [[page, ann], [, other]] = await Promise.all([openContacts(), openContacts()]);
   const refuse = (at: string) => company.servers.troubles.make({ at, times: 1, answer: refusal() });
+  /** What is done then counts as done. */
+  const loseAnswer = (at: string) =>
+    company.servers.troubles.make({ at, times: 1, after: true, answer: { status: 504 } });
   const hear = async (text: string) => {
     await ann.dialog.getByText(text).waitFor();
     await ann.answer('OK');
@@ -74,7 +77,7 @@ test('a group is made, filled, renamed and deleted; each step is refused once, a
   await expect.poll(() => members(other)).toEqual(['Bob Hale', 'Dev Patel']);
 
   for (const isRefused of [true, false]) {
-    if (isRefused) refuse('editCorpContactGroupMembership');
+    (isRefused ? refuse : loseAnswer)('editCorpContactGroupMembership');
     await ann.fromPaneMenu('Add Contacts');
     await page.getByRole('heading', { name: 'Add Contacts' }).waitFor();
     await pick('Elin Strand');
@@ -82,7 +85,7 @@ test('a group is made, filled, renamed and deleted; each step is refused once, a
     await expect.poll(members).toEqual(['Bob Hale', 'Dev Patel', ...(isRefused ? [] : ['Elin Strand'])]);
   }
   for (const isRefused of [true, false]) {
-    if (isRefused) refuse('removeCorpContactGroupMember');
+    (isRefused ? refuse : loseAnswer)('removeCorpContactGroupMember');
     await ann.fromPaneMenu('Delete');
     await ann.mark(ann.pane, /Bob Hale/);
     await ann.done(ann.pane);

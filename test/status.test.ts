@@ -32,7 +32,7 @@ describe('in the browser', () => {
     expect(await ann.getByPlaceholder('Your personal message').inputValue()).toBe('');
     await press(button(ann, 'Edit').last());
     await ann.keyboard.type('Back at 3');
-    troubles.make({ at: 'setCurrentStatusIMInlineText', times: 1, answer: { status: 504 } });
+    troubles.make({ at: 'setCurrentStatusIMInlineText', times: 2, answer: { status: 504 } });
     await ann.keyboard.press('Enter');
     await ann.getByText('Your personal message could not be saved').waitFor();
     await press(button(ann, 'OK'));
@@ -66,7 +66,7 @@ describe('in the browser', () => {
     if (!(await popup(ann).isVisible())) await press(button(ann, 'Ann Reed'));
     await expect.poll(() => availability.innerText()).toBe('On the road');
     // Colleagues still read it.
-    troubles.make({ at: 'setCurrentStatusIMInlineText', times: 1, answer: { status: 504 } });
+    troubles.make({ at: 'setCurrentStatusIMInlineText', times: 2, answer: { status: 504 } });
     await press(button(ann, 'Delete').last());
     await ann.getByText('Your personal message could not be saved').waitFor();
     await press(button(ann, 'OK'));
@@ -117,6 +117,7 @@ describe('in the browser', () => {
     groups.push({ id: 77, name: 'Sailors', type: 'SUBSCRIBER', isEditable: true, members: new Set() });
     const value = JSON.stringify({ type: 0, name: 'Canteen', address: 'https://canteen.test/' });
     servers.actions.setShortcut({ person: 'bob', value });
+    servers.actions.changePerson({ person: 'carla', record: { lastName: 'Moss' } });
 
     await servers.listen();
     await bob.evaluate('WSP.reconnect()');
@@ -125,8 +126,9 @@ describe('in the browser', () => {
       USER.getDestinationList().some(({ label }) => label === 'Boat'),
       GROUPS.isGroupNameTaken('Sailors'),
       SHORTCUTS.getShortcutsList().some(({ value }) => value.name === 'Canteen'),
+      CONTACTS.getContacts('Moss').length === 1,
     ]`;
-    await expect.poll(() => bob.evaluate(news)).toEqual([true, true, true]);
+    await expect.poll(() => bob.evaluate(news)).toEqual([true, true, true, true]);
     await press(button(bob, 'Bob Hale'));
     await choose(bob, 'Availability', 'In office');
     await expect.poll(() => person('bob').now.statusId).toBe(idOf('In office'));
@@ -193,7 +195,7 @@ describe('on a Mac, under the one-number service', () => {
     await press(button(ann, 'Done'));
     await ann.getByLabel('Enter Status Name').waitFor({ state: 'detached' });
     const shows = (status: string) => ann.locator('.own-user', { hasText: status }).waitFor();
-    company.servers.troubles.make({ at: 'setCurrentStatusId', times: 1, answer: { status: 504 } });
+    company.servers.troubles.make({ at: 'setCurrentStatusId', times: 2, answer: { status: 504 } });
     await ann.evaluate(`shell.hands.statusMenu.choose('Busy')`);
     await ann.getByText('Your status could not be changed').waitFor();
     await press(button(ann, 'OK'));

@@ -1957,6 +1957,7 @@ export const texts = translation({
     SettingsNotSaved:
       'Dine indstillinger kunne ikke gemmes og går tabt, når appen genstarter. Kontrollér den ledige plads på denne enhed.',
     PictureNotSet: 'Dit billede kunne ikke ændres. Prøv igen.',
+    EntryGone: 'Dette findes ikke længere. Det er måske slettet på en anden enhed.',
     MarkAvailable: 'Ledig',
     MarkAway: 'Ikke til stede',
     MarkInCall: 'I samtale',

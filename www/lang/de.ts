@@ -2085,6 +2085,8 @@ export const texts = translation({
     SettingsNotSaved:
       'Ihre Einstellungen konnten nicht gespeichert werden und gehen beim Neustart der App verloren. Bitte prüfen Sie den freien Speicherplatz auf diesem Gerät.',
     PictureNotSet: 'Ihr Bild konnte nicht geändert werden. Bitte versuchen Sie es erneut.',
+    EntryGone:
+      'Dieser Eintrag ist nicht mehr vorhanden. Er wurde möglicherweise auf einem anderen Gerät gelöscht.',
     MarkAvailable: 'Verfügbar',
     MarkAway: 'Abwesend',
     MarkInCall: 'Im Gespräch',

@@ -49,6 +49,7 @@ const further = {
   SettingsNotSaved:
     'Your settings could not be saved and will be lost when the app restarts. Please check the free space on this device.',
   PictureNotSet: 'Your picture could not be changed. Please try again.',
+  EntryGone: 'This entry no longer exists. It may have been deleted on another device.',
   MarkAvailable: 'Available',
   MarkAway: 'Away',
   MarkInCall: 'In a call',

@@ -1989,6 +1989,7 @@ export const texts = translation({
     SettingsNotSaved:
       'No se pudo guardar su configuración y se perderá cuando la aplicación se reinicie. Revise el espacio libre en este dispositivo.',
     PictureNotSet: 'No se pudo cambiar su imagen. Intente de nuevo.',
+    EntryGone: 'Este elemento ya no existe. Es posible que se haya eliminado en otro dispositivo.',
     MarkAvailable: 'Disponible',
     MarkAway: 'Ausente',
     MarkInCall: 'En llamada',

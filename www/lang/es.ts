@@ -2009,6 +2009,7 @@ export const texts = translation({
     SettingsNotSaved:
       'No se ha podido guardar su configuración y se perderá cuando se reinicie la aplicación. Compruebe el espacio libre en este dispositivo.',
     PictureNotSet: 'No se ha podido cambiar su imagen. Inténtelo de nuevo.',
+    EntryGone: 'Este elemento ya no existe. Puede que se haya eliminado en otro dispositivo.',
     MarkAvailable: 'Disponible',
     MarkAway: 'Ausente',
     MarkInCall: 'En una llamada',

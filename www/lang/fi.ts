@@ -1981,6 +1981,7 @@ export const texts = translation({
     SettingsNotSaved:
       'Asetuksiasi ei voitu tallentaa, ja ne häviävät, kun sovellus käynnistyy uudelleen. Tarkista tämän laitteen vapaa tila.',
     PictureNotSet: 'Kuvaasi ei voitu vaihtaa. Yritä uudelleen.',
+    EntryGone: 'Tätä ei ole enää. Se on ehkä poistettu toisella laitteella.',
     MarkAvailable: 'Tavoitettavissa',
     MarkAway: 'Poissa',
     MarkInCall: 'Puhelussa',

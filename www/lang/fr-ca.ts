@@ -2037,6 +2037,7 @@ export const texts = translation({
     SettingsNotSaved:
       'Vos paramètres n’ont pas pu être enregistrés et seront perdus au redémarrage de l’application. Veuillez vérifier l’espace libre sur cet appareil.',
     PictureNotSet: 'Votre image n’a pas pu être changée. Veuillez réessayer.',
+    EntryGone: 'Cet élément n’existe plus. Il a peut-être été supprimé sur un autre appareil.',
     MarkAvailable: 'Disponible',
     MarkAway: 'Absent',
     MarkInCall: 'En appel',

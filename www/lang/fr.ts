@@ -2033,6 +2033,7 @@ export const texts = translation({
     SettingsNotSaved:
       "Impossible d'enregistrer vos paramètres : ils seront perdus au redémarrage de l'application. Veuillez vérifier l'espace libre sur cet appareil.",
     PictureNotSet: 'Impossible de modifier votre image. Veuillez réessayer.',
+    EntryGone: 'Cet élément n’existe plus. Il a peut-être été supprimé sur un autre appareil.',
     MarkAvailable: 'Disponible',
     MarkAway: 'Absent',
     MarkInCall: 'En communication',

@@ -1988,6 +1988,7 @@ export const texts = translation({
     SettingsNotSaved:
       "Impossibile salvare le impostazioni: andranno perse al riavvio dell'app. Controlla lo spazio libero su questo dispositivo.",
     PictureNotSet: "Impossibile cambiare l'immagine. Riprova.",
+    EntryGone: 'Questo elemento non esiste più. Potrebbe essere stato eliminato su un altro dispositivo.',
     MarkAvailable: 'Disponibile',
     MarkAway: 'Assente',
     MarkInCall: 'In chiamata',

@@ -1998,6 +1998,7 @@ export const texts = translation({
     SettingsNotSaved:
       'Uw instellingen konden niet worden opgeslagen en gaan verloren wanneer de app opnieuw start. Controleer de vrije ruimte op dit apparaat.',
     PictureNotSet: 'Uw afbeelding kon niet worden gewijzigd. Probeer het opnieuw.',
+    EntryGone: 'Dit item bestaat niet meer. Het is mogelijk op een ander apparaat verwijderd.',
     MarkAvailable: 'Beschikbaar',
     MarkAway: 'Afwezig',
     MarkInCall: 'In gesprek',

@@ -1945,6 +1945,7 @@ export const texts = translation({
     SettingsNotSaved:
       'Innstillingene dine kunne ikke lagres og går tapt når appen starter på nytt. Kontroller ledig plass på denne enheten.',
     PictureNotSet: 'Kunne ikke endre bildet ditt. Prøv igjen.',
+    EntryGone: 'Dette finnes ikke lenger. Det kan være slettet på en annen enhet.',
     MarkAvailable: 'Tilgjengelig',
     MarkAway: 'Borte',
     MarkInCall: 'I samtale',

@@ -1969,6 +1969,7 @@ export const texts = translation({
     SettingsNotSaved:
       'Nie udało się zapisać ustawień i zostaną one utracone po ponownym uruchomieniu aplikacji. Sprawdź wolne miejsce na tym urządzeniu.',
     PictureNotSet: 'Nie udało się zmienić zdjęcia. Spróbuj ponownie.',
+    EntryGone: 'Ten element już nie istnieje. Mógł zostać usunięty na innym urządzeniu.',
     MarkAvailable: 'Dostępny',
     MarkAway: 'Zaraz wracam',
     MarkInCall: 'Rozmawia',

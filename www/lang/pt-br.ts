@@ -1991,6 +1991,7 @@ export const texts = translation({
     SettingsNotSaved:
       'Não foi possível salvar suas configurações, e elas serão perdidas quando o aplicativo reiniciar. Verifique o espaço livre neste dispositivo.',
     PictureNotSet: 'Não foi possível alterar sua imagem. Tente novamente.',
+    EntryGone: 'Este item não existe mais. Ele pode ter sido excluído em outro dispositivo.',
     MarkAvailable: 'Disponível',
     MarkAway: 'Ausente',
     MarkInCall: 'Em chamada',

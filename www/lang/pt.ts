@@ -1990,6 +1990,7 @@ export const texts = translation({
     SettingsNotSaved:
       'Não foi possível guardar as suas definições, que se perderão quando a aplicação reiniciar. Verifique o espaço livre neste dispositivo.',
     PictureNotSet: 'Não foi possível alterar a imagem. Tente novamente.',
+    EntryGone: 'Este item já não existe. Pode ter sido eliminado noutro dispositivo.',
     MarkAvailable: 'Disponível',
     MarkAway: 'Ausente',
     MarkInCall: 'Em chamada',

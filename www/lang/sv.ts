@@ -1955,6 +1955,7 @@ export const texts = translation({
     SettingsNotSaved:
       'Dina inställningar kunde inte sparas och går förlorade när appen startas om. Kontrollera det lediga utrymmet på den här enheten.',
     PictureNotSet: 'Din bild kunde inte ändras. Försök igen.',
+    EntryGone: 'Detta finns inte längre. Det kan ha tagits bort på en annan enhet.',
     MarkAvailable: 'Tillgänglig',
     MarkAway: 'Borta',
     MarkInCall: 'I samtal',

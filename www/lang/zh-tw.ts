@@ -1855,6 +1855,7 @@ export const texts = translation({
     MessageNotSet: '無法儲存您的個人訊息，請再試一次。',
     SettingsNotSaved: '無法儲存您的設定，應用程式重新啟動後將會遺失。請檢查此裝置的可用空間。',
     PictureNotSet: '無法變更您的相片，請再試一次。',
+    EntryGone: '此項目已不存在，可能已在其他裝置上刪除。',
     MarkAvailable: '有空',
     MarkAway: '離開',
     MarkInCall: '通話中',

@@ -1835,6 +1835,7 @@ export const texts = translation({
     MessageNotSet: '无法保存您的个人签名，请重试。',
     SettingsNotSaved: '无法保存您的设置，应用重新启动后将会丢失。请检查此设备的可用空间。',
     PictureNotSet: '无法更改您的头像，请重试。',
+    EntryGone: '此项目已不存在，可能已在其他设备上删除。',
     MarkAvailable: '有空',
     MarkAway: '离开',
     MarkInCall: '通话中',

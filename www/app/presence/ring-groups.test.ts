@@ -14,7 +14,7 @@ async function start() {
   Object.assign(DialogUtils, { showToast });
   app.SETTINGS.set('currentServerVersion', '9.6.1.0');
   Object.assign(app.USER.account, { pbxType: 'VORLUND_7710', globalGroupPresenceControl: true });
-  return { RINGGROUP, SERVICES, showToast };
+  return { RINGGROUP, SERVICES, showToast, app };
 }
 
 test('who leaves all groups leaves also the one whose request got lost, and no choice is changed for them', async () => {
@@ -59,17 +59,35 @@ test('who leaves all groups leaves also the one whose request got lost, and no c
   expect(server.groupInfo.map(({ groupPresenceTemp }) => groupPresenceTemp)).toEqual(['PRESENT', 'PRESENT']);
 });
 
-test('a group that the user has left although the answer got lost stays left, however the server words it', async () => {
-  const { RINGGROUP, SERVICES } = await start();
-  const group = { groupNumber: '2900', groupPresence: 'PRESENT' };
+test('who comes back into all groups has the choices that they made elsewhere meanwhile', async () => {
+  const { RINGGROUP, SERVICES, app } = await start();
+  app.USER.account.globalGroupPresenceControl = false;
+  const group = { groupNumber: '2900', groupPresence: 'ABSENT', groupPresenceTemp: 'PRESENT' };
+  const updateGroupPresence = vi.fn(async () => {});
   Object.assign(SERVICES, {
-    getGroupInfo: async () => ({ globalGroupPresenceControl: '1', groupInfo: [{ ...group }] }),
-    async updateGroupPresence() {
-      group.groupPresence = '';
-      throw new Error('cut');
-    },
+    getGroupInfo: async () => ({ globalGroupPresenceControl: '0', groupInfo: [{ ...group }] }),
+    updateGlobalGroupPresence: async () => {},
+    updateGroupPresence,
   });
   await RINGGROUP.getGroups(true);
-  await RINGGROUP.updatePresence(false, '2900', false, false);
-  expect(RINGGROUP.getGroups(false, true)).toMatchObject([{ groupPresence: false }]);
+  group.groupPresenceTemp = 'ABSENT';
+  await RINGGROUP.switchGlobal();
+  expect(RINGGROUP.globalToggle()).toBe(true);
+  await expect.poll(() => updateGroupPresence.mock.lastCall).toMatchObject([false, undefined, '2900', false]);
+});
+
+test.each([
+  [503, 'fails'],
+  [500, 'ends'],
+])('a sync whose groups are answered with %i %s', async (status, outcome) => {
+  const { RINGGROUP, SERVICES } = await start();
+  const { CommsFailError } = await import('../server/errors.ts');
+  Object.assign(SERVICES, {
+    getGroupInfo: () => CommsFailError.Reject({ status, statusText: '', body: '' }),
+  });
+  const sync = RINGGROUP.startSync().then(
+    () => 'ends',
+    () => 'fails',
+  );
+  expect(await sync).toBe(outcome);
 });

@@ -8,6 +8,7 @@ import { isMinServer } from '../core/utils/versions.ts';
 import { ServerCopy } from '../core/utils/server-copy.ts';
 import { askAgain } from '../server/ask-again.ts';
 import { ObjectNotFoundError } from '../server/errors.ts';
+import { isOutOfReach } from '../server/http/probe.ts';
 import { SERVICES } from '../server/services/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { user } from '../server/user/state.ts';
@@ -75,9 +76,12 @@ const serverRemembers = (): boolean => isMinServer('9.2.0.104');
 
 const findGroup = (number: unknown) => groups?.find(({ groupNumber }) => groupNumber === String(number));
 
+/** Fails without a server. One that has no such groups may refuse, which is no failure of the sync. */
 async function startSync(): Promise<void> {
   LOG.i('SYNC', 'ringgroupModel sync START');
-  await getGroups(true);
+  await fetchForUser().catch((error) => {
+    if (isOutOfReach(error)) throw error;
+  });
   LOG.i('SYNC', 'ringgroupModel sync COMPLETE');
 }
 
@@ -96,13 +100,17 @@ function getGroups(force = false, noPromise = false): RingGroup[] | Promise<Ring
 
 /** For who has to tell a user in no group from a server that can't be asked: that gives nothing. */
 async function askForGroups(): Promise<RingGroup[] | HuntGroup | undefined> {
+  return fetchForUser().catch(() => undefined);
+}
+
+async function fetchForUser(): Promise<RingGroup[] | HuntGroup> {
   const isOne = hasOneGroup();
   try {
     return await (isOne ? fetchHuntGroup() : fetchGroups());
   } catch (error) {
     const failure = `Failed to retrieve group ${isOne ? 'info' : 'list'} from server, returning empty array`;
     LOG.e(TAG, `getGroups -> ${failure}. Error: ${stringifyError(error)}`);
-    return undefined;
+    throw error;
   }
 }
 
@@ -178,30 +186,12 @@ function logGlobalFailure(error: unknown): void {
   LOG.e(TAG, `Failed to update Global Toggle, Error: ${stringifyError(error)}`);
 }
 
-/** Fails with the change, unless only its answer was lost: then the server has it. */
-async function unlessDone(change: Promise<unknown>, isDone: (info: GroupInfo) => boolean): Promise<void> {
-  await change.catch(async (error: unknown) => {
-    const info = await SERVICES.getGroupInfo().catch(nullFunc);
-    if (!info || !isDone(info)) throw error;
-  });
-}
-
 function tellServer(
   { number, groupNumber }: RingGroup,
   choice: boolean,
   remembered?: boolean,
-): Promise<void> {
-  const isPresent = isInGroups && choice;
-  const remembers = serverRemembers() && !isInGroups;
-  const isDone = ({ groupInfo = [] }: GroupInfo) =>
-    groupInfo.some(
-      (each) =>
-        String(each.groupNumber) === groupNumber &&
-        (each.groupPresence === 'PRESENT') === isPresent &&
-        (!remembers || (each.groupPresenceTemp === 'PRESENT') === choice),
-    );
-  const change = SERVICES.updateGroupPresence(isPresent, number, groupNumber, remembered);
-  return atServer.change(unlessDone(change, isDone));
+): Promise<unknown> {
+  return atServer.change(SERVICES.updateGroupPresence(isInGroups && choice, number, groupNumber, remembered));
 }
 
 /**
@@ -247,9 +237,16 @@ async function updateGroupsPresence(): Promise<void> {
 
 /** Who is out of all groups would still be rung by one whose request got lost. */
 async function leaveGroups(): Promise<void> {
-  if (isInGroups) return;
-  const updates = (groups ?? []).map((group) => tellServer(group, group.groupPresence, group.groupPresence));
-  await Promise.all(updates).catch((error) => askAgain(leaveGroups, error));
+  try {
+    // Meanwhile the user may have chosen otherwise on another device.
+    await fetchForUser();
+    if (isInGroups) return;
+    await Promise.all(
+      (groups ?? []).map((group) => tellServer(group, group.groupPresence, group.groupPresence)),
+    );
+  } catch (error) {
+    askAgain(leaveGroups, error);
+  }
 }
 
 async function switchGlobal(): Promise<void> {
@@ -259,12 +256,11 @@ async function switchGlobal(): Promise<void> {
   }
   const isWanted = !user.account.globalGroupPresenceControl;
   LOG.i(TAG, `Global toggle value to be set on server: ${isWanted}`);
+  // No notification tells what they have chosen on another device while they were out of all groups.
+  if (isWanted) await askForGroups();
   isInGroups = isWanted;
   const switchAll = async () => {
-    await unlessDone(
-      SERVICES.updateGlobalGroupPresence(isWanted),
-      ({ globalGroupPresenceControl }) => globalGroupPresenceControl === (isWanted ? '1' : '0'),
-    );
+    await SERVICES.updateGlobalGroupPresence(isWanted);
     user.account.globalGroupPresenceControl = isWanted;
     updateGroupsPresence().catch(nullFunc);
   };
@@ -284,10 +280,7 @@ async function updatePresenceForTN8820(
   groupNumber: string,
 ): Promise<void> {
   try {
-    await SERVICES.updateGroupPresence(isPresent, number, groupNumber).catch(async (error: unknown) => {
-      const group = (await fetchHuntGroup().catch(nullFunc)) as HuntGroup | undefined;
-      if (group?.globalGroupPresenceControl !== (isPresent ? 'PRESENT' : 'ABSENT')) throw error;
-    });
+    await SERVICES.updateGroupPresence(isPresent, number, groupNumber);
   } catch (error) {
     LOG.e(TAG, `Failed to update Toggle, Error: ${stringifyError(error)}`);
     tellFailure(Locale.S.GroupPresence);

@@ -1,3 +1,4 @@
+import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { fromJson, isObject, stringifyError } from '../core/utils/records.ts';
 
@@ -76,6 +77,11 @@ export function isServerError(value: unknown): value is ServerError {
 export function refusalIn(error: unknown): { code?: number; message?: string } | undefined {
   const said = fromJson((error as ServerError<HttpFailure> | undefined)?.data?.body);
   return isObject(said) ? said : undefined;
+}
+
+/** What the user reads of a change that failed. To try again is no use where its entry is gone. */
+export function failureText(error: unknown, usual: string): string {
+  return error instanceof ObjectNotFoundError ? Locale.S.EntryGone : usual;
 }
 
 /** Throws a new instance of an error class, or any other value itself. */

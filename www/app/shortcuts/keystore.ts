@@ -1,5 +1,5 @@
-import { nullFunc } from '../core/namespace.ts';
 import { COMMS } from '../server/http/index.ts';
+import { unlessDone } from '../server/lost-answers.ts';
 import { inPath } from '../server/services/define.ts';
 import { SERVICES } from '../server/services/index.ts';
 import type { ShortcutEntry } from './entry.ts';
@@ -21,14 +21,8 @@ async function ask(path: string, method: string, body?: object, counter?: string
   return answer;
 }
 
-/** Only the answer to a change may have been lost: the entries say what has become of this one. */
-async function orRead(change: Promise<unknown>, key: string, isWanted: boolean): Promise<unknown> {
-  return change.catch(async (error) => {
-    const entries = await keystore.read().catch(nullFunc);
-    const isThere = entries?.some((entry) => (entry as ShortcutEntry | null)?.key === key);
-    if (isThere !== isWanted) throw error;
-    return true;
-  });
+async function has(key: string): Promise<boolean> {
+  return (await keystore.read()).some((entry) => (entry as ShortcutEntry | null)?.key === key);
 }
 
 export const keystore = {
@@ -38,7 +32,7 @@ export const keystore = {
     return entries;
   },
   post: (entry: ShortcutEntry, counter?: string) =>
-    orRead(ask(PATH, 'POST', onWire(entry), counter), entry.key, true),
+    unlessDone(ask(PATH, 'POST', onWire(entry), counter), () => has(entry.key)),
   /** From release 9.3 on. */
   put: (entry: ShortcutEntry) => SERVICES.updateKeyStore(entry.key, onWire(entry).value),
   /** From release 9.3.0.11 on. */
@@ -46,7 +40,7 @@ export const keystore = {
   /** An empty answer means that nothing was deleted. */
   delete: async (key: string) => {
     unannounced.add(key);
-    return orRead(ask(`${PATH}/${inPath(key)}`, 'DELETE'), key, false);
+    return unlessDone(ask(`${PATH}/${inPath(key)}`, 'DELETE'), async () => !(await has(key)));
   },
   /** Whether what the server announces is this client's doing. The next time, it is somebody else's. */
   isOwnChange: (key: string): boolean => unannounced.delete(key),

@@ -5,6 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { ErrorResponseError } from '../../server/errors.ts';
+import { unlessDone } from '../../server/lost-answers.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { outdateAccount } from '../../server/user/account.ts';
 import { USER } from '../../server/user/index.ts';
@@ -173,19 +174,17 @@ function deleteVoiceMailMessage(recordingID: string): Promise<void> {
 async function deleteOnce(recordingID: string): Promise<void> {
   removeLocalCopy(recordingID).catch(nullFunc);
   try {
-    await atServer.change(SERVICES.deleteVoiceMailMessage(...numberAndPin(), recordingID));
+    const deletion = atServer.change(SERVICES.deleteVoiceMailMessage(...numberAndPin(), recordingID));
+    await unlessDone(deletion, () => isGoneFromServer(recordingID));
   } catch (error) {
-    if (!(await isGoneFromServer(recordingID))) {
-      autoDismissToast(Locale.S.VMDeleteFailed);
-      throw error;
-    }
+    autoDismissToast(Locale.S.VMDeleteFailed);
+    throw error;
   }
   await forget(recordingID);
   LOG.i(TAG, `Voicemail message deleted. Recording ID: ${recordingID}`);
   tell({ action: 'vmDelete', recordingId: recordingID });
 }
 
-/** Only the answer may have been lost, or another device was faster. */
 async function isGoneFromServer(recordingID: string): Promise<boolean> {
   const outcome = await fetchVoiceMailMessages();
   return Array.isArray(outcome) && !outcome.some(({ message }) => message.recordingID === recordingID);
@@ -204,12 +203,10 @@ async function isPinInAccount(pin: string): Promise<boolean> {
 }
 
 async function changePin(oldPin: string, newPin: string): Promise<void> {
-  try {
-    await SERVICES.changeMailboxPin(oldPin, newPin, numberAndPin()[0]);
-  } catch (error) {
-    // An answer that was lost may have been a yes.
-    if (error instanceof ErrorResponseError || !(await isPinInAccount(newPin))) throw error;
-  }
+  await unlessDone(
+    SERVICES.changeMailboxPin(oldPin, newPin, numberAndPin()[0]),
+    async (failure) => !(failure instanceof ErrorResponseError) && isPinInAccount(newPin),
+  );
   dropEnteredPin();
   // It holds, even if the account can't be had now: attempts with the old one would lock the mailbox.
   USER.account.vmPassword = newPin;

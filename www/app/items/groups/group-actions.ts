@@ -2,8 +2,9 @@ import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { format, nullFunc } from '../../core/namespace.ts';
+import { format } from '../../core/namespace.ts';
 import { validateEmail } from '../../core/utils/addresses.ts';
+import { unlessDone } from '../../server/lost-answers.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
@@ -41,22 +42,27 @@ export function pickPeople(wishes: {
 
 export function addMembers(group: ContactGroup, people: readonly Person[]): Promise<void> {
   const ids = people.map(({ id }) => id);
-  return changeMembers(group, [GROUPS.editGroupMembers(group, ids, [])]);
+  return changeMembers(group, ids, true, [GROUPS.editGroupMembers(group, ids, [])]);
 }
 
 export function removeMembers(group: ContactGroup, ids: readonly string[]): Promise<void> {
-  return changeMembers(
-    group,
-    ids.map((id) => GROUPS.removeGroupMember(group, id)),
-  );
+  const removals = ids.map((id) => GROUPS.removeGroupMember(group, id));
+  return changeMembers(group, ids, false, removals);
 }
 
 /** After a failure only the server knows who is in the group. */
-async function changeMembers({ id }: ContactGroup, requests: Promise<void>[]): Promise<void> {
-  const outcomes = await Promise.allSettled(requests);
-  if (outcomes.every(({ status }) => status === 'fulfilled')) return;
-  tellFailure();
-  await GROUPS.fetchGroupMembers(id).catch(nullFunc);
+async function changeMembers(
+  { id }: ContactGroup,
+  people: readonly string[],
+  areWanted: boolean,
+  requests: Promise<void>[],
+): Promise<void> {
+  const change = Promise.allSettled(requests).then(() => Promise.all(requests));
+  const isDone = async () => {
+    await GROUPS.fetchGroupMembers(id);
+    return people.every((each) => GROUPS.getMemberListSync(id)?.includes(each) === areWanted);
+  };
+  await unlessDone(change, isDone).catch(tellFailure);
 }
 
 /** Tells the user of a failure, and rejects. */

@@ -6,6 +6,7 @@ import type { button } from '../../widgets/button.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
+import { failureText } from '../../server/errors.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 
 /** Renames a group of the user's own contacts. */
@@ -46,7 +47,10 @@ export class GroupNameDialog {
     }
     this.save(name).catch((error) => {
       LOG.e('Groups', `Renaming a group failed: ${error}`);
-      showToast(format(Locale.S.RingGroupFailDesc, this.group.name), Locale.S.DravixError);
+      showToast(
+        failureText(error, format(Locale.S.RingGroupFailDesc, this.group.name)),
+        Locale.S.DravixError,
+      );
     });
   }
 

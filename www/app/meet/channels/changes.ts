@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
-import { nullFunc } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { entriesAtServer, unlessDone } from '../../server/lost-answers.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import {
   ASSIGN_CHANNEL_TO_CATEGORY,
@@ -16,6 +16,7 @@ import {
   getChannelForID,
   getChannelList,
   getMe,
+  lookSoon,
   refreshCategories,
   refreshChannels,
   refreshSoon,
@@ -37,37 +38,38 @@ import { model, tell, type CategoryNews } from './state.ts';
 export type ChannelRef = { binder: { id: string } };
 type Addressed = { unique_id: string };
 
-/** Of a change that fails, only the answer may be lost: the list tells what has become of it. */
-function checked<Answer>(request: Promise<Answer>): Promise<Answer> {
-  request.catch(() => refreshSoon());
-  return request;
+function unlessListed<Answer>(request: Promise<Answer>, isDone: () => boolean): Promise<Answer | true> {
+  return unlessDone(request, () => lookSoon().then(isDone));
 }
 
-/** Where only the answer was lost, the list soon has the channel. Without a line, a second try may make another. */
+const ownChannels = entriesAtServer<{ id: string; name?: string; isOwn: boolean }>(
+  () => model.channels?.map((each) => ({ ...each.binder, isOwn: isOwnedBy(each, model.me) })),
+  async () => {
+    await getMe();
+    await lookSoon();
+  },
+  ({ name, isOwn }) => `${name} ${isOwn}`,
+);
+
 export async function createChannel(name: string): Promise<{ data: { channelId: string } }> {
-  const before = model.channels;
-  const request = DAVAVASERVICE.createChannel(name);
-  await request.catch(nullFunc);
-  await refreshSoon();
-  const answer = await request.catch(async (failure: unknown) => {
-    const me = await getMe().catch(() => undefined);
-    const isMade = ({ binder }: ChannelRecord) =>
-      binder.name === name && before?.every((each) => each.binder.id !== binder.id);
-    const made = model.channels?.find((each) => isMade(each) && isOwnedBy(each, me));
-    if (!made) throw failure;
-    return { data: { channelId: made.binder.id } };
+  const made = await ownChannels.make({ id: '', name, isOwn: true }, async () => {
+    const { data } = await DAVAVASERVICE.createChannel(name);
+    await refreshSoon();
+    return { id: data.channelId, name, isOwn: true };
   });
   kivo.logCheckpoint(alt.checkpoint.DavavaStreamCreated);
-  return answer;
+  return { data: { channelId: made.id } };
 }
 
 export async function renameChannel({ binder }: ChannelRef, name: string): Promise<void> {
-  await checked(DAVAVASERVICE.renameChannel(binder.id, name));
+  const isDone = () => getChannelForID(binder.id)?.binder.name === name;
+  await unlessListed(DAVAVASERVICE.renameChannel(binder.id, name), isDone);
   void refreshSoon();
 }
 
 export async function uploadCoverPicture({ binder }: ChannelRef, dataUrl: string): Promise<void> {
-  await checked(DAVAVASERVICE.uploadCoverPicture(binder.id, dataUrl));
+  // The list can't tell, but shows what has come.
+  await unlessListed(DAVAVASERVICE.uploadCoverPicture(binder.id, dataUrl), () => false);
   await refreshChannels();
   tell({ type: CHANGE_MESSAGE });
 }
@@ -78,13 +80,16 @@ export function uploadUserProfilePicture(dataUrl: string): Promise<unknown> {
 
 export async function inviteContacts({ binder }: ChannelRef, contacts: readonly Addressed[]): Promise<void> {
   const users = contacts.map(({ unique_id }) => ({ user: { unique_id } }));
-  await checked(DAVAVASERVICE.inviteContacts(binder.id, users));
+  const isInvited = ({ unique_id }: Addressed) =>
+    getChannelForID(binder.id)?.binder.users?.some(({ user }) => user.unique_id === unique_id) ?? false;
+  await unlessListed(DAVAVASERVICE.inviteContacts(binder.id, users), () => contacts.every(isInvited));
   void refreshSoon();
 }
 
 export async function acceptInvite(channel: ChannelRecord): Promise<void> {
   NOTIFICATIONS.clearChannelInvite(channel);
-  await checked(DAVAVASERVICE.acceptInvite(channel.binder.id));
+  const isMember = () => getChannelForID(channel.binder.id)?.binder.status === CHANNEL_MEMBER;
+  await unlessListed(DAVAVASERVICE.acceptInvite(channel.binder.id), isMember);
   // Or its row would offer to accept once more, until the list has caught up.
   updateChannel(withBinder(getChannelForID(channel.binder.id) ?? channel, { status: CHANNEL_MEMBER }));
   void refreshSoon();
@@ -138,7 +143,8 @@ export async function deleteCategories(categories: readonly CategoryRecord[]): P
 
 export async function assignChannelsToCategory({ id }: CategoryRecord, channels: readonly ChannelRef[]) {
   const binders = channels.map(({ binder }) => ({ binder: { id: binder.id } }));
-  const answer = await checked(DAVAVASERVICE.assignChannelsToCategory(id, binders));
+  const isDone = () => channels.every(({ binder }) => getChannelForID(binder.id)?.category === id);
+  const answer = await unlessListed(DAVAVASERVICE.assignChannelsToCategory(id, binders), isDone);
   await refreshSoon();
   tell({ type: ASSIGN_CHANNEL_TO_CATEGORY });
   return answer;

@@ -90,11 +90,11 @@ test('where only the answer to a change was lost, the list shows it soon, and no
     return outcome;
   };
 
-  expect(await outcomeOf(DAVAVA.acceptInvite(sales!))).toHaveProperty('reason');
+  expect(await outcomeOf(DAVAVA.acceptInvite(sales!))).toHaveProperty('status', 'fulfilled');
   expect(DAVAVA.getChannelForID('a')!.binder.status).toBe('BOARD_MEMBER');
   expect(await outcomeOf(DAVAVA.createChannel('Sales'))).toHaveProperty('value.data.channelId', 'b');
   expect(await outcomeOf(DAVAVA.createCategory('Team'))).toHaveProperty('reason');
   expect(await DAVAVA.getCategoryList()).toEqual(categories);
-  expect(await outcomeOf(DAVAVA.removeMeFromChannel(sales!))).toHaveProperty('reason');
+  expect(await outcomeOf(DAVAVA.removeMeFromChannel(sales!))).toHaveProperty('status', 'fulfilled');
   expect(DAVAVA.getChannelForID('a')).toBeNull();
 });

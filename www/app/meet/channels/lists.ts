@@ -53,6 +53,12 @@ export async function refreshSoon(refresh = refreshChannels): Promise<void> {
   await refresh();
 }
 
+/** For a change whose answer got lost: the list tells what has become of it. Fails without one. */
+export async function lookSoon(): Promise<void> {
+  await pause(LIST_LAG);
+  await getChannelList(true);
+}
+
 async function fetchChannels(): Promise<readonly ChannelRecord[]> {
   LOG.d('Davava', 'Refreshing channel list ...');
   const askedAt = performance.now();

@@ -5,11 +5,12 @@ import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
+import { unlessDone } from '../../server/lost-answers.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { confirmDelete } from '../../widgets/dialogs/confirm-delete.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { DELETE_CHANNEL } from './constants.ts';
-import { getChannelForID, getMe, refreshChannels, refreshSoon, setChannels } from './lists.ts';
+import { getChannelForID, getMe, lookSoon, refreshChannels, setChannels } from './lists.ts';
 import { tellFailure } from './notices.ts';
 import { closeChannel } from './open.ts';
 import { isOwnedBy, type ChannelRecord } from './record.ts';
@@ -30,14 +31,16 @@ async function giveUp(channel: ChannelRecord, request: (id: string) => Promise<u
   const { id } = channel.binder;
   drop(id, Infinity);
   try {
-    await request(id);
+    await unlessDone(request(id), async () => {
+      model.removed.delete(id);
+      await lookSoon();
+      return !getChannelForID(id);
+    });
     model.removed.set(id, performance.now() + LIST_LAG);
     void refreshChannels();
   } catch (error) {
-    model.removed.delete(id);
-    setChannels([...(model.channels ?? []), channel]);
+    if (!getChannelForID(id)) setChannels([...(model.channels ?? []), channel]);
     tellFailure();
-    void refreshSoon();
     throw error;
   }
 }

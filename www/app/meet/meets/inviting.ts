@@ -1,4 +1,5 @@
 import { isOutOfReach } from '../../server/http/probe.ts';
+import { unlessDone } from '../../server/lost-answers.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
@@ -10,14 +11,13 @@ const unanswered = new Set<string>();
 /** Where only the answer got lost, nobody need hear of it. */
 export async function invite(meetId: string, users: readonly Invitee[]): Promise<void> {
   const missing = unanswered.has(meetId) ? await notInvited(meetId, users) : users;
-  try {
-    if (missing.length > 0) await DAVAVASERVICE.inviteUsersToMeet(meetId, missing);
-    unanswered.delete(meetId);
-  } catch (error) {
-    if (!isOutOfReach(error)) throw error;
+  const isDone = async (failure: unknown) => {
+    if (!isOutOfReach(failure)) return false;
     unanswered.add(meetId);
-    if ((await notInvited(meetId, missing)).length > 0) throw error;
-  }
+    return (await notInvited(meetId, missing)).length === 0;
+  };
+  if (missing.length > 0) await unlessDone(DAVAVASERVICE.inviteUsersToMeet(meetId, missing), isDone);
+  unanswered.delete(meetId);
 }
 
 /** All of them, where the server doesn't tell. */

@@ -1,5 +1,6 @@
 import { send } from '../../core/bus.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
+import { unlessDone } from '../../server/lost-answers.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { explainFailure } from './failure.ts';
 
@@ -35,18 +36,21 @@ export async function fetchWhiteListMembers(): Promise<void> {
   send('refreshWhiteList');
 }
 
-// Once the server has taken a change it holds, even if the list can't be had now.
-
-export async function addWhiteListMembers(wanted: readonly string[]): Promise<unknown> {
-  const added = wanted.filter((login) => !logins.has(login));
-  const answer = await atServer.change(SERVICES.addWhiteListMembers(added)).catch(explainFailure);
-  await read().catch(() => take([...logins, ...added]));
+/** Once the server has taken a change it holds, even if the list can't be had now. */
+async function change(request: Promise<unknown>, changed: readonly string[], areMembers: boolean) {
+  const isDone = () => changed.every((login) => logins.has(login) === areMembers);
+  const answer = await unlessDone(atServer.change(request), () => read().then(isDone)).catch(explainFailure);
+  const others = [...logins].filter((login) => !changed.includes(login));
+  await read().catch(() => take(areMembers ? [...others, ...changed] : others));
   return answer;
 }
 
-export async function removeWhiteListMembers(unwanted: readonly string[]): Promise<unknown> {
+export function addWhiteListMembers(wanted: readonly string[]): Promise<unknown> {
+  const added = wanted.filter((login) => !logins.has(login));
+  return change(SERVICES.addWhiteListMembers(added), added, true);
+}
+
+export function removeWhiteListMembers(unwanted: readonly string[]): Promise<unknown> {
   const removed = unwanted.filter((login) => logins.has(login));
-  const answer = await atServer.change(SERVICES.removeWhiteListMembers(removed)).catch(explainFailure);
-  await read().catch(() => take([...logins].filter((login) => !removed.includes(login))));
-  return answer;
+  return change(SERVICES.removeWhiteListMembers(removed), removed, false);
 }

@@ -7,9 +7,10 @@ import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { withShortName } from '../../core/text/long-text.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
-import { pause } from '../../core/utils/waiting.ts';
+import { newQueue, pause } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { answerTo } from '../../server/ahead.ts';
+import { isOutOfReach } from '../../server/http/probe.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
 import { followChange } from './effects.ts';
@@ -30,6 +31,8 @@ const REST = 180_000;
 let attempts = 0;
 let rest: AbortController | undefined;
 const atServer = new ServerCopy<unknown>();
+/** One after another, or a deletion could arrive after the next text. */
+const messages = newQueue();
 const queue = new StatusQueue(send, ({ id }) => id === statuses.current?.id);
 
 export async function fetchCurrentStatus(noStore = false): Promise<DynamicStatus> {
@@ -46,6 +49,8 @@ export async function fetchCurrentStatus(noStore = false): Promise<DynamicStatus
 
 export function takeCurrent(status: DynamicStatus): void {
   const before = statuses.current;
+  // Chosen on another device, perhaps: a place that was reached before doesn't undo that.
+  if (before && before.id !== status.id) slots.BROWSER_PLUGIN?.forgetCrossing();
   statuses.current = status;
   statuses.currentIsKnown.resolve();
   followChange(status, before);
@@ -80,21 +85,22 @@ async function send(status: DynamicStatus): Promise<void> {
 async function tellServer(status: DynamicStatus): Promise<void> {
   kivo.logCheckpoint(alt.checkpoint.StatusChanged);
   if (namesRemoteExtension(status)) await reconcileRemoteExtension(status).catch(nullFunc);
-  await change(SERVICES.setCurrentStatus(status.id!), ({ id }) => id === status.id);
+  await change(
+    () => SERVICES.setCurrentStatus(status.id!),
+    ({ id }) => id,
+  );
 }
 
-/** Fails with the request, unless only its answer was lost: then the server has the change. */
+/** Sends it again where it got lost, unless the user has chosen on another device meanwhile. */
 async function change(
-  request: Promise<unknown>,
-  isDone: (current: DynamicStatus) => boolean,
+  request: () => Promise<unknown>,
+  valueOf: (status: DynamicStatus) => unknown,
 ): Promise<DynamicStatus> {
-  try {
-    await atServer.change(request);
-  } catch (error) {
-    const current = await fetchCurrentStatus().catch(nullFunc);
-    if (current && isDone(current)) return current;
-    throw error;
-  }
+  const before = statuses.current && valueOf(statuses.current);
+  await atServer.change(request()).catch(async (failure) => {
+    if (!isOutOfReach(failure)) throw failure;
+    if (valueOf(await fetchCurrentStatus()) === before) await atServer.change(request());
+  });
   return fetchCurrentStatus();
 }
 
@@ -107,10 +113,8 @@ export async function setCurrentStatusTo(name: string): Promise<void> {
 }
 
 /** The personal message. */
-export async function setCurrentStatusIMInlineText(text: string): Promise<DynamicStatus> {
+export function setCurrentStatusIMInlineText(text: string): Promise<DynamicStatus> {
   kivo.logCheckpoint(alt.checkpoint.PersonalMsgChanged);
-  return change(
-    SERVICES.SetCurrentStatusIMInlineText(text),
-    ({ imInlineText = '' }) => imInlineText === text,
-  );
+  const send = () => SERVICES.SetCurrentStatusIMInlineText(text);
+  return messages(() => change(send, ({ imInlineText }) => imInlineText));
 }

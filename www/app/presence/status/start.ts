@@ -9,7 +9,7 @@ import { STORAGE } from '../../store/storage.ts';
 import { restoreCauses, revertLeftOverLock } from './automatic.ts';
 import { fetchCalCredentials, loadCalCredentials } from './calendar.ts';
 import { fetchCurrentStatus, takeCurrent } from './current.ts';
-import { allowDefaults, fetchStatuses, refreshMenu } from './list.ts';
+import { allowDefaults, fetchStatuses, refreshMenu, syncStatuses } from './list.ts';
 import { correctForwardStatusDestinations } from './repair.ts';
 import { statuses } from './state.ts';
 
@@ -43,7 +43,7 @@ export async function startSync(): Promise<void> {
   LOG.i('SYNC', 'statusModel sync START');
   allowDefaults();
   try {
-    await fetchStatuses();
+    await syncStatuses();
     await fetchCurrentStatus();
     await revertLeftOverLock();
     await fetchCalCredentials();

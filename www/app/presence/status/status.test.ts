@@ -65,24 +65,47 @@ test.each([
 });
 
 test.each([
-  [ROAD, 'set'],
-  [OFFICE, 'failed'],
-])('an answer was lost, and status %i is in force: the change has %s', async (current, outcome) => {
+  ['never came, and goes out again', OFFICE, [ROAD, ROAD], ROAD],
+  ['has done its work', ROAD, [ROAD], ROAD],
+  ['was followed by a choice on another device', AWAY, [ROAD], AWAY],
+])('a request without an answer %s', async (_what, meanwhile, sets, current) => {
   const { SERVICES } = await import('../../server/services/index.ts');
+  const { CommsFailTimeout } = await import('../../server/errors.ts');
+  const { setCurrentStatus } = SERVICES;
   Object.assign(SERVICES, {
-    async setCurrentStatus() {
-      server.current = current;
-      throw new Error('cut');
+    async setCurrentStatus(id: number) {
+      Object.assign(SERVICES, { setCurrentStatus });
+      server.sets.push(id);
+      server.current = meanwhile;
+      return CommsFailTimeout.Reject();
     },
   });
-  expect(await set(ROAD)).toBe(outcome);
+  expect([await set(ROAD), server.sets, server.current]).toEqual(['set', sets, current]);
 });
 
-test('a place that was reached before doesn’t undo what the user chooses', async () => {
+test('a message that is written while the old one is being deleted stays', async () => {
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const texts: string[] = [];
+  const SetCurrentStatusIMInlineText = async (text: string) => {
+    if (!text) await new Promise((resolve) => setTimeout(resolve, 1000));
+    texts.push(text);
+  };
+  Object.assign(SERVICES, { SetCurrentStatusIMInlineText });
+  const changes = ['', 'Back at 3'].map(STATUS.setCurrentStatusIMInlineText);
+  await vi.advanceTimersByTimeAsync(1000);
+  await Promise.all(changes);
+  expect(texts).toEqual(['', 'Back at 3']);
+});
+
+test.each([
+  ['here', OFFICE, () => set(OFFICE)],
+  ['on another device', ROAD, () => STATUS.fetchCurrentStatus()],
+])('a place that was reached before doesn’t undo what the user chooses %s', async (_where, id, choose) => {
   const { slots } = await import('../../core/slots.ts');
   const forgetCrossing = vi.fn();
   Object.assign(slots, { BROWSER_PLUGIN: { forgetCrossing } });
-  await set(ROAD);
+  server.current = id;
+  await choose();
   expect(forgetCrossing).toHaveBeenCalledOnce();
 });
 

@@ -67,6 +67,7 @@ export const accountOperations = define({
   /** The picture's bytes as upper-case hexadecimal digits. */
   setAccountPicture: (val: string) => ({
     class: 'SetAccountPicture',
+    sets: 'picture',
     req: { accountPicture: { picture: { val } } },
     counter: 'SetAccntPic',
     result: checkHasResult,
@@ -74,6 +75,7 @@ export const accountOperations = define({
   }),
   setAccountIsVideoCapable: (username: string, isVideoCapable: boolean) => ({
     class: 'SetAccountIsWQAVideoCapable',
+    sets: 'video',
     req: { acctIsWQAVideoCapable: { username, isVideoCapable } },
     counter: 'AccountIsWQAVideoCapable',
     isOptional: true,
@@ -117,8 +119,9 @@ export const accountOperations = define({
       failure: (error: unknown) => LOG.e('userInfo', `Error in adding : ${JSON.stringify(error)}`),
     };
   },
-  editDestinations: (destination: object) => ({
+  editDestinations: (destination: { id?: unknown }) => ({
     class: 'EditDestination',
+    sets: `number ${destination.id}`,
     req: { destination: omit(destination as Record<string, unknown>, CLIENT_FIELDS) },
     counter: 'EditDestinations',
     failure: () => {
@@ -173,6 +176,7 @@ export const accountOperations = define({
   }),
   setCtiDeviceLabel: (label: CtiDeviceLabel) => ({
     class: 'SetCtiDeviceLabels',
+    sets: `name of ${label.deviceId}`,
     req: { tenant: tenant(), destination: label.number, ctideviceInfo: label },
     counter: 'SetCtiDeviceLabels',
     debug: ['App', `Getting CTI devices from server for: ${JSON.stringify(label)}`],

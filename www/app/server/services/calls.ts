@@ -199,6 +199,7 @@ export const callOperations = define({
   }),
   markVoicemailRead: (messageId: string) => ({
     class: 'qxviewservice.MarkVoiceMessageRead',
+    sets: `voicemail ${messageId}`,
     req: { messageId },
     counter: 'MarkVMMsg',
     result: checkHasResult,

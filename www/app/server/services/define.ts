@@ -4,6 +4,7 @@ import { isServerError } from '../errors.ts';
 import { untilDone } from '../leaving.ts';
 import { COMMS } from '../http/index.ts';
 import type { Reply } from '../http/kinds.ts';
+import { setAnyway } from './set-anyway.ts';
 
 /** The tag and the text of a log line. */
 type Line = readonly [tag: string, text: string];
@@ -23,6 +24,8 @@ interface Common {
   reports?: 'none' | 'all';
   /** The caller never hears of a failure. */
   isOptional?: boolean;
+  /** Of a request that sets something: what that is. Where no answer comes, it is sent again. */
+  sets?: string;
   /** Where something else than the answer can tell that the work is done. */
   outcome?: (answer: Promise<unknown>) => Promise<unknown>;
 }
@@ -135,7 +138,8 @@ async function perform(describe: () => Row): Promise<unknown> {
   if (row.debug) LOG.d(...row.debug);
   if (row.info) LOG.i(...row.info);
   try {
-    const reply = await (row.outcome ? row.outcome(send(row)) : send(row));
+    const answer = row.sets ? setAnyway(row.sets, () => send(row)) : send(row);
+    const reply = await (row.outcome ? row.outcome(answer) : answer);
     return row.result ? row.result(reply) : reply;
   } catch (error) {
     tell(row, error);

@@ -78,8 +78,9 @@ export const directoryOperations = define({
     counter: 'AddGrp',
     failure: ['contacts', 'Failed to add contact group'],
   }),
-  editContactGroup: (corpContactGroup: object) => ({
+  editContactGroup: (corpContactGroup: { id?: unknown }) => ({
     class: 'EditCorpContactGroup',
+    sets: `group ${corpContactGroup.id}`,
     req: { corpContactGroup },
     counter: 'EditGrp',
     failure: ['contacts', 'Failed to edit contact group'],

@@ -145,6 +145,34 @@ test('no log line tells a secret', async () => {
   expect(lines).not.toMatch(/98765|43210|r3set|n3w|0ld/);
 });
 
+test.each([
+  [[504, 200], true],
+  [[504, 0], false],
+  [[500], false],
+])('a picture that gets the answers %j is set: %s', async (statuses, isSet) => {
+  const outcome = client.SERVICES.setAccountPicture('FF').then(
+    () => true,
+    () => false,
+  );
+  for (const [place, status] of statuses.entries()) {
+    await expect.poll(() => client.sent.length).toBe(place + 1);
+    client.sent[place]!.answer(status, '{"result":{}}');
+  }
+  expect(await outcome).toBe(isSet);
+});
+
+test('the later of two choices is the last to arrive, also when the earlier one is sent again', async () => {
+  const choices = () =>
+    client.sent.map(({ body }) => JSON.parse(body as string).req.accountGroupPresence.isAvailable);
+  for (const isPresent of [false, true])
+    client.SERVICES.updateGroupPresence(isPresent, '2001', '2900').catch(() => {});
+  await expect.poll(choices).toEqual([false]);
+  client.sent[0]!.answer(504);
+  await expect.poll(choices).toEqual([false, false]);
+  client.sent[1]!.answer(200, '{}');
+  await expect.poll(choices).toEqual([false, false, true]);
+});
+
 const hold = ({ modifyWebCall }: Services) => modifyWebCall('Hold', 's1', 'e1', 'm1', '2001');
 const transfer = ({ modifyWebCall }: Services) => modifyWebCall('TransferCall', 's1', 'e1', 'm1', '2001');
 const dial = ({ makeWebCall }: Services) => makeWebCall('+49 30 555-2002', '2001', 't1');

@@ -35,8 +35,9 @@ export const statusOperations = define({
     debug: ['Services', `addStatus:${JSON.stringify(status)}`],
     failure: ['statuses', 'Failed to add status'],
   }),
-  updateStatus: (status: object) => ({
+  updateStatus: (status: { id?: unknown }) => ({
     class: 'EditStatus',
+    sets: `status ${status.id}`,
     req: { status },
     counter: 'EditStatuses',
     debug: ['Services', `updateStatus:${JSON.stringify(status)}`],
@@ -73,6 +74,7 @@ export const statusOperations = define({
   }),
   setImStatus: (imStatus: string) => ({
     class: 'SetCurrentStatusIMStatus',
+    sets: 'away',
     req: { imStatus, accountID: null },
     counter: 'SetIMStatus',
     info: ['statuses', `status set to ${imStatus}`],
@@ -91,8 +93,9 @@ export const statusOperations = define({
     counter: 'AddStatusAlarm',
     failure: ['statuses', 'Failed to add status alarm'],
   }),
-  editStatusAlarm: (statusAlarm: object) => ({
+  editStatusAlarm: (statusAlarm: { id?: unknown }) => ({
     class: 'EditStatusAlarm',
+    sets: `schedule ${statusAlarm.id}`,
     req: { statusAlarm },
     counter: 'EditStatusAlarm',
     failure: ['statuses', 'Failed to edit status alarm'],
@@ -112,6 +115,7 @@ export const statusOperations = define({
   },
   updateGoogleCredentials: (googleCalendarId: string) => ({
     class: `${CALENDAR}UpdateGoogleCredentials`,
+    sets: 'calendar',
     req: { googleCalendarId },
     counter: 'UpdateGoogleCreds',
     result: checkHasResult<Outcome>,
@@ -123,6 +127,7 @@ export const statusOperations = define({
     exchangePassword?: string | null,
   ) => ({
     class: `${CALENDAR}UpdateExchangeCredentials`,
+    sets: 'calendar',
     req: { primaryEmailAddr, exchangeUsername, exchangePassword: exchangePassword ?? undefined },
     counter: 'UpdateExchangeCreds',
     result: checkHasResult<Outcome>,
@@ -130,6 +135,7 @@ export const statusOperations = define({
   }),
   updateCalStatusSettings: (calSettings: object) => ({
     class: `${CALENDAR}UpdateStatusSettings`,
+    sets: 'calendar',
     req: calSettings,
     counter: 'UpdateCalStatus',
     result: checkHasResult,
@@ -137,6 +143,7 @@ export const statusOperations = define({
   }),
   updateFeatureAccess: (access: object) => ({
     class: `${CALENDAR}UpdateFeatureAccessV2`,
+    sets: 'calendar',
     req: access,
     counter: 'UpdateFeatureAccess',
     result: checkHasResult,
@@ -168,6 +175,7 @@ export const statusOperations = define({
     isAvailableTemp?: boolean,
   ) => ({
     class: 'UpdateGroupPresence',
+    sets: `presence in group ${groupNumber}`,
     req: {
       accountGroupPresence: {
         isAvailable,
@@ -183,6 +191,7 @@ export const statusOperations = define({
   }),
   updateGlobalGroupPresence: (isGlobalGroupPresence: boolean) => ({
     class: 'UpdateGlobalGroupPresence',
+    sets: 'presence in all groups',
     req: { isGlobalGroupPresence },
     counter: 'UpdateGlobalGroupPresence',
     result: checkHasResult,

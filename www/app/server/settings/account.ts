@@ -48,6 +48,9 @@ export function zamUsername(preferEmail = false): string {
   return suffix !== '@' && !isWZAuthEnable() && user.endsWith(suffix) ? user.slice(0, -suffix.length) : user;
 }
 
+/** For who waits: by then, another user may have signed in. */
+export const accountNow = (): string => `${zamUser()} at ${zamServer()}`;
+
 /** The password, or a cloud account's access token. Creates the record. */
 export function zamPassword(): string {
   return asText(getSettingsFromDottedString(`${ACCOUNT}.password`).value);

@@ -4,6 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { getPersistState } from './sign-in-state.ts';
 import { COMMS } from '../http/index.ts';
 import { isOutOfReach } from '../http/probe.ts';
+import { unlessDone } from '../lost-answers.ts';
 import { SERVICES } from '../services/index.ts';
 import { WSP } from '../socket/index.ts';
 import { setAccountValue, zamServer, zamUser } from './account.ts';
@@ -19,7 +20,7 @@ declare module '../../application/app.ts' {
 /** Rejects, and leaves the stored password, when the server refuses. */
 export async function updatePassword(password: string, user: string, current: string): Promise<void> {
   const change = SERVICES.editAccountCredential(password, user, current);
-  const result = (await orTaken(change, password, user, zamServer())) ?? {};
+  const result = Object(await orTaken(change, password, user, zamServer())) as { password?: unknown };
   if (build.platformCanClearCookies) kivo.clearCaches(undefined);
   kivo.app.passwordWasChanged = true;
   const stored = typeof result.password === 'string' && result.password ? result.password : password;
@@ -43,21 +44,14 @@ export async function resetPassword(
 }
 
 /** Where only the answer got lost, the account has the new password, and refuses whatever is tried with the old one. */
-async function orTaken<Answer>(
-  change: Promise<Answer>,
-  password: string,
-  user: string,
-  host: string,
-): Promise<Answer | undefined> {
-  try {
-    return await change;
-  } catch (error) {
+function orTaken(change: Promise<unknown>, password: string, user: string, host: string): Promise<unknown> {
+  return unlessDone(change, async (failure) => {
     // What the server says of the new password stands, and a guess more might lock the account.
-    if (!isOutOfReach(error) && Object(error).data?.status !== 401) throw error;
-    await SERVICES.getServerInfo(host, user, password, true).catch(() => Promise.reject(error));
+    if (!isOutOfReach(failure) && Object(failure).data?.status !== 401) return false;
+    await SERVICES.getServerInfo(host, user, password, true);
     LOG.i('settings', 'The account takes the new password, although its change was not confirmed');
-    return undefined;
-  }
+    return true;
+  });
 }
 
 /** The rules for a new password. */

@@ -3,6 +3,7 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { USER } from '../user/index.ts';
 import { changeDestinations } from '../user/numbers/destinations.ts';
 import type { CtiDeviceLabel } from '../services/account.ts';
+import { entriesAtServer } from '../lost-answers.ts';
 import { SERVICES } from '../services/index.ts';
 
 /** Only one kind of call server takes more than one destination; elsewhere the first of the list is edited. */
@@ -26,12 +27,20 @@ async function editAll(edits: Promise<unknown>[]): Promise<unknown[]> {
   }
 }
 
+const entries = entriesAtServer<{ id?: unknown; number?: string }>(
+  () => USER.destinations,
+  () => USER.getDestinations(true),
+  ({ number }) => number,
+);
+
 export function addDestination(...values: Parameters<typeof SERVICES.addDestination>): Promise<unknown> {
-  return changeDestinations(SERVICES.addDestination(...values));
+  const number = values[3];
+  const add = async () => ({ ...(await changeDestinations(SERVICES.addDestination(...values))), number });
+  return entries.make({ number }, add);
 }
 
 export function removeDestination(id: number): Promise<unknown> {
-  return changeDestinations(SERVICES.removeDestination(id));
+  return entries.remove(id, changeDestinations(SERVICES.removeDestination(id)));
 }
 
 export function setCtiDeviceLabel(label: CtiDeviceLabel): Promise<unknown> {

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
+import { CommsFailTimeout } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
 import { getAccountInfo, outdateAccount, updateAccountInfo } from './account.ts';
 import { user } from './state.ts';
@@ -47,16 +48,21 @@ test('a change that comes while the user’s contact is still being fetched is a
   expect((await second).firstName).toBe('Anna');
 });
 
-test.each([
-  [5, '5'],
-  [3, 'cut'],
-])('an answer was lost, and the server has %j: the outcome is %j', async (notificationDelayTime, outcome) => {
-  user.account = { notificationDelayTime: 3 };
+test('a change that is sent again leaves what another device has changed meanwhile', async () => {
+  let atServer: object = { contactID: 'c1', vmPassword: '1234' };
+  let isLost = true;
+  Object.assign(CONTACTS, { getContact: async () => ({ id: 'c1' }) });
   Object.assign(SERVICES, {
-    getAccountInfo: async () => ({ result: { notificationDelayTime } }),
-    setAccountInfo: () => Promise.reject(new Error('cut')),
+    getAccountInfo: async () => ({ result: { ...atServer } }),
+    async setAccountInfo(account: object) {
+      if (!isLost) return (atServer = account);
+      isLost = false;
+      atServer = { ...atServer, vmPassword: '5678' };
+      return CommsFailTimeout.Reject();
+    },
   });
-  const change = updateAccountInfo({ notificationDelayTime: '5' });
-  const setting = change.then(() => user.account.notificationDelayTime);
-  expect(await setting.catch(({ message }) => message)).toBe(outcome);
+  user.account = { ...atServer };
+  await updateAccountInfo({ notificationDelayTime: 5 });
+  expect(atServer).toMatchObject({ vmPassword: '5678', notificationDelayTime: 5 });
+  expect(user.account.notificationDelayTime).toBe(5);
 });

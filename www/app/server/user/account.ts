@@ -1,4 +1,3 @@
-import { isEqual } from 'es-toolkit';
 import { roof } from '../../core/roof.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -8,6 +7,7 @@ import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { newQueue } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../errors.ts';
 import { mwiEventObject } from './message-waiting.ts';
+import { isOutOfReach } from '../http/probe.ts';
 import { SERVICES } from '../services/index.ts';
 import { zamServer } from '../settings/account.ts';
 import { readAccount, writeAccount, type Account } from './account-record.ts';
@@ -64,21 +64,17 @@ const inTurn = newQueue();
 export function updateAccountInfo(changed: Partial<Account>): Promise<unknown> {
   return inTurn(async () => {
     if (!hasAccount()) throw new Error('There is no account to change');
-    const next = writeAccount(withChanges({ ...user.account }, changed));
-    const answer = await atServer.change(SERVICES.setAccountInfo(next)).catch(async (error: unknown) => {
-      if (!(await isAtServer(changed).catch(() => false))) throw error;
+    const send = () =>
+      atServer.change(SERVICES.setAccountInfo(writeAccount(withChanges({ ...user.account }, changed))));
+    const answer = await send().catch(async (failure) => {
+      if (!isOutOfReach(failure)) throw failure;
+      // It is sent again over what the account is by now.
+      await getAccountInfo(true);
+      return send();
     });
     withChanges(user.account, changed);
     return answer;
   });
-}
-
-/** Only the answer to a change may have been lost. */
-async function isAtServer(changed: Partial<Account>): Promise<boolean> {
-  const kept = readAccount(checkHasResult<object>(await SERVICES.getAccountInfo()));
-  // What a page sends as text may be a number there.
-  const isKept = (name: string) => isEqual(kept[name], changed[name]) || String(kept[name]) === changed[name];
-  return safeKeys(changed).every(isKept);
 }
 
 function withChanges(account: Account, changed: Partial<Account>): Account {

@@ -81,20 +81,17 @@ test('a list that the server wrote before somebody left doesn’t bring them bac
 
   const early = GROUPS.fetchGroupMembers(7);
   const removals = ['a', 'b'].map((id) => GROUPS.removeGroupMember(7, id));
-  const between = GROUPS.fetchGroupMembers(7);
   answers[1]!('abc');
-  await early;
+  await Promise.resolve();
   expect(GROUPS.getMemberListSync(7)).toEqual(['c']);
   for (const confirm of confirmations) confirm();
   await Promise.all(removals);
-  answers[2]!('bc');
-  await between;
   expect(GROUPS.getMemberListSync(7)).toEqual(['c']);
 
   // By now the server knows, and somebody may have put them back.
-  const late = GROUPS.fetchGroupMembers(7);
-  answers[3]!('bc');
-  await late;
+  await expect.poll(() => answers.length).toBe(3);
+  answers[2]!('bc');
+  await early;
   expect(GROUPS.getMemberListSync(7)).toEqual(['b', 'c']);
 });
 
@@ -116,24 +113,20 @@ test('a new group has its members, also when they were told before the group was
 const crew = { id: 9, name: 'Crew' };
 
 test.each([
-  ['a new group', 'lost its answer', 0, [team], [team, crew], 9],
-  ['a new name', 'lost its answer', 7, [team], [{ id: 7, name: 'Crew' }], 7],
-  ['a new group', 'never arrived', 0, [team], [team], 'not saved'],
-  ['a new group', 'has the name of another', 0, [team, crew], [team, crew], 'not saved'],
-])('%s whose request %s', async (_what, _how, id, before, after, outcome) => {
+  ['lost its answer', [team], [team, crew], 9],
+  ['never arrived', [team], [team], 'not saved'],
+  ['has the name of another', [team, crew], [team, crew], 'not saved'],
+])('a new group whose request %s', async (_how, before, after, outcome) => {
   const done = async () => {};
   useDatastore({ populateGroupMembers: done, deleteGroupMembers: done, setGeneral: done } as never);
   const lists = [before, after];
-  const lose = () => Promise.reject(new Error('cut'));
   Object.assign(SERVICES, {
     getGroupsList: async () => ({ result: { corpContactGroup: lists.shift() } }),
     getGroupMembers: async () => ({ result: { corpContactGroupMember: [] } }),
-    addContactGroup: lose,
-    editContactGroup: lose,
+    addContactGroup: () => Promise.reject(new Error('cut')),
   });
   await GROUPS.fetchContactGroups();
-  const saving = id ? GROUPS.editContactGroup({ id, name: 'Crew' }) : GROUPS.addContactGroup('Crew');
-  const saved = await saving.then(
+  const saved = await GROUPS.addContactGroup('Crew').then(
     (group) => group.id,
     () => 'not saved',
   );

@@ -4,14 +4,15 @@ import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { _getId } from '../../core/text/tables.ts';
+import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { executePromiseList, makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { askAgain } from '../../server/ask-again.ts';
+import { entriesAtServer } from '../../server/lost-answers.ts';
 import type { Identified } from '../../server/services/define.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { DATASTORE } from '../datastore.ts';
 import { keep } from '../keep.ts';
 import { STORAGE } from '../storage.ts';
-import { MemberChanges } from './member-changes.ts';
 import { groupIn, groupsIn, membersIn } from './replies.ts';
 import { GroupTable, type ContactGroup } from './table.ts';
 
@@ -22,16 +23,14 @@ const newTable = () => new GroupTable((change) => post('groupsmodel', change));
 let table = newTable();
 let synced = Deferred.unheard();
 
-/** Replies may overtake each other. Requests are numbered, and a group's members or the list never go back. */
-let requests = 0;
-const newestTaken = new Map<number | 'list', number>();
+const listAtServer = new ServerCopy<ContactGroup[]>();
+/** By group. */
+const membersAtServer = new Map<number, ServerCopy<string[]>>();
 
-let changes = new MemberChanges();
-
-function isNewest(subject: number | 'list', request: number): boolean {
-  if (request < (newestTaken.get(subject) ?? 0)) return false;
-  newestTaken.set(subject, request);
-  return true;
+function membersOf(id: number): ServerCopy<string[]> {
+  const copy = membersAtServer.get(id) ?? new ServerCopy<string[]>();
+  membersAtServer.set(id, copy);
+  return copy;
 }
 
 /** The user's own groups of colleagues, and those that the administrator has made for them. */
@@ -64,10 +63,10 @@ export const GROUPS = {
 
   addContactGroup(group: string | ContactGroup): Promise<ContactGroup> {
     const wanted = typeof group === 'string' ? { type: 'SUBSCRIBER', id: 0, name: group } : group;
-    return takeGroup(wanted, SERVICES.addContactGroup(wanted));
+    return takeGroup(entries.make(wanted, () => save(SERVICES.addContactGroup(wanted))));
   },
   editContactGroup: (group: ContactGroup): Promise<ContactGroup> =>
-    takeGroup(group, SERVICES.editContactGroup(group)),
+    takeGroup(entries.edit(group.id, save(SERVICES.editContactGroup(group)))),
   removeContactGroup,
   removeContactGroups,
   editGroupMembers,
@@ -79,7 +78,6 @@ async function onStart(_clean?: boolean): Promise<void> {
   synced.reject(new Error('The groups start anew'));
   synced = Deferred.unheard();
   table = newTable();
-  changes = new MemberChanges();
   table.updateGroupList(await STORAGE.getGroups());
   await Promise.all(table.groupList()?.map(({ id }) => loadMembers(id)) ?? []);
 }
@@ -112,9 +110,8 @@ async function fetchContactGroups(): Promise<ContactGroup[]> {
 }
 
 async function fetchList(): Promise<ContactGroup[]> {
-  const request = ++requests;
-  const groups = groupsIn(await SERVICES.getGroupsList());
-  if (isNewest('list', request)) changeList(() => table.updateGroupList(groups));
+  const groups = await listAtServer.read(async () => groupsIn(await SERVICES.getGroupsList()));
+  changeList(() => table.updateGroupList(groups));
   return groups;
 }
 
@@ -127,46 +124,27 @@ function changeList(change: () => void): void {
   for (const { id } of before) if (!table.group(id)) DATASTORE.deleteGroupMembers(id).catch(reportException);
 }
 
-/** By name, the groups before an attempt of which nobody knows yet what came. */
-const unsettled = new Map<string | undefined, readonly ContactGroup[] | null>();
+const entries = entriesAtServer<ContactGroup>(
+  () => table.groupList(),
+  fetchContactGroups,
+  ({ name }) => name,
+);
 
-async function takeGroup(wanted: ContactGroup, reply: Promise<unknown>): Promise<ContactGroup> {
-  const request = ++requests;
-  const before = unsettled.get(wanted.name) ?? table.groupList();
-  const group = await reply.then(groupIn).catch((error) => findSaved(wanted, before, error));
-  unsettled.delete(wanted.name);
-  isNewest('list', request);
+const save = async (change: Promise<unknown>): Promise<ContactGroup> =>
+  groupIn(await listAtServer.change(change));
+
+async function takeGroup(saved: Promise<ContactGroup>): Promise<ContactGroup> {
+  const group = await saved;
   const isNew = !table.group(group.id);
   changeList(() => table.updateGroup(group));
   if (isNew) void fetchFirstMembers(group.id);
   return group;
 }
 
-/** Only the answer may have been lost. Then the next attempt would hear that the name is taken. */
-async function findSaved(
-  { id, name }: ContactGroup,
-  before: readonly ContactGroup[] | null,
-  error: unknown,
-): Promise<ContactGroup> {
-  unsettled.set(name, before);
-  await fetchContactGroups().catch(() => Promise.reject(error));
-  unsettled.delete(name);
-  const isMeant = (group: ContactGroup) =>
-    id ? group.id === id : before?.every((each) => each.id !== group.id);
-  const saved = table.groupList()?.find((group) => group.name === name && isMeant(group));
-  if (!saved) throw error;
-  return saved;
-}
-
 async function removeContactGroup(group: Identified): Promise<void> {
-  const request = ++requests;
-  await SERVICES.removeContactGroup(_getId(group)).catch(async (error) => {
-    await fetchContactGroups().catch(nullFunc);
-    // Its shortcut goes only with a removal that has succeeded, be it without an answer.
-    if (table.group(_getId(group))) throw error;
-  });
-  isNewest('list', request);
-  changeList(() => table.removeGroup(_getId(group)));
+  const id = _getId(group);
+  await entries.remove(id, listAtServer.change(SERVICES.removeContactGroup(id)));
+  changeList(() => table.removeGroup(id));
 }
 
 /** Removes groups with their shortcuts. Rejects, once all are answered, if one of them is still there. */
@@ -188,7 +166,10 @@ function getGroupMembers(group: Identified): readonly string[] | undefined {
 }
 
 async function fetchGroupMembers(id: number): Promise<void> {
-  await takeMembers(id, SERVICES.getGroupMembers(id));
+  await takeMembers(
+    id,
+    await membersOf(id).read(async () => membersIn(await SERVICES.getGroupMembers(id), id)),
+  );
   LOG.d('comms', `Server response received for 'get Group members' request for group Id ${id}`);
 }
 
@@ -206,16 +187,13 @@ async function editGroupMembers(
   removed: readonly string[] = [],
 ): Promise<void> {
   const id = _getId(group);
-  changes.forget(id, [...added, ...removed]);
-  await takeMembers(id, SERVICES.editGroupMembers(id, added, removed));
+  const reply = await membersOf(id).change(SERVICES.editGroupMembers(id, added, removed));
+  await takeMembers(id, membersIn(reply, id));
   LOG.d('comms', `Server response received for 'Edit Group members' request for group Id ${id}`);
 }
 
-async function takeMembers(id: number, reply: Promise<unknown>): Promise<void> {
-  const request = ++requests;
-  const listed = membersIn(await reply, id);
-  if (!table.group(id) || !isNewest(id, request)) return;
-  const members = changes.applyTo(id, listed, request);
+async function takeMembers(id: number, members: readonly string[]): Promise<void> {
+  if (!table.group(id)) return;
   table.updateGroupMembers(id, members);
   // The server has them, whether or not the device has room.
   await DATASTORE.populateGroupMembers(id, members).catch(nullFunc);
@@ -225,7 +203,7 @@ async function takeMembers(id: number, reply: Promise<unknown>): Promise<void> {
 async function addGroupMember(group: Identified, contactId: string): Promise<void> {
   const id = _getId(group);
   table.addGroupMember(id, contactId);
-  await settle(changes.begin(id, contactId, true), SERVICES.addGroupMember(id, contactId));
+  await membersOf(id).change(SERVICES.addGroupMember(id, contactId));
   LOG.d(
     'comms',
     `Server response received for 'Add Group member' request for group Id ${id} and contact id ${contactId}`,
@@ -236,15 +214,5 @@ async function addGroupMember(group: Identified, contactId: string): Promise<voi
 async function removeGroupMember(group: Identified, contactId: string): Promise<void> {
   const id = _getId(group);
   table.removeGroupMember(id, contactId);
-  await settle(changes.begin(id, contactId, false), SERVICES.removeGroupMember(id, contactId));
-}
-
-async function settle(change: ReturnType<MemberChanges['begin']>, reply: Promise<unknown>): Promise<void> {
-  try {
-    await reply;
-    change.confirmedAt = requests;
-  } catch (error) {
-    changes.drop(change);
-    throw error;
-  }
+  await membersOf(id).change(SERVICES.removeGroupMember(id, contactId));
 }

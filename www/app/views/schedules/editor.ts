@@ -109,8 +109,8 @@ class ScheduleEditor {
       if (this.isNew) offerToSwitchOn(await SCHEDULES.addSchedule(draft));
       else await SCHEDULES.editSchedule({ ...draft, activeFlag: isOn(draft) });
       return this.close();
-    } catch {
-      tellFailure();
+    } catch (error) {
+      tellFailure(error);
     }
     this.done.setBusy(false);
     this.change({});

@@ -10,6 +10,7 @@ import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { SCHEDULES, type Schedule } from '../../presence/schedules.ts';
 import { STATUS } from '../../presence/status/index.ts';
+import { failureText } from '../../server/errors.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
@@ -84,8 +85,8 @@ export function viewschedules(view: JSView, { isTab = false }: { isTab?: boolean
   });
 }
 
-export function tellFailure(): void {
-  showToast(Locale.S.ScheduleNotSaved, Locale.S.DravixError);
+export function tellFailure(error: unknown): void {
+  showToast(failureText(error, Locale.S.ScheduleNotSaved), Locale.S.DravixError);
 }
 
 const timeOf = ({ hour, min }: Schedule): string => timeString(hour * 60 + min);

@@ -15,6 +15,7 @@ import type { JSView } from '../../core/view/view.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { blocksCalls, offers, type DynamicStatus } from '../../presence/status/record.ts';
+import { failureText } from '../../server/errors.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { button } from '../../widgets/button.ts';
@@ -159,7 +160,8 @@ class StatusEditor {
     } catch (error) {
       if (!status) kivo.logMessage(`The status was not made: ${stringifyError(error)}`);
       const code = (error as { data?: { apperror?: { code?: string } } }).data?.apperror?.code ?? '';
-      showToast(Locale.S[refusals[code] ?? 'UnexpectedError'], Locale.S.DravixError);
+      const text = Locale.S[refusals[code] ?? 'UnexpectedError'];
+      showToast(failureText(error, text), Locale.S.DravixError);
     }
     this.done.setBusy(false);
     this.show();

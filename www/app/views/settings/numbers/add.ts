@@ -3,7 +3,6 @@ import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import { isSameId, type Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
@@ -29,13 +28,6 @@ export function showAddDialog(): void {
   handleEvent(number.input, 'input', check);
   check();
   label.input.focus();
-  const before = USER.getDestinationList()?.map(({ id }) => id);
-
-  /** An earlier try may have done it, and only its answer was lost. */
-  function isAdded(text: string): boolean {
-    const isNew = ({ id }: Destination) => before?.every((each) => !isSameId(each, id));
-    return Boolean(USER.getDestinationList()?.some((each) => each.number === text && isNew(each)));
-  }
 
   function check(): void {
     const text = number.getValue();
@@ -48,7 +40,6 @@ export function showAddDialog(): void {
 
   async function save(): Promise<void> {
     const text = number.getValue();
-    if (isAdded(text)) return dialog.dismiss();
     if (exchange.oneNumber && isTakenRemotely(text, USER.getDestinationList() ?? []))
       return explain('OBJECT_EXISTS');
     const isRemote = Boolean(remote?.checked);
@@ -56,21 +47,19 @@ export function showAddDialog(): void {
     const [prgDN, converted] = isRemote ? [exchange.remoteDevice?.number, bare(text)] : ['', text];
     const type = did?.checked ? 'DID' : 'Other';
     add.setBusy(true);
-    const addition = SETTINGS.addDestination(
-      0,
-      type,
-      label.getValue(),
-      text,
-      publish.checked,
-      isRemote,
-      prgDN,
-      converted,
-    );
     try {
-      await addition.catch(nullFunc);
+      await SETTINGS.addDestination(
+        0,
+        type,
+        label.getValue(),
+        text,
+        publish.checked,
+        isRemote,
+        prgDN,
+        converted,
+      );
       // Until the list has it, it would look as if nothing had come of it.
       await USER.getDestinations(true).catch(nullFunc);
-      if (!isAdded(text)) await addition;
       dialog.dismiss();
     } catch (failure) {
       add.setBusy(false);
