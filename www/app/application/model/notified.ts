@@ -8,11 +8,13 @@ import { DAVAVA } from '../../meet/channels/index.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
 import { RINGGROUP } from '../../presence/ring-groups.ts';
+import { STATUS } from '../../presence/status/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { userProfileChangeRestartClient } from '../../server/user/profile.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { PSP } from '../../softphone/index.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { notifications } from './notifications.ts';
 
@@ -35,14 +37,13 @@ const as = (command: number) => () => notifications[command]!(undefined);
  * notifications of a night along, and nobody knows which. What decides who rings comes first.
  */
 export const notified: readonly NotifiedStep[] = [
-  lateStep('status', as(2006)),
+  lateStep('status', () => STATUS.startSync()),
   // It compares with the account of before.
   step('profile', () => isMinServer('9.3') && userProfileChangeRestartClient()),
   step('account and numbers', as(2003)),
   step('softphone line', () => PSP.confirmClaim()),
   step('devices', as(2054)),
   step('caller numbers', as(2060)),
-  lateStep('calendar', as(2015)),
   lateStep('schedules', as(2005)),
   step('places', as(2004)),
   lateStep('groups', () => GROUPS.startSync(true)),
@@ -60,4 +61,6 @@ export const notified: readonly NotifiedStep[] = [
   step('meets', () => DAVAVA.isEnabled() && MEET_MODEL.getMeets(true)),
   lateStep('server version', SETTINGS.startSync),
   step('server info', () => USER.getServerInfo()),
+  // One that is under way or has failed is asked for anyway.
+  step('directory', () => CONTACTS.isSyncDone() && CONTACTS.startSync()),
 ];

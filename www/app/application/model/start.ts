@@ -11,6 +11,7 @@ import { executePromiseList, type Step } from '../../core/utils/steps.ts';
 import { CALLS } from '../../calls/index.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { DATASTORE } from '../../store/datastore.ts';
+import { askAgain, RECOVERY } from '../../server/ask-again.ts';
 import { isOutOfReach } from '../../server/http/probe.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -27,17 +28,11 @@ import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
 
-/** The time that an overloaded server gets before it is asked for all of it again, in ms; each time twice as much. */
-const RECOVERY = 60_000;
-
 let started = false;
 /** Whether the newest late start has asked for everything, once it has ended. */
 let lateStartEnd: Promise<boolean> | undefined;
 let lateStartFinished = false;
 let lateStartMissed = false;
-/** In a row. */
-let misses = 0;
-let nextTry: ReturnType<typeof setTimeout> | undefined;
 
 /** The models have what the user needs to begin. */
 export function isStarted(): boolean {
@@ -166,19 +161,16 @@ async function startLate(clean: boolean): Promise<boolean> {
   } catch (error) {
     LOG.e('model', `MODEL.lateStart failed, err: ${stringifyError(error)}`);
     lateStartMissed = isOutOfReach(error);
-    if (!lateStartMissed) return false;
-    clearTimeout(nextTry);
-    nextTry = setTimeout(makeUp, RECOVERY * 2 ** misses++);
+    askAgain(makeUp, error, makeUp, RECOVERY);
     return false;
   }
   LOG.i('model', 'MODEL.lateStart finished');
-  misses = 0;
   if (isGuest) return true;
   set('lastCompletedSyncTime', Date.now());
   lateStartFinished = true;
   return true;
 }
 
-function makeUp(): void {
-  if (lateStartMissed && WSP.isLoggedIn()) void lateStart();
+async function makeUp(): Promise<void> {
+  if (lateStartMissed && WSP.isLoggedIn()) await lateStart();
 }
