@@ -39,7 +39,7 @@ export const CHATMODEL = {
   getRegistered: (): boolean => chat.isRegistered,
 
   // Conversations.
-  /** By id. */
+  /** All conversations, by id. */
   async getConversationsSummary(): Promise<Record<number, ChatContent>> {
     await loaded();
     return Object.fromEntries(chat.summaryCache);

@@ -1,4 +1,7 @@
-/** What the ground and the widgets ask the floors above. Until `application/floors.ts` connects them, this holds. */
+/**
+ * What the ground and the widgets must know of the user and their calls, which only higher floors do. Until
+ * `application/floors.ts` connects them, these answers hold.
+ */
 export const facts = {
   userLogin: (): string | undefined => undefined,
   isTelephonyOnlyMode: (): boolean => false,

@@ -23,7 +23,7 @@ import type { FerrunStreamContent } from '../items/chat/cloud/ferrun-stream-cont
 import type { WZ_CHAT_VIEW } from '../views/chat/cloud/host/index.ts';
 import type { pushTypeDetail } from '../application/requests/notification-actions.ts';
 
-/** What the floors below call above themselves, besides `kivo.app`. `application/floors.ts` fills it. */
+/** Higher floors' modules, for lower ones that need something done there. `application/floors.ts` fills it. */
 export const roof = {} as {
   /** What belongs to the page rather than to the running app, such as requests to show something. */
   App: typeof App;

@@ -50,8 +50,8 @@ interface Headset {
 }
 
 /**
- * Facilities that a platform may bring. An empty slot means an absent facility, and callers take that path.
- * They stand on the window under the same names.
+ * What only some platforms can do, for whoever wants to use it. An empty slot means an absent facility, and callers
+ * take that path. They stand on the window under the same names.
  */
 export const slots = {
   PLATFORM_PLUGIN: null as PlatformPlugin | null,

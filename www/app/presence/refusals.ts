@@ -27,7 +27,7 @@ export function onRefusal(login: string): void {
   }
 }
 
-/** It does. */
+/** The server tells of somebody again. */
 export function forgetRefusal(login: string): void {
   refusals.delete(login);
 }

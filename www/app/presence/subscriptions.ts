@@ -98,7 +98,7 @@ export function drop(logins: readonly string[]): void {
 export function tell(added: readonly string[], dropped: readonly string[], isEverybody = false): void {
   if (!added.length && !dropped.length && !isEverybody) return;
   for (const login of added) {
-    // To the end.
+    // Whoever is asked for again goes to the end.
     asked.delete(login);
     asked.set(login, { time: Date.now(), isAnswered: false });
   }

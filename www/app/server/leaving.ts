@@ -5,7 +5,7 @@ import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 
 /** What the user has sent from here, and a server doesn't have yet. */
 export interface Unsent {
-  /** Of texts and files that would be lost. */
+  /** How many texts and files would be lost. */
   count: number;
   /** Some of it may still arrive: the rest has failed, or waits for a network. */
   isMoving: boolean;

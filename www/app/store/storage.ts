@@ -109,7 +109,7 @@ function sealedList<Item>(key: Key<() => Promise<Item[]>, readonly Item[]>): typ
 }
 
 const keys = {
-  /** Of the directory server's last answer. */
+  /** The time in the directory server's last answer. */
   ContactsTimestamp: text(1),
   Features: structure<Features>(2),
   UserContact: structure<OwnContact>(3),

@@ -22,7 +22,7 @@ interface Section {
   title: string;
   labels: string[];
   pick(index: number): void;
-  /** Of its last entries, so many can't be picked. */
+  /** So many entries at the section's end can't be picked. */
   useless?: number;
 }
 

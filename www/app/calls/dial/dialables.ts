@@ -74,7 +74,7 @@ function isSoftphoneDevice({ type, destTypes }: Dialable): boolean {
   return type === 'ctiDevice' && (attributes.includes('sip') || attributes.includes('softphone'));
 }
 
-/** As the last list had it. */
+/** What kind of phone it was in the last list. */
 export function typeOfDialable(id: unknown): string {
   return String(lastList.find((each) => isSameId(each.id, id))?.type);
 }

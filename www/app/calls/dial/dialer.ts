@@ -63,7 +63,7 @@ export async function transformNumber(dialString: string): Promise<string> {
   return result;
 }
 
-/** At once, with the rules that are there. */
+/** Transforms a number at once, with the rules that are there. */
 export function quickTransformNumber(dialString: string, whole = false): string {
   if (!heldRules()) LOG.e(TAG, 'quickTransformNumber() the transformation regex list is missing!');
   return transform(dialString, whole, true);

@@ -45,7 +45,7 @@ interface HelpCall {
    * again. `called`: a phone has it. `over`: the user has given it up, or called again.
    */
   stage: 'searching' | 'stuck' | 'called' | 'over';
-  /** When that began. */
+  /** When the stage began. */
   since: number;
   /** Later it doesn't leave by itself: nobody would expect it. */
   readonly end: number;

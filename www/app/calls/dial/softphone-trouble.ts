@@ -11,7 +11,7 @@ export function isSoftphoneWanted(): boolean {
 }
 
 interface Trouble {
-  /** In a word. */
+  /** What is wrong, in a word. */
   text: string;
   /** A call from here would ring nowhere. Else the call server rings the softphone where it is in use. */
   isUseless: boolean;

@@ -79,7 +79,7 @@ export function filterDestsMulticall(_destinations?: Destinations, _options?: un
 interface BusyPhones {
   consultCalls?: CallUiEntry[];
   blindTransferCalls?: CallUiEntry[];
-  /** They have one call, and room for another. */
+  /** Phones that have one call, and room for another. */
   multicallDests?: Destination[];
 }
 

@@ -154,7 +154,7 @@ function tellSyncIssue(): void {
 const conversationList = new List(false, () => conversations);
 const streamList = new List(true, () => streams);
 
-/** By id. */
+/** The user's conversations without the streams, by id. */
 export function getConversations(
   fetch = false,
   waitWhenEmpty = false,

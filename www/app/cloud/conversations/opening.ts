@@ -34,7 +34,7 @@ type Parties = People | readonly Party[] | null;
 interface OpeningOptions {
   isStream?: boolean | undefined;
   fromPush?: boolean;
-  /** Of a stream that is to be made. */
+  /** What a stream that is to be made is called. */
   name?: string;
   /** For its page, which waits for nothing: a new one is answered before the service has it. */
   opensAtOnce?: boolean;

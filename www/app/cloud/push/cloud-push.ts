@@ -22,7 +22,7 @@ let asked: boolean | undefined;
 /** In ms since 1970. */
 let askedAt = 0;
 let lastChange: Promise<unknown> = Promise.resolve();
-/** Of the last change. */
+/** Ends the last change's retries. */
 let retries = new AbortController();
 
 export function isSubscribedToPush(): boolean {

@@ -17,7 +17,7 @@ interface TokenPayload {
 
 interface Payload extends TokenPayload {
   type?: string;
-  /** Of the server's, each as JSON text. */
+  /** What the client service server tells, each message as JSON text. */
   messages?: unknown;
 }
 

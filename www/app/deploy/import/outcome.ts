@@ -30,7 +30,7 @@ export function offerImport(visible: boolean): void {
   askView({ message: 'setControlVisibility', controlName: 'importButton', visible });
 }
 
-/** To the page on which the person began. */
+/** Leads back to the page on which the person began. */
 export function backToStart(): void {
   whatNext(viewState.init.changeCredentials ? 'changeCredentials' : null, true);
 }

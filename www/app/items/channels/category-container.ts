@@ -20,7 +20,7 @@ const COVER_ROOM = 41;
 export class DavavaCategoryContainer extends LineContainer<CategoryContent> {
   private channels: readonly ChannelRecord[] = [];
   private isRenaming = false;
-  /** As it was typed last. */
+  /** The new name, as it was typed last. */
   private newCategoryName: string | undefined;
 
   override createUI(element: HTMLElement): void {

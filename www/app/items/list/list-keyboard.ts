@@ -38,7 +38,7 @@ function nextIndex(
 export class ListKeyboard {
   private readonly list: VirtualList<ContactRow>;
   private readonly people: People;
-  /** By id. */
+  /** The id of the row that the keys have reached. */
   private active = '';
 
   constructor(list: VirtualList<ContactRow>, people: People) {

@@ -151,7 +151,7 @@ export class VirtualList<Row> {
     return Math.floor(this.element.scrollTop / this.itemHeight);
   }
 
-  /** Not included. */
+  /** The row after the last visible one. */
   lastVisible(): number {
     const { scrollTop, clientHeight } = this.element;
     return Math.min(Math.ceil((scrollTop + clientHeight) / this.itemHeight), this.listLen);

@@ -4,7 +4,7 @@ import type { ItemImage, Person } from '../records.ts';
 /** Somebody who is in a meet, or may be invited to one. */
 export interface MeetParticipant {
   unique_id?: string;
-  /** At the collaboration service. */
+  /** By which the collaboration service knows them. */
   id?: string;
   name?: string;
   img?: string | undefined;

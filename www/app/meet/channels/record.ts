@@ -21,7 +21,7 @@ export interface Member {
 export interface FeedPart {
   id?: string;
   objectType?: string;
-  /** Of a page. */
+  /** What kind of page it is. */
   type?: string;
   displayName?: string;
   unique_id?: string;

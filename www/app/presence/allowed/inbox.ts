@@ -15,7 +15,7 @@ import { mergeRequests, withRequest } from './requests.ts';
 
 export const WHITELIST_REQUEST_PRESENCE = 'whiteList-request-presence' as const;
 
-/** Once the stored ones are read. */
+/** None until the stored ones are read. */
 let requests: PresenceRequest[] | undefined;
 let unread = 0;
 /** The server's list, its pushes and read marks come in any order: each works on what the one before has left. */

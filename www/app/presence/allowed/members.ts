@@ -21,7 +21,7 @@ export function isContactInWhitelist(contact: { login?: string } | null | undefi
   return logins.has(contact?.login ?? '');
 }
 
-/** On the device only. */
+/** Forgets the members on the device only. */
 export function clearAllWhiteListMembers(): void {
   take([]);
 }

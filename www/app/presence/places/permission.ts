@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { InfoDialog } from '../../widgets/dialogs/dialogs.ts';
 
-/** Of the last run. */
+/** How the last question ended. */
 let wasGranted: boolean | undefined;
 /** Whoever asks meanwhile gets this one's answer, and the user no second question. */
 let running: Promise<boolean> | undefined;

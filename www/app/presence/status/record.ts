@@ -38,7 +38,7 @@ export interface DynamicStatus {
   destinationIds?: { destinationId?: readonly number[] };
   forwardList?: { forward?: readonly Forward[] };
 
-  // Of the one-number service.
+  // What the one-number service adds.
   /** The device that rings, or "ALL", and the name under which it is shown. */
   unconditionalCtiDeviceId?: string | undefined;
   logOffDeviceLabel?: string | undefined;

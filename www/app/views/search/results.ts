@@ -149,7 +149,7 @@ export class Results {
     else if (this.highlightedRow) this.highlighted!.scrollIntoView({ block: 'nearest' });
   }
 
-  /** For another text. */
+  /** Forgets what was highlighted: another text is searched for. */
   reset(): void {
     this.highlight(undefined);
     // Every page that opens clears the search, and this would lay it out at once.

@@ -101,7 +101,7 @@ export abstract class CloudContent extends ConversationContent {
 
   protected abstract takeOwnFields(record: ConversationRecord, askedAt: number, hasNews: boolean): void;
 
-  // Its last message, and whether that is read.
+  // The conversation's last message, and whether that is read.
 
   override updateMessage(message: CloudMessage): void {
     if (replacesLast(message, this.lastChatMessage?.item)) this.replaceLastMessage(message);
@@ -180,7 +180,7 @@ export abstract class CloudContent extends ConversationContent {
     NOTIFICATIONS.clearChat(this.id, this.getIsStream() ? 'FerrunStream' : 'FerrunChat');
   }
 
-  // Its members.
+  // The conversation's members.
 
   participantChangedHandler(participant: Participant): void {
     if (participant.userId === ownId()) {

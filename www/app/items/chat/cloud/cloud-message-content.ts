@@ -31,7 +31,7 @@ export class CloudMessageContent {
   getMessageText(): string {
     return listText(this.item, nameOfUser, this.isOfStream);
   }
-  /** Its sender. */
+  /** The sender's name. */
   getFirstLinePrimaryContent(): string {
     return nameOfUser(this.item.createdBy) || Locale.S.UnknownUser;
   }

@@ -43,7 +43,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
   private participants: ConferenceParticipants | undefined;
   /** Whom the row was about when it was last drawn. */
   private owner: string | undefined;
-  /** From the content, to be taken off again. */
+  /** The classes that the content has given the row, to be taken off again. */
   private classes = '';
   private status = '';
   /** What the content answers later. */

@@ -45,7 +45,7 @@ export interface ButtonFacts extends Features {
   isKeypadOpen: boolean;
   /** The phone itself is in a call. */
   isPhoneBusy: boolean;
-  /** Of a call of the app's own softphone. */
+  /** What is known of a call of the app's own softphone. */
   softphone?:
     | { isMuted: boolean; isOnSpeaker: boolean; sendsVideo: boolean; sendsTones: boolean; cameras: number }
     | undefined;

@@ -89,7 +89,7 @@ export class InCallControls {
     this.buttons.show(modeOf(primary), states, facts.isMeetingCall);
   }
 
-  /** Until the result is called. */
+  /** Keeps a button grey until the result is called. */
   lock(call: CallV2, name: ButtonName): () => void {
     const locked = this.busy.get(call) ?? new Set();
     this.busy.set(call, locked.add(name));

@@ -32,7 +32,7 @@ interface Entry {
 interface Day {
   section: HTMLElement;
   line: HTMLElement;
-  /** Of its first message. */
+  /** When the day's first message came. */
   date: Date;
 }
 

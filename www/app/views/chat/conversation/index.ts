@@ -218,7 +218,7 @@ class ConversationPage {
     this.history.add(message, this.reader.add([message], isBelow));
   }
 
-  // Its people.
+  // The conversation's people.
 
   private showPeople(): void {
     const { name, participants } = this.conversation;

@@ -53,7 +53,7 @@ export class Reader {
     void this.mark();
   }
 
-  /** They are no longer stored. */
+  /** The messages are no longer stored. */
   clear(): void {
     this.unread = [];
     this.below = [];

@@ -106,7 +106,7 @@ export class ConversationList extends RowList<ConversationContent> {
     return this.items.findIndex(({ id }) => String(id) === String(convId));
   }
 
-  /** Of the conversation on top of the other pages. */
+  /** The row's place of the conversation on top of the other pages. */
   get openPlace(): number {
     return this.placeOf(kivo.app.pages.topView?.()?.msg.chatConvId);
   }

@@ -133,7 +133,7 @@ function clickLink(tap: Event): void {
   link?.click();
 }
 
-/** Of a web page, or of a number to dial. */
+/** Opens a web page, or dials a number. */
 function openWindow(event: CustomEvent<string>): void {
   event.preventDefault();
   if (event.detail) kivo.externalUrl(event.detail);

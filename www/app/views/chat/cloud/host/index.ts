@@ -7,7 +7,7 @@ import { ChatComponentWrapper } from './wrapper.ts';
 export interface Showing {
   parent: HTMLElement;
   conversation: CloudContent;
-  /** Of the push that has led here. */
+  /** What the push held that has led here. */
   payload?: { content?: unknown } | undefined;
 }
 
