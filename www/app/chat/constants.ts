@@ -22,5 +22,5 @@ export const constants = {
   MAXLENGTH: 650,
 } as const;
 
-/** Of the model's lines in the log. */
+/** Marks the model's lines in the log. */
 export const TAG = 'chatModel';

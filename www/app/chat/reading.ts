@@ -62,7 +62,7 @@ function tellRead(convIds: readonly number[]): void {
   postChange({ type: constants.CHATS_READ_CHANGED, convIds });
 }
 
-/** Of conversations, not of messages. */
+/** Counts conversations, not messages. */
 export function getUnreadChatCount(): number {
   return [...chat.summaryCache.values()].filter((summary) => summary.getUnread()).length;
 }

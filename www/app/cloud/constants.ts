@@ -44,7 +44,7 @@ export const constants = {
   supportedBrowsers: ['chrome', 'safari', 'edge', 'firefox'] as readonly string[],
 } as const;
 
-/** Of the model's lines in the log. */
+/** Marks the model's lines in the log. */
 export const TAG = 'Ferrun';
 
 export const SYSTEM_MESSAGE = 'application/vnd.vorlund.system-message';

@@ -186,7 +186,7 @@ export function asOfNow<Content extends BaseContentInterface>(content: Content):
   return Object.assign(Object.create(Object.getPrototypeOf(content)), content);
 }
 
-/** Of whom the item is about, if that is one person. */
+/** The id of whom the item is about, if that is one person. */
 export function personIdOf({ contact }: BaseContentInterface): string | undefined {
   return typeof contact === 'object' ? contact?.id : undefined;
 }
@@ -196,7 +196,7 @@ export interface FurtherQuestions {
   /** The kind of item, as usage metrics call it. */
   getElementType(): string;
   availableForChat(): boolean;
-  /** Of a call in which nobody talks: that it is held, or rings. */
+  /** Says of a call in which nobody talks that it is held, or rings. */
   getStateText(): string;
   /** What the accept button says. */
   getButtonContent(): string;

@@ -53,7 +53,7 @@ export const SCHEDULES = {
 
 const timeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
 
-/** Without asking anybody, by rising id. */
+/** The schedules that are there without asking anybody, by rising id. */
 function heldSchedules(): Schedule[] {
   return Object.values(schedules ?? {});
 }

@@ -113,9 +113,9 @@ const keys = {
   ContactsTimestamp: text(1),
   Features: structure<Features>(2),
   UserContact: structure<OwnContact>(3),
-  /** With the voicemail's PIN. */
+  /** It holds the voicemail's PIN. */
   AccountInfo: sealed(structure<Account>(4)),
-  /** With the softphone's password. */
+  /** They hold the softphone's password. */
   Destinations: sealedList(list<Destination>(5)),
   Statuses: list<DynamicStatus>(6),
   CurrentStatus: structure<DynamicStatus>(7),

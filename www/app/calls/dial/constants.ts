@@ -16,7 +16,7 @@ export const PHONE_STATUS_CHANGED = 'phoneInUse' as const;
 /** Why no phone was chosen. */
 export const NO_CHOICE = { CANCELLED: 0, NONE_AVAILABLE: 1, CONSULTED: 3 } as const;
 
-/** Of the dialling's lines in the log. */
+/** Marks the dialling's lines in the log. */
 export const TAG = 'Phone';
 
 /** One of the user's destinations, or one of the two entries above. */

@@ -17,7 +17,7 @@ export interface DialParams {
   transformedNumber: string;
   /** By this the call is known when the server reports it. */
   baseNumber: string;
-  /** From the first "," or ";" on. */
+  /** What follows the number, from the first "," or ";" on. */
   dtmf: string | null;
   /** Only one whom the server knows. */
   contact: object | null;

@@ -26,7 +26,7 @@ export class CallLogItem {
   contactId: string | undefined;
   contact: ContactLite | null | undefined;
   device: string;
-  /** As it is shown. */
+  /** How long the call took, as it is shown. */
   duration: string | undefined;
   /** The server's text, which sorts as time does. */
   date: string;

@@ -48,7 +48,7 @@ export class FerrunNotificationService implements Channel {
 
   private connected = new Deferred();
   private readonly outage = new Outage();
-  /** By subject filter. */
+  /** What is subscribed to, by subject filter. */
   private readonly subscriptions = new Map<string, KeptSubscription>();
 
   constructor() {

@@ -20,26 +20,26 @@ export interface PageMessages {
   removePageByType: Removal;
   /** With `appOnly`, the dialog in front keeps its pages. */
   clearPageStack: { includingPhone?: boolean; appOnly?: boolean };
-  /** It shows its first data: links that came early can run. */
+  /** The page shows its first data: links that came early can run. */
   pageReady: { page: string };
   /** The row from which the page beside the list was opened. */
   setOriginElement: { element?: OriginElement | null };
   removeActivePageHighlight: Bare;
-  /** Of macOS, which has its settings in a window. */
+  /** Closes the window in which macOS has its settings. */
   closePreferenceWindow: Bare;
   screenTransitionComplete: Bare;
 
   // To one view, about itself
   load: Bare;
-  /** It has slid in. */
+  /** The page has slid in. */
   add: Bare;
-  /** It begins to slide out. */
+  /** The page begins to slide out. */
   remove: Bare;
   unload: Bare;
   display: Bare;
   onToggleMinimised: Bare;
   topOfPageStack: Bare;
-  /** Its row was pressed while it is open. */
+  /** The page's row was pressed while it is open. */
   chosenAgain: Bare;
   /** To the page of a tab. */
   showHideTab: { show: boolean; viewName: string };

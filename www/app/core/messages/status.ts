@@ -13,9 +13,9 @@ export interface StatusMessages {
   refreshDestination: Bare;
   /** The numbers that callees may see are others. */
   updateFlexibleCli: Bare;
-  /** By the server: the calendar sets the status, or no longer. */
+  /** The server says that the calendar sets the status, or no longer. */
   calSettingsChangeNotif: Bare;
-  /** By the user, in the settings. */
+  /** The user has changed in the settings what the calendar goes by. */
   calendarSettingsChanged: Bare;
 
   // Who may see the user's presence

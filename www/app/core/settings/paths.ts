@@ -33,7 +33,7 @@ export type SipField =
   | 'type'
   | 'video_max_kbitrate';
 
-/** Of the account on the client service server. */
+/** The fields of the account on the client service server. */
 export type AccountField =
   /** "Ferrun", "IDS" or "ZAM". */
   | 'auth_provider'

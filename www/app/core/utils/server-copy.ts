@@ -30,7 +30,7 @@ export class ServerCopy<Value> {
     return request.finally(() => this.changes.delete(request));
   }
 
-  /** It has changed already. */
+  /** The server has changed it already. */
   outdate(): void {
     this.changeCount++;
   }

@@ -98,7 +98,7 @@ export class InCallContent extends ContactRelatedContent {
     return isDialling(call) ? 'outgoing' : undefined;
   }
 
-  /** In words what the row's classes show. */
+  /** Says in words what the row's classes show. */
   getStateText(): string {
     const { CallOnHold, IncomingCall, Dialling } = Locale.S;
     const texts = { 'on-hold': CallOnHold, incoming: IncomingCall, outgoing: Dialling };

@@ -57,7 +57,7 @@ function withCode(link: string, code: string | undefined): string {
   return `${place}${place.includes('?') ? '&' : '?'}code=${escape(code)}${link.slice(place.length)}`;
 }
 
-/** Where a desktop's code holds. */
+/** The redirect address, for which alone a desktop's code holds. */
 export function redirectAddress(base: string, { url, type }: LaunchRequest): string {
   if (url) return url.replace(/\?[^?]*$/, '');
   return type ? `${base}launch` : base;

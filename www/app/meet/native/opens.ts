@@ -18,7 +18,7 @@ interface Open {
 
 const MODE = { chat: 0, meet: 3 };
 
-/** By the channel's id, until its page forgets it. */
+/** The channels that open, each by its id until its page forgets it. */
 const opens = new Map<string, Open>();
 let openedAt: number | undefined;
 

@@ -61,7 +61,7 @@ async function replace(next: PresenceRequest[]): Promise<void> {
   await Promise.allSettled([DATASTORE.clearWhiteListRequests(), DATASTORE.populateWhiteListRequests(next)]);
 }
 
-/** Without asking anybody. */
+/** The requests that are there without asking anybody. */
 export function heldRequests(): readonly PresenceRequest[] {
   return requests ?? [];
 }

@@ -58,7 +58,7 @@ export function positionOf(location: StatusLocation): Position {
   return { lat: location.latitude / unit, lng: location.longitude / unit };
 }
 
-/** Of those that are switched on and lie somewhere. */
+/** Makes geofences of the places that are switched on and lie somewhere. */
 export function toGeofences(locations: readonly StatusLocation[]): GeofenceEntry[] {
   return locations.filter((each) => each.enable && isPosition(positionOf(each))).map(toGeofence);
 }

@@ -3,7 +3,7 @@ import { USER } from '../../server/user/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 
-/** Of each kind of contacts. */
+/** So many contacts of each kind are offered. */
 const MOST = 20;
 /** In ms. The device's address book may be slow, or ask its user first: colleagues don't wait for it longer. */
 const PATIENCE = 300;

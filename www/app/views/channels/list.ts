@@ -29,9 +29,9 @@ type ChannelListInit = {
   /** With `SHOW_CATEGORY_CHANNELS`, the list is a page of its own for one category. */
   action?: string;
   category?: CategoryRecord;
-  /** It opens with the list. */
+  /** The channel that opens with the list. */
   preselectBinderId?: string | undefined;
-  /** Its tab is in front. */
+  /** The list's tab is in front. */
   isShown?: boolean;
 };
 

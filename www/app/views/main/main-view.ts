@@ -56,7 +56,7 @@ export interface PageWishes {
   type?: string;
   showTab?: string;
   banner?: string;
-  /** Of a page in a dialog that has none itself. */
+  /** The title of a page in a dialog that has none itself. */
   title?: string;
 }
 

@@ -10,7 +10,7 @@ export function hasMeetingApp(): boolean {
   return Boolean(ferrunGuid && vorlundMeetingFlag);
 }
 
-/** With its own first page. */
+/** Opens the meetings app with its own first page. */
 export function openMeetingApp(): void {
   MEETAPP_MODEL.startMeet({ type: 'home' });
 }

@@ -25,7 +25,7 @@ interface Look {
   label?: TextKey;
 }
 
-/** By page. */
+/** How each page's entry looks. */
 const looks: Record<string, Look> = {
   notifications: { icon: 'home', filled: 'home-filled', label: 'Home' },
   phonecallhistory: { icon: 'call', filled: 'call-filled', label: 'Phone' },

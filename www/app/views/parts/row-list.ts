@@ -194,7 +194,7 @@ export class RowList<Item> {
     return this.chooser.elements[index]?.matches('.active-page-origin') ?? false;
   }
 
-  /** As if the user had. */
+  /** Selects a row as if the user had. */
   select(index: number): void {
     this.chooser.setIndex(index);
     this.chooser.elements[index]?.scrollIntoView({ block: 'nearest' });

@@ -42,13 +42,13 @@ export class UserContainer {
     this.contentObject = content;
   }
 
-  /** In the bar over a desktop's window. */
+  /** Draws the user in the bar over a desktop's window. */
   createUI(element: HTMLElement): void {
     this.build(element, 'desktop');
     this.setUpEventHandlers();
   }
 
-  /** In the header of a phone's home page. */
+  /** Draws the user in the header of a phone's home page. */
   createHeaderUI(element: HTMLElement): void {
     this.build(element, 'phone');
     this.setUpEventHandlers();

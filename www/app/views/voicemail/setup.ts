@@ -17,7 +17,7 @@ export function dialInNumber(): string {
   return own === OF_ACCOUNT ? voiceMailDID || (usualNumbers[pbxType] ?? '') : String(own);
 }
 
-/** Of the mailbox's own web page, as it was entered. */
+/** The address of the mailbox's own web page, as it was entered. */
 export function webAddress(): string {
   return settings.voiceMailServer || user.account.voiceMailServer || '';
 }

@@ -31,7 +31,7 @@ export abstract class CloudContent extends ConversationContent {
   override readonly isFerrun = true;
   readonly id: string;
   readonly createdBy: string;
-  /** Of its members, the user among them. */
+  /** The members' ids, the user's among them. */
   userIds: readonly string[] = [];
   participantsTotal = 0;
   lastChatMessage: CloudMessageContent | undefined;
@@ -129,7 +129,7 @@ export abstract class CloudContent extends ConversationContent {
     return isNewest ? format(Locale.S.NotSent, failed.getMessageText()) : super.getSecondLinePrimaryContent();
   }
 
-  /** It only moves on. */
+  /** The date only moves on. */
   updateLastReadDate(date: string | undefined): void {
     const isLater = !this.lastReadMessageDate || timeOf(date) > timeOf(this.lastReadMessageDate);
     if (date && isLater) this.lastReadMessageDate = date;

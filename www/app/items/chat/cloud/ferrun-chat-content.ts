@@ -54,7 +54,7 @@ export class FerrunChatContent extends CloudContent {
     return true;
   }
 
-  /** At once here, and then on the user's other devices. */
+  /** Shows the chat again, at once here and then on the user's other devices. */
   unHide(): void {
     this.updateHidden(false);
     void unHideConversation(this.id);

@@ -10,7 +10,7 @@ export type ButtonsMode = 'incoming' | 'outgoing' | 'active';
 export interface Look {
   label: TextKey;
   icon: IconName;
-  /** Where they differ while it is down. */
+  /** What differs while the button is down. */
   pressed?: { label?: TextKey; icon: IconName };
   /** Without one, "incall-" and its name. */
   className?: string;
@@ -66,7 +66,7 @@ export function lookDuring(name: ButtonName, mode: ButtonsMode | undefined): Loo
   return name === 'end' && mode === 'incoming' ? { ...looks.end, label: 'Decline' } : looks[name];
 }
 
-/** Of the button that elsewhere turns the caller away. */
+/** The look of the button that elsewhere turns the caller away. */
 export const silencing: Look = { label: 'Mute', icon: 'speaker-off' };
 
 /** The rows of buttons by their classes. */

@@ -39,7 +39,7 @@ export interface ChatSource {
   load(isFirst: boolean): Promise<ConversationContent[]>;
   /** No more are on their way. */
   isComplete(): boolean;
-  /** It was opened last. */
+  /** Whether the conversation was opened last. */
   isActive(chat: ConversationContent): boolean;
   /** Tells whether a search for this text finds one. */
   finder(text: string): (chat: ConversationContent) => boolean;

@@ -41,7 +41,7 @@ const PATIENCE = 5000;
 
 type ChatListInit = {
   ferrun?: boolean;
-  /** It opens with the list. */
+  /** The conversation that opens with the list. */
   convId?: number | string;
 };
 

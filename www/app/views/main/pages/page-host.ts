@@ -68,7 +68,7 @@ export abstract class PageHost extends View {
   declare header: Header;
   /** The name of the page below the stack. */
   abstract currentPage: string | undefined;
-  /** Of the page below, while its header serves another. */
+  /** The title of the page below, while its header serves another. */
   private pageTitle = '';
   /** Pages that the way back leads over. */
   private steps = 0;

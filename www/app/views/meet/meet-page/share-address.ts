@@ -1,5 +1,5 @@
 interface ShareFacts {
-  /** Of the page in the frame. */
+  /** The address of the page in the frame. */
   address: string;
   /** What that page has said of the sharing app's port, if anything. */
   port: string | undefined;
