@@ -15,7 +15,7 @@ export interface StatusMessages {
   updateFlexibleCli: Bare;
   /** The server says that the calendar sets the status, or no longer. */
   calSettingsChangeNotif: Bare;
-  /** The user has changed in the settings what the calendar goes by. */
+  /** The user has chosen another time format, which the calendar's advisory follows. */
   calendarSettingsChanged: Bare;
 
   // Who may see the user's presence
