@@ -160,6 +160,30 @@ test('a call that ends while the whole history is being fetched is in it', async
   expect(ids(CALL_LOGS.getCallLogsByType('INCOMING'))).toBe('ba');
 });
 
+test('of two callers at once, the first is missed too, who gave up last', async () => {
+  const ago = (id: string, ms: number) => ({
+    id,
+    type: 'MISSED',
+    date: new Date(Date.now() - ms).toISOString(),
+  });
+  const server = [ago('a', 24 * 60 * 60_000)];
+  const getCallLogs = async (type: string) => server.filter((each) => each.type === type);
+  const getCallLogsByDate = async (type: string, since: string) =>
+    (await getCallLogs(type)).filter(({ date }) => date >= since);
+  Object.assign(SERVICES, { getCallLogs, getCallLogsByDate });
+  await CALL_LOGS.fetchAllCallLogs(true);
+  CALL_LOGS.setCallHistoryCount(0);
+  for (const [late, listed] of [
+    [ago('c', 5000), 'ca'],
+    [ago('b', 10_000), 'cba'],
+  ] as const) {
+    server.push(late);
+    await CALL_LOGS.fetchEndedCall();
+    expect(ids(CALL_LOGS.getCallLogsByType('MISSED'))).toBe(listed);
+  }
+  expect(CALL_LOGS.getCallHistoryCount()).toBe(2);
+});
+
 test.each([
   ['a call', 'takes it', '', () => CALL_LOGS.deleteCallLogs(['s1'], 'MISSED')],
   ['a call', 'refuses', 'a', () => CALL_LOGS.deleteCallLogs(['s1'], 'MISSED')],

@@ -24,15 +24,14 @@ export function recent<Call extends Dated>(calls: readonly Call[], now?: Date): 
   return newestFirst(calls.filter(({ time }) => !(time < oldest)));
 }
 
-/** The server's "since" includes the call of that moment. */
 export function unlisted<Call extends Dated>(arrived: readonly Call[], listed: readonly Call[]): Call[] {
   const ids = new Set(listed.map(({ id }) => id));
   return arrived.filter(({ id }) => !ids.has(id));
 }
 
 /**
- * Gives the missed calls that are later than the last one counted, and marks them. The server doesn't hear what the
- * user has seen: of the others, the device knows best.
+ * Gives the missed calls that haven't been counted, and marks them: the later ones, and those that an earlier list
+ * lacks, as they rang longer. The server doesn't hear what the user has seen: of the others, the device knows best.
  */
 export function markMissed<Call extends Dated>(
   arrived: readonly Call[],
@@ -41,7 +40,8 @@ export function markMissed<Call extends Dated>(
   isWatching: boolean,
 ): Call[] {
   const wasUnread = new Map(listed.map(({ id, unread }) => [id, unread]));
-  const isNew = ({ time }: Call) => time > countedUntil;
+  const isNew = ({ id, time }: Call) =>
+    time > countedUntil || (time < countedUntil && listed.length > 0 && !wasUnread.has(id));
   for (const call of arrived)
     call.unread = isNew(call) ? !isWatching : (wasUnread.get(call.id) ?? call.unread);
   return arrived.filter(isNew);

@@ -25,6 +25,8 @@ import { markMissed, recent, unlisted } from './process.ts';
 
 /** In ms. The server tells of a deletion also to the client that has asked for it. */
 const REST_AFTER_RECONCILING = 1000;
+/** In ms. A call is dated by its beginning, but listed after its end: behind shorter ones. */
+const LONGEST_CALL = 12 * 60 * 60_000;
 
 /** The one full fetch or reconciliation. Whoever asks for another one meanwhile gets its result. */
 let shared: { result: Promise<CallLogItem[]>; freed: Promise<void> } | undefined;
@@ -53,7 +55,7 @@ function callsIn(records: unknown): CallLogItem[] {
   return records.filter(isRecord).map((record) => new CallLogItem(record));
 }
 
-/** Unless forced, only what is newer than the list. */
+/** Unless forced, only what the list may lack. */
 export async function fetchCallLogs(type: CallListType, force = false): Promise<void> {
   if (await fetchList(type, force)) send('callLogsUpdated');
 }
@@ -61,7 +63,7 @@ export async function fetchCallLogs(type: CallListType, force = false): Promise<
 /** Whether the list is another one now. */
 async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
   const asked = lists[type];
-  const since = force ? undefined : asked[0]?.date;
+  const since = force ? undefined : asked.find(({ time }) => time < asked[0]!.time - LONGEST_CALL)?.date;
   const arrived = recent(await request(type, since));
   const before = lists[type];
   const taken = since ? unlisted(arrived, before) : arrived;
@@ -103,7 +105,7 @@ function countMissed(fresh: readonly CallLogItem[]): void {
   if (!missed.isStarting) for (const call of fresh) NOTIFICATIONS.notifyMissed(handOut(call));
   missed.isStarting = false;
   if (!fresh[0]) return;
-  settings.callHistoryTS = missed.countedUntil = fresh[0].time;
+  settings.callHistoryTS = missed.countedUntil = Math.max(missed.countedUntil, fresh[0].time);
   void SETTINGS.save();
   setCallHistoryCount(missed.count + fresh.length);
 }
