@@ -21,7 +21,6 @@ import {
   type MaybeCall,
   type MaybeSession,
 } from './request.ts';
-import { releaseDialNumber } from './starting.ts';
 
 const { CONSULT, BLIND_TRANSFER } = CALL_ACTION;
 const { CONSULTATION, TRANSFER } = CALL_FEATURES;
@@ -83,7 +82,7 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
     if (how.consultType) call.props.consultType = how.consultType;
   };
   mark();
-  calls.pendingCtiDialNumber = baseNumber;
+  calls.pendingCtiDialNumbers.add(baseNumber);
   try {
     const end = performance.now() + HOLD_MS;
     while (isBeingHeld(session) && performance.now() < end) await pause(20);
@@ -96,7 +95,7 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
     const data = { consultedDevice: number, contactId: contactId ?? undefined };
     await SERVICES.transferWebCall('ConsultationCall', ...reference, data, how.callerLine);
   } catch (error) {
-    releaseDialNumber(baseNumber);
+    calls.pendingCtiDialNumbers.delete(baseNumber);
     giveUp(call, session);
     throw error;
   }

@@ -32,7 +32,7 @@ export async function placeCtiCall(
   // Digits of an earlier dial that never became a call aren't meant for this one.
   if (dtmf) calls.pendingCtiDtmf.set(baseNumber, dtmf);
   else calls.pendingCtiDtmf.delete(baseNumber);
-  calls.pendingCtiDialNumber = baseNumber;
+  calls.pendingCtiDialNumbers.add(baseNumber);
   try {
     await SERVICES.makeWebCall(
       number,
@@ -45,18 +45,13 @@ export async function placeCtiCall(
   } catch (error) {
     calls.pendingCtiDtmf.delete(baseNumber);
     removePendingProperty(null, baseNumber);
-    releaseDialNumber(baseNumber);
+    calls.pendingCtiDialNumbers.delete(baseNumber);
     throw error;
   }
 }
 
 export function startCtiCall2(dialString: string, destination: Destination, contact?: Callee): Promise<void> {
   return startCtiCall(dialString, destination.number ?? '', contact, deviceIdOf(destination));
-}
-
-/** Forgets a number that was dialled, unless a later dial has taken its place. */
-export function releaseDialNumber(baseNumber: string): void {
-  if (calls.pendingCtiDialNumber === baseNumber) calls.pendingCtiDialNumber = null;
 }
 
 export function deviceIdOf(destination?: Destination | null): string {

@@ -12,6 +12,7 @@ import { TAG } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
 import { digitsForLog } from '../../core/text/dialled.ts';
 import { findByNumber, isNumberMatch } from '../model/number-match.ts';
+import { takeOwnDial } from '../model/pending-dials.ts';
 import { placeOfNumber, stampNextCall, stampProperty } from '../model/pending-properties.ts';
 import { calls } from '../model/state.ts';
 import { inBackground } from './occurrence.ts';
@@ -23,12 +24,8 @@ const NOTICED_SESSIONS = 3;
 const FOREGROUND_MS = 500;
 
 export function recogniseOwnDial(call: CallV2): void {
-  if (call.dialedNumber && isNumberMatch(calls.pendingCtiDialNumber, call.dialedNumber)) takeAsOwnDial(call);
-}
-
-export function takeAsOwnDial(call: CallV2): void {
+  if (!call.dialedNumber || !takeOwnDial(call.dialedNumber)) return;
   call.isLocalCall = true;
-  calls.pendingCtiDialNumber = null;
   cancelCtiDialingToast();
 }
 

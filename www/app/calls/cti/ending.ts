@@ -6,7 +6,7 @@ import { rememberEnd } from '../model/ended.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { announceRemoval, clearCallSessions, removeSession } from '../model/removal.ts';
 import { calls } from '../model/state.ts';
-import { takeAsOwnDial } from './awaited.ts';
+import { recogniseOwnDial } from './awaited.ts';
 import { inBackground, type Occurrence } from './occurrence.ts';
 
 /** How long a failed call stays, in ms: one hears the tone and reads why. */
@@ -24,7 +24,7 @@ export function onCallCleared({ call, session, sessionId, cause }: Occurrence): 
 
 export function onCallFailed(occurrence: Occurrence): void {
   const { call, session, sessionId, cause } = occurrence;
-  if (calls.pendingCtiDialNumber === call.dialedNumber) takeAsOwnDial(call);
+  recogniseOwnDial(call);
   session.state = CALL_STATE.FAILED;
   if (!call.pspCall) {
     call.state = CALL_STATE.FAILED;

@@ -30,6 +30,8 @@ interface Dial {
 }
 
 let last = { number: '', time: 0 };
+/** The numbers whose phone hasn't answered yet: until then, another press is a repeat. */
+const placing = new Set<string>();
 
 /** Every dial of the app goes through here. A "p" in the number is a pause. */
 export function makePhoneCall(
@@ -73,7 +75,7 @@ async function decide(dial: Dial): Promise<void> {
 
 function isRepeat(number: string): boolean {
   const time = Date.now();
-  if (number === last.number && time - last.time < REPEAT_MS) {
+  if (placing.has(number) || (number === last.number && time - last.time < REPEAT_MS)) {
     LOG.w(TAG, 'makePhoneCall() the same number was dialled just now');
     return true;
   }
@@ -114,10 +116,15 @@ function explain(reason: unknown, { destsFiltered }: AllowedCalls, options: Dial
   DialogUtils.showToast(UnknownFail, CallError, options);
 }
 
-function place({ number, contact, options, signal }: Dial, dialable: Dialable): Promise<void> {
+async function place({ number, contact, options, signal }: Dial, dialable: Dialable): Promise<void> {
   signal.throwIfAborted();
   LOG.i(TAG, 'Initiated call');
-  const placed = makeCallWith(number, contact, dialable, options.type, signal);
-  options.onCallMade?.();
-  return placed;
+  placing.add(number);
+  try {
+    const placed = makeCallWith(number, contact, dialable, options.type, signal);
+    options.onCallMade?.();
+    await placed;
+  } finally {
+    placing.delete(number);
+  }
 }

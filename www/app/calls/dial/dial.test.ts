@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { dialRules } from '../../../../dev/servers/company/calls/numbers.ts';
+import { Deferred } from '../../core/deferred.ts';
 import { desk, startCalls, type Stage } from '../calls.fixture.ts';
 import type { PSPCall } from '../../softphone/front/call-record.ts';
 import type { stackStates } from '../../softphone/constants.ts';
@@ -104,7 +105,7 @@ describe('in a browser', () => {
   test('a call server that applies the rules itself gets the number as it was typed', async () => {
     stage.USER.account.pbxType = 'VORLUND_7710';
     expect(await dial('+49 (0) 30 555-2002,1')).toEqual(['dial 2001 +49(0)305552002']);
-    expect(stage.CALLS.pendingCtiDialNumber).toBe('2002');
+    expect(stage.CALLS.pendingCtiDialNumbers).toContain('2002');
   });
 
   test('nothing is dialled without a digit or twice in a second, and neither keeps the next dial out', async () => {
@@ -112,6 +113,17 @@ describe('in a browser', () => {
       'dial 2001 2002',
       'dial 2001 2004',
     ]);
+  });
+
+  test('the same number is a repeat until the phone has answered, except for help', async () => {
+    const answer = new Deferred();
+    stage.replies.push(() => answer.promise);
+    await dial('2002');
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(await dial('2002', '2004', '911')).toEqual(['dial 2001 2002', 'dial 2001 2004', 'dial 2001 911']);
+    answer.resolve();
+    await vi.advanceTimersByTimeAsync(1);
+    expect((await dial('2002')).at(-1)).toBe('dial 2001 2002');
   });
 
   test('a call for help doesn’t wait until another dial is decided', async () => {

@@ -1,6 +1,7 @@
 import { isIpad } from '../../core/platform.ts';
 import type { AllowedCalls } from '../ui/new-call.ts';
 import { CALL_UI } from '../ui/index.ts';
+import { NO_ZAM, PROMPT } from './constants.ts';
 import { PHONE } from './phone.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -12,11 +13,6 @@ import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from '../../server/user/gates.ts';
 import { PSP } from '../../softphone/index.ts';
-
-/** The id of the phone's own line among the destinations. */
-const OWN_LINE = 102;
-/** The user wants to be asked with which phone to call. */
-const PROMPT = 103;
 
 /**
  * The destinations from which a call can start now: those that the call server reports online, and this client's
@@ -33,7 +29,7 @@ export function updateDialablesBasedOnStatus(
   log(LOG.stringifyRedacted(reports));
 
   const dialable = new Set<Destination>();
-  const ownLine = destinations.find(({ id }) => id === OWN_LINE);
+  const ownLine = destinations.find(({ id }) => id === NO_ZAM);
   if (ownLine && !isIpad()) dialable.add(ownLine);
   if (USER.isTelephonyPresenceEnabled() && reports.length) {
     log('telephony presence is enabled and there are use devices');
@@ -99,7 +95,7 @@ function keepAllowed(destinations: Destination[], allowed: AllowedCalls): Destin
   if (cti && softphone && ehdu) return destinations;
   const kept = destinations.filter(({ clSoftphoneActive, type, id }) => {
     if (clSoftphoneActive) return softphone;
-    const isPhonesOwn = (build.android || build.ios) && (type === 'EHDU' || id === OWN_LINE);
+    const isPhonesOwn = (build.android || build.ios) && (type === 'EHDU' || id === NO_ZAM);
     return isPhonesOwn ? ehdu : cti || ehdu;
   });
   // Tells the caller that the calls have left none, not that there was none.
@@ -123,7 +119,7 @@ export function getAvailableDialables(destinations: readonly Destination[]): Dia
   const own = chosen === PROMPT ? undefined : dialable.find(({ id }) => isSameId(id, chosen));
   const shown = own && isReady(own) ? [own] : dialable.filter(isOffered);
   return shown.map(({ id, label, number }) =>
-    id === OWN_LINE ? { id, number: label, label } : { id, number, label: `${label} (${number})` },
+    id === NO_ZAM ? { id, number: label, label } : { id, number, label: `${label} (${number})` },
   );
 }
 
@@ -134,7 +130,7 @@ function isReady(destination: Destination): boolean {
 }
 
 function isOffered({ id, type }: Destination): boolean {
-  if (id === OWN_LINE) return true;
+  if (id === NO_ZAM) return true;
   if (type === 'SoftPhone') return Boolean(PSP.supported() && PSP.isPSPReady());
   return USER.account.pbxType !== 'KOLBREK_Q8820';
 }

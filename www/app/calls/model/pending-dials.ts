@@ -27,9 +27,15 @@ export function deleteCallthroughCallParams(number: string): void {
   if (isNumberMatch(calls.callthroughBaseNumber, number)) calls.callthroughBaseNumber = null;
 }
 
+/** Whether this app has dialled the number, and no call of its own was reported yet. */
+export function takeOwnDial(number: string): boolean {
+  const dialled = findByNumber(calls.pendingCtiDialNumbers, number);
+  return dialled !== undefined && calls.pendingCtiDialNumbers.delete(dialled);
+}
+
 /** The call to this number is over: nothing that waited for it may reach a later one. */
 export function forgetDial(number: string): void {
   deleteCallthroughCallParams(number);
   removePendingProperty(null, number);
-  if (isNumberMatch(calls.pendingCtiDialNumber, number)) calls.pendingCtiDialNumber = null;
+  takeOwnDial(number);
 }

@@ -16,8 +16,8 @@ export const calls = {
   /** What was dialled behind a number, until its call is answered. */
   pendingCtiDtmf: new Map<string, string>(),
   pendingProps: new Map<string, PendingProperty>(),
-  /** What this app has last asked a phone to dial: by it the call is known as its own. */
-  pendingCtiDialNumber: null as string | null,
+  /** What this app has asked phones to dial: by it a call is known as its own. */
+  pendingCtiDialNumbers: new Set<string>(),
   callthroughBaseNumber: null as string | null,
   callthroughSessionId: null as string | null,
   /** The hot-desk calls of which the user was told, the newest first. */
