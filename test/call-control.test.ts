@@ -140,3 +140,19 @@ test('a second call knocks and goes to the mailbox, and the first is handed on b
     ['outside talking', 'ann talking'],
   ]);
 });
+
+test('whoever would consult from a call that has just ended calls with its phone', async () => {
+  await begin();
+  const { actions } = company.servers;
+  actions.call({ from: 'bob', to: 'ann' });
+  await expectCalls('Bob Hale RINGING');
+  await control('answerCtiCall', 0);
+  await expectCalls('Bob Hale ACTIVE');
+  await page.evaluate(`PHONE_UI.makePhoneCall('${person('elin').extension}')`);
+  const consultation = page.getByRole('dialog', { name: 'Start consultation' }).getByText('>> Bob Hale');
+  await consultation.waitFor();
+  actions.hangUp({ person: 'bob' });
+  await expectCalls();
+  await consultation.click();
+  await expectCalls('Elin Strand CALLING');
+});

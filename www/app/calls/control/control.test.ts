@@ -187,7 +187,7 @@ test('each failed call of this app is hung up after five seconds, and its digits
   stage.report('Originated 73_1 OUT', { DIALED_DIGITS: '2002' });
   talk('73_1');
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(stage.requests.slice(2)).toEqual(['dial 2001 2002', 'dial 2001 2002']);
+  expect(stage.requests.slice(4)).toEqual(['dial 2001 2002', 'dial 2001 2002']);
 });
 
 function offered(id: string): string {

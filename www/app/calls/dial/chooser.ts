@@ -49,9 +49,13 @@ export function dialWithDialog(
       const pick = (index: number) => resolve(shown[index]!);
       return { title, labels: shown.map(describePhone), pick, useless: useless.length };
     };
+    // One that has ended meanwhile leaves its phone to the new call.
+    const phonesInCall = consultable.map((call) => call.getDestinations()[0]);
     const consult = (index: number) => {
-      CALL_UI.doConsultation(consultable[index]!, number, contact);
-      reject(NO_CHOICE.CONSULTED);
+      const isConsulting = CALL_UI.doConsultation(consultable[index]!, number, contact);
+      const phone = phonesInCall[index];
+      if (isConsulting || !phone) reject(NO_CHOICE.CONSULTED);
+      else resolve(phone);
     };
     const sections = [
       { title: Locale.S.StartConsult, labels: consultable.map(describeCall), pick: consult },

@@ -2,8 +2,8 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { textAt } from '../../core/settings/lookup.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { textAt } from '../../core/settings/lookup.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { CALLTHROUGH_HANDLER } from './callthrough.ts';
@@ -62,16 +62,13 @@ export async function makeCallWith(
     return void removePendingProperty(null, splitDialString(number)[0]);
   if (isOwnSoftphone(dialable)) return dialFromSoftphone(number, type, signal);
   if (dialable.id === NO_ZAM) return dialNative(numberForDialler(number));
-  const isQuiet = MEET_MODEL.isMeetCall();
-  if (callsThrough) {
-    if (!isQuiet) DialogUtils.autoDismissToast(Locale.S.PSPDialing);
-    return callThrough(number, contact, dialable, signal);
-  }
-  const dismiss = isQuiet ? nullFunc : DialogUtils.steadyToast(Locale.S.PSPDialing, LONGEST_ANSWER);
+  const longest = callsThrough ? REPORT_TIME : LONGEST_ANSWER;
+  const dismiss = MEET_MODEL.isMeetCall() ? nullFunc : DialogUtils.steadyToast(Locale.S.PSPDialing, longest);
+  if (callsThrough) return callThrough(number, contact, dialable, signal);
   dismissDialling = dismiss;
   // The request has told the user of its failure.
   await startCtiCall(number, sourceOf(dialable), contact, deviceIdOf(dialable)).catch(dismiss);
-  // By then the call is reported, and on the screen.
+  // By then the server has told of the call.
   setTimeout(dismiss, REPORT_TIME);
 }
 
