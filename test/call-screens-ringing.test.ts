@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { callScreens, pressTwice } from './call-screens.ts';
 import { useCompany } from './company.ts';
-import { openAs } from './visit.ts';
+import { openAs, press } from './visit.ts';
 import { giveVoice, switchSoftphoneOn, voiceArgs } from './voice.ts';
 
 const company = useCompany({ softphones: true });
@@ -81,4 +81,29 @@ test('a call that fails while another rings leaves that one its buttons', async 
   await ann.button('Keypad').waitFor();
   await ann.use(ann.button('End Call'));
   await ann.gone();
+});
+
+test('the keypad stays with its call while another rings, and takes no press beside it', async () => {
+  const { actions } = company.servers;
+  const page = await openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
+  const ann = callScreens(page);
+  await switchSoftphoneOn(page);
+  actions.call({ from: 'bob', to: 'ann' });
+  await ann.answer();
+  await ann.use(ann.button('Keypad'));
+  const keypad = page.locator('.keypad-popup');
+  const type = async (digits: string) => {
+    for (const digit of digits) await press(keypad.getByRole('button', { name: digit, exact: true }));
+  };
+  await type('12');
+  actions.call({ from: 'dev', to: 'ann' });
+  await ann.row('Dev').waitFor();
+  await type('34');
+  await ann.use(page.locator('.ringing-card').getByRole('button', { name: 'Decline' }));
+  await ann.row('Dev').waitFor({ state: 'hidden' });
+  await type('5');
+  await keypad.getByRole('status').getByText('12345').waitFor();
+  await ann.use(ann.button('End Call'));
+  await ann.gone();
+  expect(await keypad.count()).toBe(0);
 });

@@ -113,7 +113,7 @@ export class RingingCard {
     if (cover === this.cover && (!cover || this.element.isConnected)) return;
     this.cover = cover;
     // Beside a picture in a conversation, they would look as if they could be pressed.
-    setClass(ViewUtils.mainDiv, 'call-out-of-reach', cover !== undefined);
+    setClass(ViewUtils.mainDiv, 'call-out-of-reach', cover?.matches(':not(.lets-through)'));
     if (cover) showOnTop(this.element, 'stay');
     else removeFromTop(this.element);
   }

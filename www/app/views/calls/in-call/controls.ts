@@ -50,7 +50,7 @@ export class InCallControls {
       mute: (call) => CALL_UI.doToggleMute(call).then(() => this.update()),
       speaker: toggleSpeaker,
       outboundSpeaker: toggleSpeaker,
-      keypad: () => screen.openKeypad(),
+      keypad: () => screen.toggleKeypad(),
       video: () => screen.video.toggle(),
       videoSrc: () => screen.video.switchCamera(),
       handoff: (call) => CALL_UI.doHandOff(call, call.getFirstSession()),

@@ -1,4 +1,6 @@
 import type { CallV2 } from '../../../calls/model/call.ts';
+import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
+import { isRinging } from '../../../calls/ui/list/primary.ts';
 import { build } from '../../../core/build.ts';
 import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
@@ -20,7 +22,8 @@ interface KeypadOwner {
 
 /** The keypad for tones: a pop-up on desktops, a panel over the call on phones. */
 export class InCallKeypad {
-  isOpen = false;
+  /** The one that it was opened for: its digits are for no other. */
+  private call: CallV2 | undefined;
   private readonly view: View;
   private readonly owner: KeypadOwner;
   private readonly panel: { element: HTMLElement; keypad: View } | undefined;
@@ -29,7 +32,7 @@ export class InCallKeypad {
   private keptBack: (() => void) | undefined;
   /** Runs only for a keypad that a hot key has opened. */
   private closing: ReturnType<typeof setTimeout> | undefined;
-  private readonly sendTone = (tone: string) => sendTone(this.owner.call(), tone);
+  private readonly sendTone = (tone: string) => sendTone(this.call, tone);
 
   constructor(view: View, banner: HTMLElement, owner: KeypadOwner) {
     this.view = view;
@@ -45,17 +48,22 @@ export class InCallKeypad {
     handleClick(back, () => this.close());
   }
 
+  get isOpen(): boolean {
+    return this.call !== undefined;
+  }
+
   open(anchor: HTMLElement): void {
-    if (this.isOpen) return;
-    this.isOpen = true;
+    const call = this.owner.call();
+    if (this.isOpen || !call) return;
+    this.call = call;
     this.owner.onToggle(true);
     if (!this.panel) {
-      this.popup = openKeypadPopup(this.view, anchor, this.owner.call, () => this.close());
+      this.popup = openKeypadPopup(this.view, anchor, call, () => this.close());
       return;
     }
     this.keptBack = kivo.app.onBack;
     kivo.app.onBack = () => this.close();
-    this.showPanel({ number: this.owner.call()?.getSentDtmf(), dtmf: true, sendTone: this.sendTone });
+    this.showPanel({ number: call.getSentDtmf(), dtmf: true, sendTone: this.sendTone });
   }
 
   /** One that the user has opened by hand stays. */
@@ -66,9 +74,15 @@ export class InCallKeypad {
     this.closing = setTimeout(() => this.close(), HOTKEY_KEYPAD_TIME);
   }
 
+  /** It stays while somebody else rings. */
+  follow(calls: readonly CallUiEntry[], primary: CallUiEntry): void {
+    const isThere = calls.some(({ callV2 }) => callV2 === this.call);
+    if (!isThere || (primary.callV2 !== this.call && !isRinging(primary))) this.close();
+  }
+
   close(): void {
     if (!this.isOpen) return;
-    this.isOpen = false;
+    this.call = undefined;
     clearTimeout(this.closing);
     this.popup?.close();
     if (this.keptBack) kivo.app.onBack = this.keptBack;

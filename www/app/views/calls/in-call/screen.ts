@@ -10,6 +10,7 @@ import { build } from '../../../core/build.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
+import { changes } from '../../../core/input/late-press.ts';
 import { LOG } from '../../../core/log.ts';
 import type { PartsOf } from '../../../core/markup.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
@@ -94,8 +95,8 @@ export class InCallScreen {
     this.banner.show(this.primary ? banner : CALL_BANNER.NONE);
     if (!isOtherBanner) return;
     this.video.enlarge(false);
-    const hasLeft = build.android || (build.ios && view === CALL_VIEW.MAIN && event.type === VIEW_CHANGED);
-    if (!isActive && hasLeft) this.keypad.close();
+    const hasLeft = build.android || (build.ios && event.type === VIEW_CHANGED);
+    if (view === CALL_VIEW.MAIN && hasLeft) this.keypad.close();
   }
 
   private knock(isKnocking: boolean): void {
@@ -107,8 +108,7 @@ export class InCallScreen {
 
   /** Also while the user is among the pages: beside a list the screen stays in sight. */
   private draw(calls: readonly CallUiEntry[], primary: CallUiEntry, isActive: boolean): void {
-    // The digits on the keypad are those of the call that it was opened for.
-    if (primary.callV2 !== this.call) this.keypad.close();
+    this.keypad.follow(calls, primary);
     if (!this.primary && kivo.backgrounded) floater()?.backgrounded(true);
     this.primary = primary;
     this.rows.show(calls, primary);
@@ -133,8 +133,10 @@ export class InCallScreen {
     slots.FLOATER?.reset(true);
   }
 
-  openKeypad(anchor?: HTMLElement): void {
-    if (this.call) this.keypad.open(anchor ?? this.controls.buttons.elementOf('keypad'));
+  toggleKeypad(anchor = this.controls.buttons.elementOf('keypad')): void {
+    changes(anchor);
+    if (this.keypad.isOpen) this.keypad.close();
+    else this.keypad.open(anchor);
   }
 
   private onKeypad(isOpen: boolean): void {

@@ -28,7 +28,7 @@ export function viewinCall(view: JSView): void {
 
 /** What `further` handles, it gets after the screen has. */
 export function runCallScreen(screen: InCallScreen, further: Handlers = {}): void {
-  CALL_UI.onKeypadBtnClick = (anchor) => screen.openKeypad(anchor);
+  CALL_UI.onKeypadBtnClick = (anchor) => screen.toggleKeypad(anchor);
   const handlers = { ...callMessages(screen), ...layoutMessages(screen), ...hostMessages(screen) };
   screen.view.handleMessage((message) => {
     dispatch(message, handlers);

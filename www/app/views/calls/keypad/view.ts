@@ -57,7 +57,8 @@ export function viewphonekeypad(view: JSView, init: KeypadInit = {}): void {
       else LOG.d('Keypad', 'A hot key came without a call');
     },
     psp(change) {
-      if (change.type === 'callEnded') keypad.setNumber('');
+      // The tones' keypad closes with its own call.
+      if (change.type === 'callEnded' && keypad.dials) keypad.setNumber('');
       if (change.type === 'stateChanged' && change.readyStateChanged) keypad.refreshLabel();
     },
     userPresenceChanged: () => keypad.refreshLabel(),
@@ -72,7 +73,7 @@ class Keypad implements Keys {
   private readonly frame: KeypadFrame;
   private readonly callButton: FlexButton;
   /** One that was opened for a call never dials, whatever its mode is in between. */
-  private readonly dials: boolean;
+  readonly dials: boolean;
   private mode: KeypadInit;
 
   constructor(frame: KeypadFrame, init: KeypadInit) {

@@ -1,5 +1,5 @@
 import type { CallV2 } from '../../../calls/model/call.ts';
-import { createDiv } from '../../../core/dom/elements.ts';
+import { addClass, createDiv } from '../../../core/dom/elements.ts';
 import type { View } from '../../../core/view/view.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { Popup } from '../../../widgets/menus/popup.ts';
@@ -8,13 +8,14 @@ import { sendTone } from './local-tone.ts';
 const SIZE = { w: 300, h: 370 };
 const PHONE_WINDOW_SIZE = { w: 260, h: 370 };
 
-/** A desktop's keypad for tones, above the element. */
+/** A desktop's keypad for a call's tones, above the element. */
 export function openKeypadPopup(
   view: View,
   anchor: HTMLElement,
-  callOf: () => CallV2 | undefined,
+  call: CallV2,
   onClose: () => void,
 ): Popup {
+  const closed = new AbortController();
   const { left, width, top } = anchor.getBoundingClientRect();
   const popup = new Popup(left + width / 2, top, {
     ...(isTelephonyOnlyMode() ? PHONE_WINDOW_SIZE : SIZE),
@@ -22,12 +23,20 @@ export function openKeypadPopup(
     className: 'keypad-popup',
     chevronClassName: 'keypad-popup-chevron',
     onClose() {
+      closed.abort();
       view.removeSubView(keypad);
       onClose();
     },
   });
-  const init = { dtmf: true, psp: false, sendTone: (tone: string) => sendTone(callOf(), tone) };
+  // The call's buttons stay in use, and other calls may ring. Whoever presses elsewhere has left the call.
+  addClass(popup.blocker, 'lets-through');
+  const leave = ({ target }: Event) => {
+    const isAbove = (target as Element).closest('[popover]');
+    if (!isAbove && ![view.container, anchor].some((part) => part.contains(target as Node))) popup.close();
+  };
+  window.addEventListener('click', leave, { capture: true, signal: closed.signal });
+  const init = { dtmf: true, psp: false, sendTone: (tone: string) => sendTone(call, tone) };
   const keypad = view.loadSubView('phonekeypad', init, createDiv(popup.popup));
-  keypad.sendMessage({ name: 'setKeypadNumber', number: callOf()?.getSentDtmf() });
+  keypad.sendMessage({ name: 'setKeypadNumber', number: call.getSentDtmf() });
   return popup;
 }
