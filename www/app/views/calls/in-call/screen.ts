@@ -10,7 +10,7 @@ import { build } from '../../../core/build.ts';
 import { handleClick } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
-import { changes } from '../../../core/input/late-press.ts';
+import { changes, hasJustChanged } from '../../../core/input/late-press.ts';
 import { LOG } from '../../../core/log.ts';
 import type { PartsOf } from '../../../core/markup.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
@@ -137,6 +137,11 @@ export class InCallScreen {
     changes(anchor);
     if (this.keypad.isOpen) this.keypad.close();
     else this.keypad.open(anchor);
+  }
+
+  /** By a key or a window of the host's. Another call may have just come in front, or a phone have taken this one. */
+  endFromOutside(): void {
+    if (!hasJustChanged(this.view.container)) this.controls.actions.end();
   }
 
   private onKeypad(isOpen: boolean): void {

@@ -116,7 +116,7 @@ function layoutMessages(screen: InCallScreen): Handlers {
 function hostMessages(screen: InCallScreen): Handlers {
   const { controls, video, banner } = screen;
   return {
-    endCurrentCTICall: controls.actions.end,
+    endCurrentCTICall: () => screen.endFromOutside(),
     handoffBtnClick: controls.actions.handoff,
     acceptInboundCallPage({ isHotkey }) {
       // A call that has the ringing screen is answered there.
