@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { legsOf } from '../dev/servers/company/calls/index.ts';
+import { statusOf } from '../dev/servers/company/presence.ts';
 import { useBrowser } from './browser.ts';
 import { callScreens, pressTwice } from './call-screens.ts';
 import { useCompany } from './company.ts';
@@ -107,3 +109,34 @@ test('the keypad stays with its call while another rings, and takes no press bes
   await ann.gone();
   expect(await keypad.count()).toBe(0);
 });
+
+test.each(['its buttons', 'a dialog over them'])(
+  'on the softphone, a second call that only the desk phone rings for asks before that answers: %s',
+  async (place) => {
+    const { actions, company: all } = company.servers;
+    const person = all.names.get('ann')!;
+    const page = await openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
+    const ann = callScreens(page);
+    await switchSoftphoneOn(page);
+    actions.call({ from: 'bob', to: 'ann' });
+    await ann.answer();
+    await ann.button('Keypad').waitFor();
+    const { destinationIds } = statusOf(all, person);
+    const usual = destinationIds.destinationId;
+    destinationIds.destinationId = [0];
+    const isCovered = place.startsWith('a dialog');
+    if (isCovered) await page.evaluate(`void new dialogBase('Notes', 0).addCancelButton(() => {})`);
+    actions.call({ from: 'dev', to: 'ann' });
+    destinationIds.destinationId = usual;
+    await ann.row('Dev').waitFor();
+    const card = page.locator('.ringing-card');
+    await ann.use(isCovered ? card.getByRole('button', { name: 'Accept' }) : ann.button('Accept'));
+    const desk = page.getByRole('menuitem', { name: 'Desk (2001)' });
+    await desk.waitFor();
+    const states = () => legsOf(all, person).map(({ state }) => state);
+    expect(states()).toEqual(['talking', 'ringing']);
+    await press(desk);
+    await expect.poll(states).toEqual(['talking', 'talking']);
+    for (const caller of ['bob', 'dev']) actions.hangUp({ person: caller });
+  },
+);

@@ -11,8 +11,10 @@ import { newestDialog } from '../../core/input/focus.ts';
 import { Locale } from '../../core/locale.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
+import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { nameBy, removeFromTop, showOnTop } from '../../widgets/layers.ts';
+import { choosePhone, defaultPhoneOf, isSoftphoneMissing } from '../calls/parts/answering.ts';
 import { tellAnswerRefused } from '../calls/parts/refusal.ts';
 import { ShownCall } from '../calls/parts/shown-call.ts';
 
@@ -128,9 +130,15 @@ export class RingingCard {
   }
 
   private answer(): void {
-    // The ringing screen knows the phone for it, and asks for what that needs.
-    if (CALL_UI.currentView === CALL_VIEW.INCOMING) send('acceptInboundCallPage', { isHotkey: true });
-    else CALL_UI.doAnswerCall(this.entry?.callV2, undefined, tellAnswerRefused);
+    const { entry } = this;
+    if (!entry) return;
+    const answerOn = (dest?: Destination) => {
+      // The ringing screen asks for what the phone needs.
+      if (CALL_UI.currentView === CALL_VIEW.INCOMING) send('acceptInboundCallForTO', { dest });
+      else CALL_UI.doAnswerCall(entry.callV2, dest, tellAnswerRefused);
+    };
+    if (isSoftphoneMissing(entry)) choosePhone(entry, this.accept, answerOn);
+    else answerOn(defaultPhoneOf(entry));
   }
 
   private turnAway(): void {

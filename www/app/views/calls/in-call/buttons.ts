@@ -136,7 +136,7 @@ export class InCallButtons {
     this.moreList = this.open('more', this.moreItems);
   }
 
-  private openAnswerList(): void {
+  openAnswerList(): void {
     const items = this.answerItems();
     if (items.length > 0 && !this.openList) this.open('answer', items);
   }

@@ -12,6 +12,7 @@ import { LOG } from '../../../core/log.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { AudioPaths } from '../../../softphone/constants.ts';
 import { PSP } from '../../../softphone/index.ts';
+import { defaultPhoneOf, isSoftphoneMissing } from '../parts/answering.ts';
 import { answerItem } from '../parts/device-line.ts';
 import { tellAnswerRefused } from '../parts/refusal.ts';
 import { isNativeMeeting } from './banner.ts';
@@ -100,8 +101,11 @@ export class InCallControls {
     };
   }
 
-  answer(phone?: Destination): void {
-    CALL_UI.doAnswerCall(this.screen.call, phone, tellAnswerRefused);
+  answer(chosen?: Destination): void {
+    const { primary } = this.screen;
+    if (!primary) return;
+    if (!chosen && isSoftphoneMissing(primary)) return this.buttons.openAnswerList();
+    CALL_UI.doAnswerCall(primary.callV2, chosen ?? defaultPhoneOf(primary), tellAnswerRefused);
   }
 
   private toggleHold(call: CallV2): void {

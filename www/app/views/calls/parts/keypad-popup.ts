@@ -9,12 +9,7 @@ const SIZE = { w: 300, h: 370 };
 const PHONE_WINDOW_SIZE = { w: 260, h: 370 };
 
 /** A desktop's keypad for a call's tones, above the element. */
-export function openKeypadPopup(
-  view: View,
-  anchor: HTMLElement,
-  call: CallV2,
-  onClose: () => void,
-): Popup {
+export function openKeypadPopup(view: View, anchor: HTMLElement, call: CallV2, onClose: () => void): Popup {
   const closed = new AbortController();
   const { left, width, top } = anchor.getBoundingClientRect();
   const popup = new Popup(left + width / 2, top, {

@@ -83,7 +83,7 @@ export class AnswerButtons implements ButtonSet {
       ...answerItem(phone, () => this.actions.answer(phone)),
       selected: phone === defaultPhone,
     });
-    this.answer.setPopupList(phones.map(itemOf), isSoftphoneUnavailable && phones.length > 0);
+    this.answer.setPopupList(phones.map(itemOf), isSoftphoneUnavailable);
     if (phones.length === 1 && !isSoftphoneUnavailable) this.answer.showCaret(false);
   }
 

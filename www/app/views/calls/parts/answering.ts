@@ -1,0 +1,37 @@
+import { PHONE } from '../../../calls/dial/phone.ts';
+import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
+import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import { settings } from '../../../core/settings/tree.ts';
+import { isSameId, type Destination } from '../../../server/user/numbers/destination-record.ts';
+import { USER } from '../../../server/user/index.ts';
+import { PSP } from '../../../softphone/index.ts';
+import { PopupList } from '../../../widgets/menus/popup-list.ts';
+import { answerItem } from './device-line.ts';
+
+// On which phone a plain "Accept" answers, wherever its button stands.
+
+const isCalledWith = ({ id }: Destination) => isSameId(id, PHONE.callUsing());
+
+/** Who holds a phone answers on that; at a desk, on what they call with. */
+export function defaultPhoneOf({ answerDests, callV2: { pspCall } }: CallUiEntry): Destination | undefined {
+  if (answerDests.length === 0) return undefined;
+  if (pspCall && !IS_DESKTOP_CLIENT) return USER.activeSipPhoneDest;
+  return answerDests.find(isCalledWith) ?? (pspCall ? USER.activeSipPhoneDest : answerDests[0]);
+}
+
+/** The call rings elsewhere only, although the user calls with the softphone or talks on it: they say where to answer. */
+export function isSoftphoneMissing({ answerDests }: CallUiEntry): boolean {
+  if (answerDests.length === 0) return false;
+  if (settings.callUsingType === 'SoftPhone' && !answerDests.some(isCalledWith)) return true;
+  return PSP.isAnsweredCall() && !answerDests.some((phone) => phone === USER.activeSipPhoneDest);
+}
+
+export function choosePhone(
+  { answerDests }: CallUiEntry,
+  button: Element,
+  answerOn: (phone: Destination) => void,
+): void {
+  const { left, width, top, bottom } = button.getBoundingClientRect();
+  const items = answerDests.map((phone) => answerItem(phone, () => answerOn(phone)));
+  PopupList(left + width / 2, { up: top, down: bottom }, items);
+}
