@@ -46,9 +46,9 @@ export class CallLogItem {
     this.type = record.type;
     this.lastName = shortText(asText(record.lastName));
     this.phoneNumber = shortText(asText(record.phoneNumber));
-    this.firstName =
-      shortText(asText(record.firstName)) ||
-      (this.lastName || this.phoneNumber ? '' : Locale.S.UnknownCaller);
+    const isWithheld = this.phoneNumber === PRIVATE_NUMBER && this.type !== 'OUTGOING';
+    const isNamed = this.lastName || (this.phoneNumber && !isWithheld);
+    this.firstName = shortText(asText(record.firstName)) || (isNamed ? '' : Locale.S.UnknownCaller);
     this.contact = (record.contactId && CONTACTS.getContactById(asText(record.contactId))) || undefined;
     this.contactId = this.contact?.id;
     this.device = asText(record.device);

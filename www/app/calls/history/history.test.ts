@@ -126,7 +126,8 @@ test.each<[typed: string, contactId: string | undefined]>([
 
 test('a call without anything has a name, and is stored with its fields in their order', () => {
   const stored = storedRecord(call({}));
-  expect(stored.firstName).toBe('Unknown caller');
+  const named = [stored, call({ phoneNumber: '****' }), call({ phoneNumber: '2001' })];
+  expect(named.map(({ firstName }) => firstName)).toEqual(['Unknown caller', 'Unknown caller', '']);
   expect(Object.keys(stored).join(' ')).toBe(
     'id type firstName lastName phoneNumber contactId device duration date time sessionUuid unread companyName',
   );

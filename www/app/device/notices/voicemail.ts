@@ -23,10 +23,11 @@ function setOnIos(id: string, title: string, text: string): void {
 }
 
 function senderOf({ callerID, callerDisplayName }: Message): string {
-  const shown = callerID ? obfuscatedNumber(callerID) : Locale.S.UnknownCaller;
+  const isWithheld = !callerID || callerID === PRIVATE_NUMBER;
+  const shown = isWithheld ? Locale.S.UnknownCaller : obfuscatedNumber(callerID);
   const contact = PHONE_CACHE.getContact(callerID);
   if (contact) return getDisplayString(contact.firstName, contact.lastName, shown);
-  return (callerID === PRIVATE_NUMBER && callerDisplayName) || shown;
+  return (isWithheld && callerDisplayName) || shown;
 }
 
 /** Without a list: the server only says that something waits. */

@@ -4,6 +4,7 @@ import { send } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { durationString } from '../../core/text/times.ts';
+import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { getDisplayString } from '../../core/utils/names.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { METRICS } from '../../core/view/metrics.ts';
@@ -51,7 +52,7 @@ export class VoicemailContent extends ContactRelatedContent {
   override getFirstLinePrimaryContent(): string {
     const { callerDisplayName, callerID = '' } = this.message;
     const name = getDisplayString(this.person?.firstName, this.person?.lastName, callerDisplayName);
-    return name || obfuscatedNumber(callerID) || Locale.S.UnknownCaller;
+    return name || (callerID !== PRIVATE_NUMBER && obfuscatedNumber(callerID)) || Locale.S.UnknownCaller;
   }
   override getSecondLinePrimaryContent(): string {
     return '';
