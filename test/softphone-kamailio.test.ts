@@ -390,6 +390,13 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
       phone.reply(notice, 200);
     }
   }
+  refer('<tel:4900123457>');
+  await phone.next(202);
+  await page.getByRole('button', { name: 'Call', exact: true }).click();
+  phone.reply(await phone.next('INVITE'), 404);
+  await page.getByText('Call transfer failed!').waitFor();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await ann.hears('ann');
   refer('<tel:4900123456>');
   await phone.next(202);
   const question = page.getByText('wants to connect you with 4900123456');

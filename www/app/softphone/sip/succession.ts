@@ -77,6 +77,7 @@ export class Succession {
     const voice = call.copyVoice();
     const begin = (next: RTCSession) => {
       call.addHeaders(next, options);
+      next.on('failed', () => call.session().isEnded() || options.onStay?.());
       this.awaitNext(next, voice);
     };
     if (!hasLeft) return void accept(begin, { mediaStream: voice });

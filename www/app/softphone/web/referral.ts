@@ -4,6 +4,7 @@ import { isEmergencyNumber } from '../../calls/dial/emergency.ts';
 import { USER } from '../../server/user/index.ts';
 import { createPickupCallNotifiDialog } from '../../widgets/notices/banners.ts';
 import type { CallOptions, Referral } from '../sip/types.ts';
+import { tellTransferFailed } from '../../calls/ui/notices/failure-notice.ts';
 import { optionsFor } from './control.ts';
 
 /** Told by their ends, the calls whose other side has been refused: it doesn't ask again. */
@@ -12,8 +13,8 @@ const refused = new WeakSet<AbortSignal>();
 /** Colleagues are connected unasked. Any other number may cost the user money, or call for help. */
 export async function allowReferral(referral: Referral): Promise<CallOptions | undefined> {
   if (refused.has(referral.callOver)) return undefined;
-  const isAllowed = isExtension(referral.to) || (await ask(referral));
-  return isAllowed ? optionsFor(referral.to) : undefined;
+  if (isExtension(referral.to)) return optionsFor(referral.to);
+  return (await ask(referral)) ? { ...optionsFor(referral.to), onStay: tellTransferFailed } : undefined;
 }
 
 function isExtension(number: string): boolean {

@@ -3,6 +3,7 @@ import { CALLS } from '../../../calls/index.ts';
 import { unattended } from '../../../calls/ui/actions/selection.ts';
 import { CALL_BANNER, CALL_VIEW } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
+import { tellTransferFailed } from '../../../calls/ui/notices/failure-notice.ts';
 import { build } from '../../../core/build.ts';
 import { dispatch, type Handlers } from '../../../core/bus.ts';
 import { initElement } from '../../../core/dom/frames.ts';
@@ -15,7 +16,7 @@ import type { JSView } from '../../../core/view/view.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';
-import { autoDismissToast } from '../../../widgets/notices/notices.ts';
+import { showToast } from '../../../widgets/notices/toasts.ts';
 import { usualButtons } from './button-sets.ts';
 import { floater } from './floater.ts';
 import { logQuality } from './quality-log.ts';
@@ -58,8 +59,8 @@ function callMessages(screen: InCallScreen): Handlers {
     callDtmfSent: () => controls.update(),
     callRequestVideo: () => video.onRequest(),
     pspVideoTapped: () => video.onTap(),
-    transferFailed: () => autoDismissToast(Locale.S.CallTransferFailed),
-    conferenceFailed: () => autoDismissToast(Locale.S.ConferenceStartFailed),
+    transferFailed: tellTransferFailed,
+    conferenceFailed: () => showToast(Locale.S.ConferenceStartFailed, Locale.S.CallError),
   };
   return {
     callUiEvent: (event) => screen.take(event),
