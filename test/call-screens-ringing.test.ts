@@ -69,6 +69,37 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
   await ann.gone();
 });
 
+/** As a tab in the background: its timers are late, and nothing moves. Notes who has a notice. */
+const hide = `{
+  const { setTimeout, NOTIFICATIONS } = window;
+  const { notifyInboundCall } = NOTIFICATIONS;
+  window.notices = [];
+  NOTIFICATIONS.notifyInboundCall = (notice) => {
+    if (notice.isInbound) notices.push(notice.callerName);
+    notifyInboundCall(notice);
+  };
+  Object.defineProperty(document, 'hidden', { value: true });
+  window.setTimeout = (run, ms = 0, ...values) => setTimeout(run, Math.max(ms, 1000), ...values);
+  window.requestAnimationFrame = () => 0;
+}`;
+
+test('in a hidden tab, who calls right after another call rings and has a notice too', async () => {
+  const { actions } = company.servers;
+  const page = await openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
+  await switchSoftphoneOn(page);
+  await page.evaluate(listen);
+  await page.evaluate(hide);
+  const notices: string[] = [];
+  for (const caller of ['elin', 'dev', 'dev']) {
+    actions.call({ from: caller, to: 'ann' });
+    notices.push(caller === 'elin' ? 'Elin Strand' : 'Dev Patel');
+    await expect.poll(() => page.evaluate('notices')).toEqual(notices);
+    expect(await page.evaluate('[...loops.values()]')).toEqual(['ringit.wav']);
+    actions.hangUp({ person: caller });
+    await expect.poll(() => page.evaluate('CALLS.currentCalls.length')).toBe(0);
+  }
+});
+
 test('a call that fails while another rings leaves that one its buttons', async () => {
   const { actions } = company.servers;
   const page = await openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });

@@ -1,5 +1,6 @@
 import { LOG } from './log.ts';
 import type { Message, MessageName, MessageOf, Messages } from './messages/index.ts';
+import { steadyTimeout } from './steady-clock.ts';
 
 export type { Message, MessageName };
 
@@ -81,7 +82,10 @@ export const Messenger = {
 
   /** Delivers after the current work has finished. */
   postBroadcastMessage(message: Message): void {
-    setTimeout(() => Messenger.sendBroadcastMessage(message), 0);
+    const deliver = () => Messenger.sendBroadcastMessage(message);
+    // A hidden page's own timers may be late by seconds, and a call may be ringing.
+    if (globalThis.document?.hidden) steadyTimeout(deliver, 0);
+    else setTimeout(deliver, 0);
   },
 
   setViewTree(deliver: MessageHandler): void {

@@ -1,6 +1,7 @@
 import { isEqual } from 'es-toolkit';
 import { build } from '../../../core/build.ts';
 import { Locale } from '../../../core/locale.ts';
+import { steadyTimeout } from '../../../core/steady-clock.ts';
 import { NOTIFICATIONS } from '../../../device/notices/index.ts';
 import { getGroupSuffixed } from '../../call-texts.ts';
 import { obfuscatedNumber } from '../../../store/contacts/helper.ts';
@@ -20,7 +21,7 @@ export interface InboundCallNotice {
 const DESKTOP_DELAY = 700;
 
 let current: InboundCallNotice | undefined;
-let delay: ReturnType<typeof setTimeout> | undefined;
+let callOff: (() => void) | undefined;
 
 function noticeOf({ displayNumber, displayLabel, callV2: call }: CallUiEntry): InboundCallNotice {
   const name = obfuscatedNumber(displayLabel) || Locale.S.UnknownCaller;
@@ -54,15 +55,15 @@ export function updateCallNotice(primary: CallUiEntry | null): void {
 }
 
 function raise(notice: InboundCallNotice): void {
-  clearTimeout(delay);
+  callOff?.();
   current = notice;
   const show = () => NOTIFICATIONS.notifyInboundCall(notice);
   if (build.android || build.ios) show();
-  else delay = setTimeout(show, DESKTOP_DELAY);
+  else callOff = steadyTimeout(show, DESKTOP_DELAY);
 }
 
 export function clearRingingNotification(number?: string | null): void {
-  clearTimeout(delay);
+  callOff?.();
   NOTIFICATIONS.clearInboundCall(number || current?.callingNum);
   current = undefined;
 }

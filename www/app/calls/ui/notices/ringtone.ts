@@ -9,6 +9,9 @@ import { NOTIFICATIONS } from '../../../device/notices/index.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { CALLS } from '../../index.ts';
 import { TAG } from '../constants.ts';
+import type { CallUiEntry } from '../list/entry.ts';
+import { isRinging } from '../list/primary.ts';
+import { ui } from '../state.ts';
 
 /** The Windows player's output for ringing. */
 const RINGER_PATH = 4;
@@ -32,6 +35,12 @@ export function isAudible(kind: Parameters<typeof NOTIFICATIONS.getNotificationS
   if (!IS_DESKTOP_CLIENT || getNotificationSetting(kind, settingsNamespace.audibleRinging)) return true;
   LOG.d(TAG, 'startRingtone called, but not ringing due to the audible ringing setting being off');
   return false;
+}
+
+/** It rings as long as the softphone does, whatever the screens still show. */
+export function endRingtone(): void {
+  const rings = ({ callV2 }: CallUiEntry) => isRinging(callV2) && callV2.pspCall && !callV2.isSilenced;
+  if (!ui.entries.some(rings)) stopRingtone();
 }
 
 /** Whether it was ringing. */

@@ -52,8 +52,6 @@ export class InCallScreen {
   primary: CallUiEntry | null = null;
   private readonly kind: ScreenKind;
   private readonly device: DeviceLine;
-  /** A second call knocks: this screen has started the ringing, and stops it. */
-  private isKnocking = false;
 
   constructor(view: JSView, kind: ScreenKind) {
     this.view = view;
@@ -87,7 +85,7 @@ export class InCallScreen {
     const { view, calls, primaryCall, banner } = event;
     const isActive = view === CALL_VIEW.ACTIVE;
     if (isActive) LOG.d('InCall', () => `handleCallUiEvent() ${CALL_UI.getUIMsgLogString(event)}`);
-    this.knock(isActive && calls.some(knocks));
+    if (isActive && calls.some(knocks)) CALL_UI.startRingtone();
     if (primaryCall && calls.length > 0) this.draw(calls, primaryCall, isActive);
     else if (this.primary) this.reset();
 
@@ -97,13 +95,6 @@ export class InCallScreen {
     this.video.enlarge(false);
     const hasLeft = build.android || (build.ios && event.type === VIEW_CHANGED);
     if (view === CALL_VIEW.MAIN && hasLeft) this.keypad.close();
-  }
-
-  private knock(isKnocking: boolean): void {
-    if (isKnocking) CALL_UI.startRingtone();
-    // While a call has the ringing screen, the ringing is that screen's.
-    else if (this.isKnocking && CALL_UI.currentView !== CALL_VIEW.INCOMING) CALL_UI.stopRingtone();
-    this.isKnocking = isKnocking;
   }
 
   /** Also while the user is among the pages: beside a list the screen stays in sight. */
@@ -121,7 +112,6 @@ export class InCallScreen {
 
   reset(): void {
     LOG.d('InCall', 'resetUI()');
-    this.knock(false);
     this.primary = null;
     this.kind.onReset?.();
     this.keypad.close();

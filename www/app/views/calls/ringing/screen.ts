@@ -87,8 +87,6 @@ export class RingingScreen implements RingingActions {
   take(event: CallUiEvent): void {
     const { primaryCall: entry, view } = event;
     const isIncoming = view === CALL_VIEW.INCOMING;
-    // The screen may take a moment to slide out; the ringing doesn't.
-    if (!isIncoming && this.shown?.isIncoming && view !== CALL_VIEW.ACTIVE) CALL_UI.stopRingtone();
     if (!isIncoming && view !== CALL_VIEW.OUTGOING) return;
     if (!entry) return LOG.e(TAG, `There is no call in ${CALL_UI.getUIMsgLogString(event)}`);
 
@@ -106,7 +104,6 @@ export class RingingScreen implements RingingActions {
     this.drawButtons();
     this.watchEar();
     if (isIncoming && call.pspCall && !call.isSilenced && !this.answering) ring();
-    else CALL_UI.stopRingtone();
   }
 
   watchEar(): void {
@@ -250,7 +247,6 @@ export class RingingScreen implements RingingActions {
   end(): void {
     this.endWork();
     this.buttons?.set.end?.();
-    this.silence();
     PRESENCE.releasePresences(OBSERVER).catch(() => {});
     refreshMissedCalls();
     const isAtEar = slots.PLATFORM_PLUGIN?.isProximityMonitoringOn();
