@@ -132,9 +132,9 @@ test('the keypad stays with its call while another rings, and takes no press bes
   actions.call({ from: 'dev', to: 'ann' });
   await ann.row('Dev').waitFor();
   await type('34');
-  await ann.use(page.locator('.ringing-card').getByRole('button', { name: 'Decline' }));
+  await ann.use(ann.button('Decline'));
   await ann.row('Dev').waitFor({ state: 'hidden' });
-  await type('5');
+  await page.keyboard.type('5');
   await keypad.getByRole('status').getByText('12345').waitFor();
   await ann.use(ann.button('End Call'));
   await ann.gone();

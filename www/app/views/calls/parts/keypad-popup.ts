@@ -29,7 +29,10 @@ export function openKeypadPopup(view: View, anchor: HTMLElement, call: CallV2, o
     const isAbove = (target as Element).closest('[popover]');
     if (!isAbove && ![view.container, anchor].some((part) => part.contains(target as Node))) popup.close();
   };
-  window.addEventListener('click', leave, { capture: true, signal: closed.signal });
+  const { signal } = closed;
+  window.addEventListener('click', leave, { capture: true, signal });
+  // What is typed goes on to the keypad.
+  view.container.addEventListener('mousedown', (event) => event.preventDefault(), { signal });
   const init = { dtmf: true, psp: false, sendTone: (tone: string) => sendTone(call, tone) };
   const keypad = view.loadSubView('phonekeypad', init, createDiv(popup.popup));
   keypad.sendMessage({ name: 'setKeypadNumber', number: call.getSentDtmf() });
