@@ -87,6 +87,8 @@ test('a phone talks to a browser through its native stack, and hands the call on
     ann.page,
     `${sent}.includes(3008) && PSP.isCallLocallyHeld() && !${firstCall}.isUserTerminated`,
   );
+  await ann.page.getByText('Call transfer failed!').waitFor();
+  await press(ann.page.getByRole('button', { name: 'OK' }));
 
   // Off and on during the call: the stack hears of neither, also after its end.
   await ann.page.evaluate(`${sent}.length = 0`);

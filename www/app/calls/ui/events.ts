@@ -8,7 +8,7 @@ import { hasEnded, isRinging } from './list/primary.ts';
 import { rebuildList } from './list/rebuild.ts';
 import { checkEndedSoftphoneCall, tellCompletion } from './notices/completion.ts';
 import { endFailureTone, showCallFailed } from './notices/failure-notice.ts';
-import { startRingtone } from './notices/ringtone.ts';
+import { endRingtone, startRingtone } from './notices/ringtone.ts';
 import { showCorrectView } from './show.ts';
 import { pending, ui } from './state.ts';
 
@@ -21,6 +21,7 @@ export function handleCallEvents(event: CallModelEvent): boolean {
   if (isOver && callV2 && callV2 === pending.call) doCancelPendingFeature();
 
   const hasChanged = rebuildList(newCallOf(event));
+  endRingtone();
   showCorrectView(hasChanged, false, type === 'newCall');
   endFailureTone(event);
   ringAtOnce(event);

@@ -17,7 +17,6 @@ import {
 import { bannerFor, viewFor, viewsByProgram, viewsByUser } from './list/call-view.ts';
 import type { CallUiEntry } from './list/entry.ts';
 import { updateCallNotice } from './notices/call-notice.ts';
-import { endRingtone } from './notices/ringtone.ts';
 import { showCallViews } from './queries.ts';
 import { pending, ui } from './state.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
@@ -92,6 +91,5 @@ function updateSubView(viewChanged: boolean, dataChanged: boolean, fromBanner?: 
     isIdle,
   });
   updateCallNotice(primary);
-  endRingtone();
   Messenger.postBroadcastMessage(message);
 }

@@ -87,6 +87,9 @@ export function tellFailure(message: string, title = Locale.S.PSPCallErrTitle): 
   DialogUtils.showToast(message, title, { errorForTOMode: USER.isTelephonyOnlyMode() });
 }
 
+/** Whoever was to be transferred waits on hold: the user must see it. */
+export const tellTransferFailed = (): void => tellFailure(Locale.S.CallTransferFailed, Locale.S.CallError);
+
 /** The number to dial; where nothing is left of it the user is told. */
 export function checkNumber(text: string): string {
   const number = cleanDialString(text);

@@ -3,8 +3,8 @@ import { format } from '../../core/namespace.ts';
 import { isEmergencyNumber } from '../../calls/dial/emergency.ts';
 import { USER } from '../../server/user/index.ts';
 import { createPickupCallNotifiDialog } from '../../widgets/notices/banners.ts';
+import { tellTransferFailed } from '../front/dial.ts';
 import type { CallOptions, Referral } from '../sip/types.ts';
-import { tellTransferFailed } from '../../calls/ui/notices/failure-notice.ts';
 import { optionsFor } from './control.ts';
 
 /** Told by their ends, the calls whose other side has been refused: it doesn't ask again. */

@@ -21,6 +21,7 @@ export interface InboundCallNotice {
 const DESKTOP_DELAY = 700;
 
 let current: InboundCallNotice | undefined;
+/** Stops the one that is still to come. */
 let callOff: (() => void) | undefined;
 
 function noticeOf({ displayNumber, displayLabel, callV2: call }: CallUiEntry): InboundCallNotice {

@@ -114,11 +114,6 @@ function endFailedCall(call: CallV2, isPSP: boolean, failedLeg: unknown): void {
   }
 }
 
-/** Whoever was to be transferred waits on hold: the user must see it. */
-export function tellTransferFailed(): void {
-  showToast(Locale.S.CallTransferFailed, Locale.S.CallError);
-}
-
 /** The tone of a failed call doesn't go on into one that begins, or is taken, meanwhile. */
 export function endFailureTone({ type, callV2 }: CallModelEvent): void {
   const isTaken = type === 'callStateChanged' && callV2?.state === CALL_STATE.ACTIVE;

@@ -3,7 +3,6 @@ import { CALLS } from '../../../calls/index.ts';
 import { unattended } from '../../../calls/ui/actions/selection.ts';
 import { CALL_BANNER, CALL_VIEW } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
-import { tellTransferFailed } from '../../../calls/ui/notices/failure-notice.ts';
 import { build } from '../../../core/build.ts';
 import { dispatch, type Handlers } from '../../../core/bus.ts';
 import { initElement } from '../../../core/dom/frames.ts';
@@ -15,8 +14,8 @@ import { FULLSCREEN } from '../../../core/view/fullscreen.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import { USER } from '../../../server/user/index.ts';
+import { tellFailure, tellTransferFailed } from '../../../softphone/front/dial.ts';
 import { PSP } from '../../../softphone/index.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
 import { usualButtons } from './button-sets.ts';
 import { floater } from './floater.ts';
 import { logQuality } from './quality-log.ts';
@@ -60,7 +59,7 @@ function callMessages(screen: InCallScreen): Handlers {
     callRequestVideo: () => video.onRequest(),
     pspVideoTapped: () => video.onTap(),
     transferFailed: tellTransferFailed,
-    conferenceFailed: () => showToast(Locale.S.ConferenceStartFailed, Locale.S.CallError),
+    conferenceFailed: () => tellFailure(Locale.S.ConferenceStartFailed, Locale.S.CallError),
   };
   return {
     callUiEvent: (event) => screen.take(event),
