@@ -95,6 +95,21 @@ async function sidewaysPhoto(page: Page): Promise<Buffer> {
   return Buffer.concat([jpeg.subarray(0, 2), orientation, jpeg.subarray(2)]);
 }
 
+test('the question for notices follows a gesture that browsers take for one', async () => {
+  const page = await browser.newPage();
+  await page.addInitScript(() => {
+    const { userActivation } = navigator;
+    Object.defineProperty(Notification, 'permission', { value: 'default' });
+    Notification.requestPermission = async () => (console.log(userActivation.isActive), 'default');
+    // A script of the test would count as a gesture.
+    window.addEventListener('load', () => zamPlugin.makeNotification('chat', 1, 'Anna', 'Hello', '{}'));
+  });
+  const asked = page.waitForEvent('console', (message) => /^(true|false)$/.test(message.text()));
+  await page.goto(server.url);
+  for (const key of ['Escape', 'a']) await page.keyboard.press(key);
+  expect((await asked).text()).toBe('true');
+});
+
 test('photos come upright, scaled, and square when asked; a cancelled one lets the next through', async () => {
   const page = await open();
   const photo = { name: 'a.jpg', mimeType: 'image/jpeg', buffer: await sidewaysPhoto(page) };
