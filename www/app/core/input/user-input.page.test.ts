@@ -62,6 +62,11 @@ test('a forced blocker stays until it is released; hidden, it forgets what a tap
   expect(taps).toBe(1);
   report(false);
   expect(blocker.style.display).toBe('');
+
+  // The call ends at the ear, and nobody says any more when that has gone.
+  report(true);
+  slots.PLATFORM_PLUGIN!.setProximityMonitoring(false);
+  expect(shows()).toBe(false);
 });
 
 test('the page stays where it is: no dropped file, no link to nowhere, no scrolling', async () => {

@@ -48,6 +48,8 @@ export const phone = {
   setProximityMonitoring(on: unknown): void {
     monitorsProximity = Boolean(on);
     zamPlugin().setProximityMonitoring(monitorsProximity);
+    // Nobody hears any more that the ear has gone.
+    if (!monitorsProximity) phone.proximityChanged(false);
   },
   isProximityMonitoringOn: (): boolean => monitorsProximity,
   onProximityChanged(listener: ProximityListener): void {
