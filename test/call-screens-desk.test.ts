@@ -72,7 +72,7 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   actions.call({ from: 'dev', to: 'ann' });
   expect(await page.evaluate('pressed')).toContain('Accept');
   await ann.row('Dev Patel').getByText('Incoming Call...').waitFor();
-  await ann.screen.getByRole('alert').getByText('Incoming Call... Dev Patel').waitFor();
+  await page.getByRole('alert').getByText('Incoming Call... Dev Patel').waitFor();
   await ann.use(ann.button('Accept'));
   await ann.row('Bob').getByText('On hold').waitFor();
 
@@ -181,7 +181,8 @@ test('whoever searches types on while a call rings, and the way back spares the 
   // The list beside the page shows what is found, and the page stays.
   await lists.row('First aiders').waitFor({ state: 'hidden' });
   company.servers.actions.call({ from: 'bob', to: 'ann' });
-  await ann.ringing.waitFor();
+  await page.getByRole('group', { name: 'Incoming Call' }).waitFor();
+  await page.getByRole('alert').getByText('Incoming Call... Bob Hale').waitFor();
   await results.waitFor({ state: 'detached' });
   await page.keyboard.type('n ');
   await page.keyboard.press('Enter');

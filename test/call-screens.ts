@@ -4,7 +4,9 @@ import { press } from './visit.ts';
 
 /** What a person sees of calls in their app, and presses there. */
 export function callScreens(page: Page) {
-  const ringing = page.getByRole('alertdialog', { name: 'Incoming Call' });
+  const name = 'Incoming Call';
+  // It leaves the focus to whoever types, and is no dialog then.
+  const ringing = page.getByRole('alertdialog', { name }).or(page.getByRole('group', { name }));
   const screen = page.getByRole('region', { name: 'Active Call' });
   const button = (name: string) => screen.getByRole('button', { name });
   const picker = page.getByRole('dialog', { name: /^(Transfer|Conference)$/ });

@@ -86,6 +86,11 @@ export function nameBy(element: Element, title: Element, text?: Element): void {
   if (text) element.setAttribute('aria-describedby', text.id);
 }
 
+/** Has screen readers read the element's text whenever it changes. Of an alert alone, Firefox tells only that it comes. */
+export function readOut<Part extends HTMLElement>(element: Part): Part {
+  return Object.assign(element, { role: 'alert', ariaLive: 'assertive' });
+}
+
 /** A layer over the whole window that takes all input until it is closed. */
 export interface ModalLayer {
   readonly element: HTMLDialogElement;

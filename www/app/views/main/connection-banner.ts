@@ -11,6 +11,7 @@ import { offerRestartAgain } from '../../server/restart-offer.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { icon } from '../../widgets/icon.ts';
+import { readOut } from '../../widgets/layers.ts';
 import { releaseWebPhone, stopWebPhone } from './web-phone.ts';
 import { PSP } from '../../softphone/index.ts';
 
@@ -36,8 +37,7 @@ export class ConnectionBanner {
     this.element.hidden = true;
     const box = createDiv(this.element, 'msg-outer-div');
     ce('span', icon('no-network'), '', box);
-    this.text = createDiv(box, 'notification-bar-msg');
-    this.text.role = 'alert';
+    this.text = readOut(createDiv(box, 'notification-bar-msg'));
     const close = ce('button', 'cancel-btn', '', this.element);
     close.append(ce('span', icon('close')));
     close.ariaLabel = Locale.S.Close;

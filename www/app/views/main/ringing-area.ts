@@ -22,14 +22,18 @@ export class RingingArea {
     handleEvent(element, 'close', () => this.showing && (element.open = true));
   }
 
-  show(isIncoming: boolean): void {
+  /** Tells whether it has taken the focus, by which screen readers learn what it says. */
+  show(isIncoming: boolean): boolean {
     const { element } = this;
     const showing = isIncoming ? 'incoming' : 'dialled';
-    if (this.showing === showing) return;
+    if (this.showing === showing) return false;
     this.showing = showing;
-    const isTyping = isInputFocused(true);
-    element.role = isIncoming ? 'alertdialog' : null;
     const isCovered = isIncoming && document.querySelector('dialog:modal') !== null;
+    const isTyping = METRICS.STATIC_LAYOUT && isInputFocused(true);
+    const takesFocus = isCovered || !isTyping;
+    // A dialog without the focus would have readers take the next letters for their own commands.
+    if (takesFocus) element.role = isIncoming ? 'alertdialog' : null;
+    else element.role = 'group';
     if (element.open && isCovered) element.close();
     if (isCovered) {
       raise(element);
@@ -39,15 +43,12 @@ export class RingingArea {
       element.open = true;
     }
 
-    if (!METRICS.STATIC_LAYOUT) {
-      element.focus({ preventScroll: true });
-      kivo.hideSoftKeyboard();
-    } else if (isIncoming && !isTyping) {
-      element.querySelector<HTMLElement>('.inbound-answer')?.focus({ preventScroll: true });
-    } else if (isCovered || !isTyping) {
-      // What has dialled a call may lie under it; and the next blank of somebody who types would press a button.
-      element.focus({ preventScroll: true });
-    }
+    // What has dialled a call may lie under it; and the next blank of somebody who types would press a button.
+    const isForAnswer = METRICS.STATIC_LAYOUT && isIncoming && !isTyping;
+    const answer = isForAnswer ? element.querySelector<HTMLElement>('.inbound-answer') : null;
+    if (takesFocus) (answer ?? element).focus({ preventScroll: true });
+    if (!METRICS.STATIC_LAYOUT) kivo.hideSoftKeyboard();
+    return takesFocus;
   }
 
   hide(): void {

@@ -13,7 +13,7 @@ import { ViewUtils } from '../../core/view/view-utils.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { iconElement } from '../../widgets/icon.ts';
-import { nameBy, removeFromTop, showOnTop } from '../../widgets/layers.ts';
+import { nameBy, readOut, removeFromTop, showOnTop } from '../../widgets/layers.ts';
 import { choosePhone, defaultPhoneOf, isSoftphoneMissing } from '../calls/parts/answering.ts';
 import { tellAnswerRefused } from '../calls/parts/refusal.ts';
 import { ShownCall } from '../calls/parts/shown-call.ts';
@@ -22,7 +22,7 @@ import { ShownCall } from '../calls/parts/shown-call.ts';
 const menus = '.fullscreenblocker, .contextmenu-blocker';
 
 /** On iOS, the system's own screen shows a softphone's call. */
-const isOffered = ({ callV2, fAnswer, fDecline }: CallUiEntry) =>
+export const isOffered = ({ callV2, fAnswer, fDecline }: CallUiEntry) =>
   isRinging(callV2) && (fAnswer || fDecline) && !(build.ios && callV2.pspCall);
 
 /**
@@ -54,8 +54,9 @@ export class RingingCard {
     this.name.dir = 'auto';
     this.number = ce('p', 'numbers', '', who);
     this.meetWarning = ce('p', 'call-warning', Locale.S.WebRtcMeetActive, who);
-    element.role = 'alertdialog';
-    who.role = 'alert';
+    // No dialog: the focus stays where the user writes.
+    element.role = 'group';
+    readOut(who);
     nameBy(element, heading, who);
     this.decline = this.addButton('end', () => this.turnAway());
     this.accept = this.addButton('go', () => this.answer());

@@ -14,7 +14,8 @@ export function link(label: string, act: () => void, name?: string): TemplateRes
 }
 
 function banner(look: 'info' | 'error', text: string, actions: unknown = nothing): TemplateResult {
-  return html`<div class="raybaum-banner ${look}" role=${look === 'error' ? 'alert' : 'status'}>
+  const [role, live] = look === 'error' ? ['alert', 'assertive'] : ['status', 'polite'];
+  return html`<div class="raybaum-banner ${look}" role=${role} aria-live=${live}>
     <span class="icon icon-${look}"></span>
     <p>${text}</p>
     ${actions}

@@ -1,7 +1,5 @@
 import { CALL_DIRECTION } from '../../../calls/model/constants.ts';
 import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
-import { isRinging } from '../../../calls/ui/list/primary.ts';
-import { ce } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
 import type { View } from '../../../core/view/view.ts';
 import type { InCallRow } from '../../../items/calls/in-call-content.ts';
@@ -24,8 +22,6 @@ function rowOf(entry: CallUiEntry): Row {
 /** The calls that go on, conferences first. A press on one brings it to the front. */
 export class CallRows {
   private readonly list: RowList<Row>;
-  /** Tells screen readers who calls while the user talks: nothing else moves the focus. */
-  private readonly knock: HTMLElement;
   private primary: CallUiEntry | null = null;
 
   constructor(view: View, container: HTMLElement) {
@@ -36,8 +32,6 @@ export class CallRows {
       updateRow: (line, row) => line.updateContent(row),
       onSelect: (_row, line) => line.onSelect(),
     });
-    this.knock = ce('p', 'spoken', '', container);
-    this.knock.role = 'alert';
     // Its buttons, and a smaller window, leave the list less room.
     const room = new ResizeObserver(() => this.scrollToPrimary());
     room.observe(container);
@@ -48,11 +42,6 @@ export class CallRows {
     const before = this.list.items;
     const rows = entries.map(rowOf).toSorted((a, b) => Number(Boolean(b.type)) - Number(Boolean(a.type)));
     this.list.show(rows);
-    const knocking = entries.length > 1 && entries.find(isRinging);
-    const news = knocking ? `${Locale.S.IncomingCall} ${knocking.displayLabel}` : '';
-    // Written anew, it would be read anew.
-    if (this.knock.textContent !== news) this.knock.textContent = news;
-
     this.openLoneConference(before);
 
     const gone = before.filter(({ callV2 }) => !rows.some((row) => row.callV2 === callV2));

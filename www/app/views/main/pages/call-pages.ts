@@ -25,6 +25,7 @@ import { ShownCall } from '../../calls/parts/shown-call.ts';
 import type { MainView } from '../main-view.ts';
 import { RingingArea } from '../ringing-area.ts';
 import { RingingCard } from '../ringing-card.ts';
+import { RingingLine } from '../ringing-line.ts';
 import { focusCoveringPage } from './focus.ts';
 import { animateScreen, settleScreen } from './screen-slide.ts';
 
@@ -36,11 +37,14 @@ export class CallPages {
   private readonly main: MainView;
   private readonly ringingArea: RingingArea;
   private readonly ringingCard: RingingCard;
+  private readonly ringingLine: RingingLine;
   private readonly shownCall: ShownCall;
   private ringing: JSView | undefined;
   /** Which of them should be there. One that slides out still is. */
   private showsInCall = false;
   private showsRinging = false;
+  /** Its screen has taken the focus. */
+  private introduced: CallV2 | undefined;
   /** What the pages have last been laid out for. */
   private layout = '';
   private isBesideList = false;
@@ -58,6 +62,7 @@ export class CallPages {
     this.inCall.onShowView = () => send('nativeUiChange');
     this.ringingArea = new RingingArea(inboundCall);
     this.ringingCard = new RingingCard(inboundCall);
+    this.ringingLine = new RingingLine(main.container);
     this.shownCall = new ShownCall(inboundCall, inCall);
     // The search takes no presses that are meant for a call, and ends with them.
     handleEvent([inCall, inboundCall], 'pointerdown', () => send('endSearch'), { capture: true });
@@ -104,7 +109,9 @@ export class CallPages {
     // Who has answered goes on at the call.
     if (wasRinging) this.moveFocus();
     // A desk phone's calls have no screens unless the user wants them.
-    this.ringingCard.follow(CALL_UI.showCallViews() ? event.calls : [], event.primaryCall);
+    const calls = CALL_UI.showCallViews() ? event.calls : [];
+    this.ringingCard.follow(calls, event.primaryCall);
+    queueMicrotask(() => this.ringingLine.follow(calls, this.introduced));
   }
 
   /**
@@ -126,8 +133,9 @@ export class CallPages {
   private showRinging(event: CallUiEvent, slides: boolean): void {
     const { element } = this.ringingArea;
     const tell = () => {
-      if (this.showsRinging && !isTelephonyOnlyMode())
-        this.ringingArea.show(event.view === CALL_VIEW.INCOMING);
+      if (!this.showsRinging || isTelephonyOnlyMode()) return;
+      if (this.ringingArea.show(event.view === CALL_VIEW.INCOMING))
+        this.introduced = event.primaryCall?.callV2;
     };
     // A call that the user has dialled may give way to one that rings. The screen itself hears of that next.
     if (this.showsRinging) return queueMicrotask(tell);

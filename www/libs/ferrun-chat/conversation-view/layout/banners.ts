@@ -13,10 +13,12 @@ import type { View } from '../state.ts';
 
 type Kind = 'error-permanent' | 'error-one-time' | 'disconnected' | 'offline' | 'info' | 'unread';
 
-const banner = (kind: Kind, picture: IconName, text: string, control: unknown = nothing) =>
-  html`<div class="chat-banner ${kind}" role=${kind.startsWith('error') ? 'alert' : 'status'}>
+function banner(kind: Kind, picture: IconName, text: string, control: unknown = nothing) {
+  const [role, live] = kind.startsWith('error') ? ['alert', 'assertive'] : ['status', 'polite'];
+  return html`<div class="chat-banner ${kind}" role=${role} aria-live=${live}>
     ${icon(picture)}<span>${text}</span>${control}
   </div>`;
+}
 
 const closeButton = (textKey: string, close: () => void) => iconButton(icon('icon-close-x'), textKey, close);
 
