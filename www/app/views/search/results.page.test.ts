@@ -35,6 +35,8 @@ test('a long list grows while it is scrolled, and keeps its place when it is mad
   };
   const all = ['Chats', ...found(120)[0]!.rows.map(({ message }) => message)];
   await expect.poll(scrollToEnd).toEqual(all);
+  const header = list.lastElementChild!.getAttribute('aria-describedby');
+  expect(document.getElementById(header!)?.textContent).toBe('Chats');
 
   const { scrollTop } = list;
   results.show(found(120), []);

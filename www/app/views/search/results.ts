@@ -108,13 +108,20 @@ export class Results {
   }
 
   private growTo(count: number): void {
-    const further = this.elementsOf(this.lines.slice(this.list.childElementCount, count));
+    const lines = this.lines.slice(this.list.childElementCount, count);
+    const further = this.elementsOf(lines, [...this.list.querySelectorAll('.list-header')].at(-1));
     this.list.append(...further);
     for (const element of further) this.inView.observe(element);
   }
 
-  private elementsOf(lines: readonly Line[]): HTMLElement[] {
-    return lines.map((line) => (typeof line === 'string' ? headerOf(line) : this.elementOf(line)));
+  /** Somebody may be found as a person, by a chat and by a call: to screen readers, the header tells them apart. */
+  private elementsOf(lines: readonly Line[], header?: Element): HTMLElement[] {
+    return lines.map((line) => {
+      if (typeof line === 'string') return (header = headerOf(line));
+      const element = this.elementOf(line);
+      if (header) element.setAttribute('aria-describedby', header.id);
+      return element;
+    });
   }
 
   private elementOf(row: SearchRow): HTMLElement {
@@ -168,4 +175,5 @@ export class Results {
   }
 }
 
-const headerOf = (text: string) => Object.assign(ce('li', 'list-header', text), { role: 'presentation' });
+const headerOf = (text: string) =>
+  Object.assign(ce('li', 'list-header', text), { id: `found-${++elementCount}`, role: 'presentation' });
