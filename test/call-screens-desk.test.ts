@@ -231,6 +231,18 @@ test('in a narrow window the pages stay within reach, and the banner leads back'
   await ann.screen.waitFor({ state: 'hidden' });
   await press(page.getByRole('button', { name: 'Return To Call' }));
   await ann.screen.waitFor();
+  // With a zoom of 400 %, the wheel leads to what has no room.
+  await page.setViewportSize({ width: 320, height: 256 });
+  await page.mouse.move(160, 120);
+  const end = ann.button('End Call');
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 20);
+      const { y, height } = (await end.boundingBox())!;
+      return y + height;
+    })
+    .toBeLessThan(256);
+  await page.setViewportSize({ width: 700, height: 800 });
   const lost = { at: 'PUT /kvt/rest/api/v1/call/:session', answer: { status: 504 }, times: 2 };
   company.servers.troubles.make(lost);
   // The app may end a call by itself. Only who has pressed the button hears that it goes on.

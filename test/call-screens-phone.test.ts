@@ -113,6 +113,10 @@ test('a call is answered by a swipe; its video lies between the list and the but
   await video.waitFor({ state: 'hidden' });
   await press(page.getByRole('button', { name: 'Return To Call' }));
   await expect.poll(gaps).toEqual([0, 0, 0]);
+  // Beside another app, too, all buttons are in sight.
+  await page.setViewportSize({ width: 360, height: 400 });
+  const { x, width } = (await ann.button('End Call').boundingBox())!;
+  expect(x + width).toBeLessThanOrEqual(360);
   await ann.use(ann.button('End Call'));
   await video.waitFor({ state: 'detached' });
   await page.getByRole('menuitem', { name: 'Contacts' }).waitFor();
