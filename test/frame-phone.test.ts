@@ -1,4 +1,4 @@
-import { openAs, pressBack } from './visit.ts';
+import { openAs, press, pressBack } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import type { globals } from '../www/app/globals.ts';
@@ -33,4 +33,26 @@ test('a phone has its menu at the bottom, which a page covers until the back key
   await pressBack(page);
   await title('Bob Hale').waitFor({ state: 'hidden' });
   await menu('Contacts').waitFor();
+});
+
+test('who taps a notice while a form is half filled may stay there', async () => {
+  const tapNotice = () => page.evaluate(`kivo.app._onLocalNotifAction({ type: 'missedcall' })`);
+  const question = page.getByRole('dialog', { name: 'Discard Changes' });
+  const answer = (name: string) => press(question.getByRole('button', { name }));
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'createstatus' })`);
+  const name = page.getByLabel('Enter Status Name');
+  await name.fill('At the cust');
+  await tapNotice();
+  await answer('Cancel');
+  await question.waitFor({ state: 'detached' });
+  expect(await name.inputValue()).toBe('At the cust');
+  await tapNotice();
+  await answer('Discard');
+  await title('Phone').waitFor();
+
+  // Nothing is lost of a search.
+  await menu('Contacts').tap();
+  await page.getByPlaceholder('Filter').fill('bo');
+  await tapNotice();
+  await title('Phone').waitFor();
 });

@@ -32,6 +32,7 @@ import { followLink } from './server/socket/lost-link.ts';
 import { endMeeting } from './application/model/session-status.ts';
 import { resumePoll as resumeAdhocPoll } from './meet/adhoc/joining.ts';
 import { restoreMeet, resumePoll as resumeMeetPoll } from './meet/channel-meets/joining.ts';
+import { followForms } from './widgets/dialogs/half-filled.ts';
 
 /** Modules only define when they load; this puts them together, in the one order that works. */
 export function setUp(): void {
@@ -42,6 +43,7 @@ export function setUp(): void {
   slots.DATASTORE_WEBSQL = DATASTORE_WEBSQL;
   installPromiseTracing();
   followFocus();
+  followForms();
   Messenger.setViewTree(View.sendBroadcastMessage);
   setScreens(screens);
   ViewFactory.registerClass('main', (initMsg, container) => new MainView(initMsg!, container));

@@ -8,7 +8,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
-import { requestPlaceOf, requestShow } from './show-requests.ts';
+import { queueShowRequest, requestPlaceOf, requestShow } from './show-requests.ts';
 
 /** Opens the place that a link of a notice, or one of the app's own scheme, names. Any other text is nothing. */
 export function openPlace(url: string): void {
@@ -19,7 +19,7 @@ export function openPlace(url: string): void {
   } else if (/^dravix:\/\/(channel|meet)/.test(url)) requestShow({ type: 'davava' });
   else if (url.startsWith('dravix://com.vorlund.meetMsg')) {
     const [meetId, verb] = ['meetId', 'action'].map((name) => query.get(name) ?? undefined);
-    requestShow({ type: 'meetcb', meetId, action: verb });
+    queueShowRequest({ name: 'showRequest', type: 'meetcb', meetId, action: verb });
   } else requestPlaceOf(action, query.get('convId'));
 }
 

@@ -1,6 +1,7 @@
 import type { Message } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { kindOf } from '../../core/notice-kinds.ts';
+import { leaveForms } from '../../widgets/dialogs/half-filled.ts';
 import { App } from '../app.ts';
 
 // What a notification, a push or a link wants to have shown waits until the main view can show it. Of those that
@@ -42,7 +43,14 @@ export function doShowRequest(message: Message): void {
 }
 
 export function requestShow(request: ShowRequest): void {
-  queueShowRequest({ name: 'showRequest', ...request });
+  showFromOutside({ name: 'showRequest', ...request });
+}
+
+/** It closes what is open. Who is filling in a form may stay there. */
+export function showFromOutside(message: Message): void {
+  const show = () => queueShowRequest(message);
+  if (App._canHandleShowRequests) leaveForms(show);
+  else show();
 }
 
 /** Opens what a notice of the kind is about. False when that is no place of the app. */

@@ -15,6 +15,7 @@ import type { DynamicStatus } from '../../presence/status/record.ts';
 import { TooManySchedulesError } from '../../server/errors.ts';
 import { button } from '../../widgets/button.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
+import { askToDiscard } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { dropdown } from '../../widgets/menus/dropdown.ts';
 import { stdHeader } from '../header/std-header.ts';
@@ -63,7 +64,7 @@ class ScheduleEditor {
       this.change({ statusId: id! }),
     );
     new button(S.Cancel, null, frame.buttons, () =>
-      this.askToDiscard(isNew ? S.DiscardSched : S.CancelEditSched),
+      askToDiscard(isNew ? S.DiscardSched : S.CancelEditSched, () => this.close()),
     );
     this.done = new button(S.Done, null, frame.buttons, () => void this.save(), true);
     this.done.enable(false);
@@ -114,12 +115,6 @@ class ScheduleEditor {
     }
     this.done.setBusy(false);
     this.change({});
-  }
-
-  private askToDiscard(question: string): void {
-    const dialog = new dialogBase(Locale.S.DiscardChanges, 2, question);
-    dialog.addCancelButton();
-    dialog.addButton(Locale.S.Discard, null, () => this.close(), false, true);
   }
 
   private close(): void {
