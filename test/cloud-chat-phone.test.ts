@@ -46,18 +46,6 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   await selection.waitFor();
   await page.evaluate('kivo.app.onBack()');
   await selection.waitFor({ state: 'hidden' });
-
-  // Emoji come without the keyboard, which would cover what has been written.
-  await ann.field.fill('So far');
-  await press(ann.button('Emoji'));
-  await press(page.locator('.emoji-grid button').first());
-  const field = page.getByRole('textbox', { name: 'Type a message' });
-  await expect.poll(() => field.innerHTML()).toMatch(/^So far.+/);
-  expect(await field.getAttribute('inputmode')).toBe('none');
-  const picker = (await page.locator('.emoji-dropdown').boundingBox())!;
-  expect(picker.y + picker.height).toBeLessThan((await field.boundingBox())!.y);
-  await press(ann.button('Emoji'));
-  await ann.field.fill('');
   await page.setViewportSize(phoneScreen.viewport);
 
   await press(ann.button('Info'));

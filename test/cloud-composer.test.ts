@@ -4,6 +4,7 @@ import type { Room } from '../dev/servers/cloud/rooms.ts';
 import { useBrowser } from './browser.ts';
 import { assign, chatLibrary, raised } from './chat-library.ts';
 import { useCompany } from './company.ts';
+import { phoneScreen } from './visit.ts';
 
 const company = useCompany();
 const browser = useBrowser(company.browserArgs);
@@ -321,15 +322,24 @@ test('commands run with an expired token, and one that fails gives its text back
   await expect.poll(() => field.textContent()).toBe('/invite nobody');
 });
 
+test('on a touch screen emoji come without the keyboard, which would cover what has been written', async () => {
+  const page = await browser.newPage({ viewport: { width: 360, height: 640 }, hasTouch: true });
+  await page.goto(addressOf('ann', newStream()));
+  await page.locator('chat-item').getByText('Hello').waitFor();
+  const field = fieldOf(page);
+  const emoji = page.getByRole('button', { name: 'Emoji', exact: true });
+  await field.fill('So far');
+  await emoji.tap();
+  await page.locator('.emoji-grid button').first().tap();
+  await expect.poll(() => field.innerHTML()).toMatch(/^So far.+/);
+  expect(await field.getAttribute('inputmode')).toBe('none');
+  const picker = (await page.locator('.emoji-dropdown').boundingBox())!;
+  expect(picker.y + picker.height).toBeLessThan((await field.boundingBox())!.y);
+});
+
 test('on a phone an input method finds people, keeps the limit and sends nothing by itself', async () => {
   const room = newStream();
-  const userAgent = 'Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 Chrome/130.0 Mobile Safari/537.36';
-  const page = await browser.newPage({
-    viewport: { width: 390, height: 760 },
-    userAgent,
-    hasTouch: true,
-    isMobile: true,
-  });
+  const page = await browser.newPage({ ...phoneScreen, isMobile: true });
   await page.goto(addressOf('ann', room, { config: '{"maxInputCharacters":42}' }));
   await page.locator('chat-item').getByText('Hello').waitFor();
   const field = fieldOf(page);

@@ -6,11 +6,10 @@ import type { globals } from '../www/app/globals.ts';
 import { buildSettings } from '../www/start/settings.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
-import { skipTour } from './visit.ts';
+import { phoneScreen, skipTour } from './visit.ts';
 
 const company = useCompany({ platform: 'android' });
 const browser = useBrowser(company.browserArgs);
-const phone = { viewport: { width: 390, height: 844 }, hasTouch: true };
 let page: Page;
 
 /** What the app has put on the window. */
@@ -27,7 +26,7 @@ const configStep = 'GET /jxrapi/v1/getconfigforuser';
 
 beforeEach(async () => {
   company.servers.arrivals.all.length = 0;
-  page = await browser.newPage(phone);
+  page = await browser.newPage(phoneScreen);
   await page.goto(company.address);
   await tap('Accept');
   await code().waitFor();

@@ -1,4 +1,4 @@
-import { press, skipTour } from './visit.ts';
+import { phoneScreen, press, skipTour } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
@@ -6,11 +6,10 @@ import { useCompany } from './company.ts';
 
 const company = useCompany({ platform: 'android' });
 const browser = useBrowser(company.browserArgs);
-const phone = { viewport: { width: 390, height: 844 }, hasTouch: true };
 let page: Page;
 
 beforeEach(async () => {
-  page = await browser.newPage(phone);
+  page = await browser.newPage(phoneScreen);
   await page.clock.install();
   await page.goto(company.address);
   await press(button('Accept'));

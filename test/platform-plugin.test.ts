@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { pageHandler, type Platform, type RecordChanges } from '../dev/page-server.ts';
 import { useBrowser } from './browser.ts';
+import { phoneScreen } from './visit.ts';
 
 /** What the app has put on the window. */
 declare const kivo: (typeof import('../www/app/core/kivo.ts'))['kivo'];
@@ -126,7 +127,7 @@ declare const calls: [string, ...unknown[]][];
 
 test('the native part of a phone reads the address book, refuses the camera and sends the logs', async () => {
   const { url } = await serve('android');
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  const page = await browser.newPage(phoneScreen);
   await page.addInitScript(phone);
   await page.goto(url);
   await started(page);
@@ -175,7 +176,7 @@ test('the native part of a phone reads the address book, refuses the camera and 
 
 test('a phone that a call has woken locks its screen again when the call is gone', async () => {
   const { url } = await serve('android');
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  const page = await browser.newPage(phoneScreen);
   await page.addInitScript(phone);
   await page.clock.install();
   await page.goto(url);

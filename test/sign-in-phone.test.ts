@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { json } from '../dev/servers/front/messages.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
-import { press } from './visit.ts';
+import { phoneScreen, press } from './visit.ts';
 
 const company = useCompany({ platform: 'android' });
 const browser = useBrowser(company.browserArgs);
@@ -12,7 +12,7 @@ const openPopup = 'Quendar.openRemote = (id, url) => void open(url)';
 
 /** The phone's shell shows the platform's page in a window of its own, and catches the address that leads back. */
 async function openPhone(): Promise<Page> {
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  const page = await browser.newPage(phoneScreen);
   await page.goto(company.address);
   await page.evaluate(openPopup);
   await page.getByRole('button', { name: 'Accept' }).tap();

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { servePage, type Platform } from '../dev/page-server.ts';
 import { useBrowser } from './browser.ts';
+import { phoneScreen } from './visit.ts';
 
 const browser = useBrowser();
 const servers: Awaited<ReturnType<typeof servePage>>[] = [];
@@ -68,7 +69,7 @@ const phoneShell = `
 `;
 
 test('under a phone shell of its own the app is the Android app', async () => {
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  const page = await browser.newPage(phoneScreen);
   await page.addInitScript(phoneShell);
   await page.goto(await serve('android'));
   await accept(page).tap();

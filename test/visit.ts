@@ -1,6 +1,7 @@
 import { deploymentOf } from '../dev/servers/company/company.ts';
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { phoneAgent } from '../tools/chromium.ts';
 import { overEnglish } from '../tools/tables.ts';
 import { chooseLanguage } from '../www/app/core/language.ts';
 import { en } from '../www/lang/en.ts';
@@ -8,7 +9,7 @@ import { translations } from '../www/lang/translations.ts';
 import type { useBrowser } from './browser.ts';
 import type { useCompany } from './company.ts';
 
-export const phoneScreen = { viewport: { width: 390, height: 844 }, hasTouch: true };
+export const phoneScreen = { viewport: { width: 390, height: 844 }, hasTouch: true, userAgent: phoneAgent };
 
 /** The texts that the app shows in a browser of this locale. */
 export function textsFor(locale = 'en') {

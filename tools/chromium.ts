@@ -31,6 +31,10 @@ export const everyHostAt = (port: number): string[] => [
   `--host-resolver-rules=MAP * 127.0.0.1:${port}`,
 ];
 
+/** By it the chat knows a phone, and gives it another composer. */
+export const phoneAgent =
+  'Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36';
+
 /** The browser that DRAVIX_CHROMIUM names, else the first on the PATH. */
 export function findChromium(): string | undefined {
   if (process.env.DRAVIX_CHROMIUM) return process.env.DRAVIX_CHROMIUM;

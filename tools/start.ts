@@ -8,7 +8,7 @@ import type { Platform } from '../dev/page-server.ts';
 import { chatModes, deploymentOf } from '../dev/servers/company/company.ts';
 import { fullCompany, startCompany, type Running } from '../dev/servers/start.ts';
 import { buildChatPage, buildGallery, buildPage, buildShell } from './build.ts';
-import { everyHostAt, findChromium } from './chromium.ts';
+import { everyHostAt, findChromium, phoneAgent } from './chromium.ts';
 
 const usage =
   'npm start -- [--port 4280] [--contacts 12] [--chat server|cloud|both] [--conversations 0] [--platform android|osx|win10] [--store idb|sql] [--no-open]';
@@ -81,6 +81,7 @@ function shellArgs(platform: Platform, port: number): string[] {
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     `--user-data-dir=${mkdtempSync(join(tmpdir(), 'dravix-'))}`,
     '--no-first-run',
+    ...(platform === 'android' ? [`--user-agent=${phoneAgent}`] : []),
     `--window-size=${windowSizes[platform] ?? '1320,860'}`,
     `--app=https://uc.test/${platform === 'win10' ? 'desktop.html' : ''}`,
   ];
