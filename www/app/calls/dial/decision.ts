@@ -9,8 +9,9 @@ import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
 import { isBusy, takeBusyLock } from './busy-lock.ts';
+import { callUsing } from './call-using.ts';
 import { dialWithDialog, showNoDevices } from './chooser.ts';
-import { NO_CHOICE, TAG, type Dialable, type DialOptions } from './constants.ts';
+import { NO_CHOICE, PROMPT, TAG, type Dialable, type DialOptions } from './constants.ts';
 import { isClientInConsultState, selectForTransfer } from './consult-selection.ts';
 import { getDialableForCall } from './device-choice.ts';
 import { splitDialString, type Callee } from './dialer.ts';
@@ -30,8 +31,9 @@ interface Dial {
 }
 
 let last = { number: '', time: 0 };
-/** The numbers whose phone hasn't answered yet: until then, another press is a repeat. */
+/** What phones were asked to dial and haven't answered: until then, the same with the same phone is a repeat. */
 const placing = new Set<string>();
+const orderOf = (number: string, phone: Dialable['id']) => `${phone} ${number}`;
 
 /** Every dial of the app goes through here. A "p" in the number is a pause. */
 export function makePhoneCall(
@@ -59,7 +61,8 @@ async function decide(dial: Dial): Promise<void> {
     return void DialogUtils.showToast(Locale.S.MicPermMsg, Locale.S.PermError);
   }
   dial.signal.throwIfAborted();
-  if (isRepeat(number)) return;
+  const usual = options.forcePrompt ? PROMPT : callUsing();
+  if (isRepeat(number, options.preselected?.id ?? usual)) return;
   LOG.i(
     TAG,
     `makePhoneCall(${dialStringForLog(number)}) prompt: ${options.forcePrompt}, type: ${options.type}`,
@@ -73,9 +76,9 @@ async function decide(dial: Dial): Promise<void> {
   if (dialable) await place(dial, dialable);
 }
 
-function isRepeat(number: string): boolean {
+function isRepeat(number: string, phone: Dialable['id']): boolean {
   const time = Date.now();
-  if (placing.has(number) || (number === last.number && time - last.time < REPEAT_MS)) {
+  if (placing.has(orderOf(number, phone)) || (number === last.number && time - last.time < REPEAT_MS)) {
     LOG.w(TAG, 'makePhoneCall() the same number was dialled just now');
     return true;
   }
@@ -118,13 +121,16 @@ function explain(reason: unknown, { destsFiltered }: AllowedCalls, options: Dial
 
 async function place({ number, contact, options, signal }: Dial, dialable: Dialable): Promise<void> {
   signal.throwIfAborted();
+  const order = orderOf(number, dialable.id);
+  // The user was asked for the phone, and has chosen the same again.
+  if (placing.has(order)) return;
   LOG.i(TAG, 'Initiated call');
-  placing.add(number);
+  placing.add(order);
   try {
     const placed = makeCallWith(number, contact, dialable, options.type, signal);
     options.onCallMade?.();
     await placed;
   } finally {
-    placing.delete(number);
+    placing.delete(order);
   }
 }

@@ -115,14 +115,18 @@ describe('in a browser', () => {
     ]);
   });
 
-  test('the same number is a repeat until the phone has answered, except for help', async () => {
+  test('the same number is a repeat until the phone has answered, except on another phone and for help', async () => {
     const answer = new Deferred();
     stage.replies.push(() => answer.promise);
     await dial('2002');
     await vi.advanceTimersByTimeAsync(5000);
     expect(await dial('2002', '2004', '911')).toEqual(['dial 2001 2002', 'dial 2001 2004', 'dial 2001 911']);
+    await vi.advanceTimersByTimeAsync(1000);
+    stage.app.settings.callUsing = softphone.id;
+    expect((await dial('2002')).at(-1)).toBe('softphone 2002');
+    stage.app.settings.callUsing = desk.id;
     answer.resolve();
-    await vi.advanceTimersByTimeAsync(1);
+    await vi.advanceTimersByTimeAsync(1000);
     expect((await dial('2002')).at(-1)).toBe('dial 2001 2002');
   });
 
