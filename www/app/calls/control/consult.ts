@@ -10,6 +10,7 @@ import type { CtiSession } from '../model/cti-session.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { forgetConsultation } from '../model/links.ts';
 import { printFeatures } from '../model/log-form.ts';
+import { awaitOwnDial } from '../model/pending-dials.ts';
 import { calls } from '../model/state.ts';
 import { retrieveCtiCall } from './hold.ts';
 import {
@@ -82,7 +83,7 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
     if (how.consultType) call.props.consultType = how.consultType;
   };
   mark();
-  calls.pendingCtiDialNumbers.add(baseNumber);
+  const forget = awaitOwnDial(baseNumber);
   try {
     const end = performance.now() + HOLD_MS;
     while (isBeingHeld(session) && performance.now() < end) await pause(20);
@@ -95,7 +96,7 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
     const data = { consultedDevice: number, contactId: contactId ?? undefined };
     await SERVICES.transferWebCall('ConsultationCall', ...reference, data, how.callerLine);
   } catch (error) {
-    calls.pendingCtiDialNumbers.delete(baseNumber);
+    forget();
     giveUp(call, session);
     throw error;
   }

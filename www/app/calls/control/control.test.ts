@@ -173,7 +173,7 @@ test('each failed call of this app is hung up after five seconds, and its digits
   for (const number of ['2002,1', '2005']) await CALLS.startCtiCall(number, '2001');
   stage.report('Originated 71_1 OUT', { DIALED_DIGITS: '2002' });
   stage.report('Failed 71_1 OUT DestinationBusy');
-  for (const [id, number] of Object.entries({ 72: '2004', 74: '2005' })) {
+  for (const [id, number] of Object.entries({ 72: '2007', 74: '2005' })) {
     stage.report(`Originated ${id}_1 OUT`, { DIALED_DIGITS: number });
     stage.report(`Failed ${id}_1 OUT DestinationBusy`);
   }
@@ -181,6 +181,14 @@ test('each failed call of this app is hung up after five seconds, and its digits
   expect(stage.requests.slice(2)).toEqual(['Clear 71_1', 'Clear 74_1']);
   stage.report('Cleared 71_1 NONE');
   expect(CALLS.pendingCtiDtmf.size).toBe(0);
+  // One that is answered after all goes on.
+  await CALLS.startCtiCall('2006', '2001');
+  stage.report('Originated 75_1 OUT', { DIALED_DIGITS: '2006' });
+  stage.report('Failed 75_1 OUT DestinationBusy');
+  stage.report('Established 75_1 ACTIVE');
+  await vi.advanceTimersByTimeAsync(5000);
+  stage.report('Cleared 75_1 NONE');
+  expect(stage.requests.splice(4)).toEqual(['dial 2001 2006']);
   // Of this dial no call comes at all.
   await CALLS.startCtiCall('2002,4711', '2001');
   await CALLS.startCtiCall('2002', '2001');

@@ -5,6 +5,7 @@ import type { Destination } from '../../server/user/numbers/destination-record.t
 import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { getDialParams, type Callee } from '../dial/dialer.ts';
+import { awaitOwnDial } from '../model/pending-dials.ts';
 import { removePendingProperty } from '../model/pending-properties.ts';
 import { calls } from '../model/state.ts';
 import { callerLine, callOf, referenceOf, refuse, type MaybeSession } from './request.ts';
@@ -32,7 +33,7 @@ export async function placeCtiCall(
   // Digits of an earlier dial that never became a call aren't meant for this one.
   if (dtmf) calls.pendingCtiDtmf.set(baseNumber, dtmf);
   else calls.pendingCtiDtmf.delete(baseNumber);
-  calls.pendingCtiDialNumbers.add(baseNumber);
+  const forget = awaitOwnDial(baseNumber);
   try {
     await SERVICES.makeWebCall(
       number,
@@ -45,7 +46,7 @@ export async function placeCtiCall(
   } catch (error) {
     calls.pendingCtiDtmf.delete(baseNumber);
     removePendingProperty(null, baseNumber);
-    calls.pendingCtiDialNumbers.delete(baseNumber);
+    forget();
     throw error;
   }
 }

@@ -23,8 +23,8 @@ const NOTICED_SESSIONS = 3;
 /** The phone's own call screen comes up first. */
 const FOREGROUND_MS = 500;
 
-export function recogniseOwnDial(call: CallV2): void {
-  if (!call.dialedNumber || !takeOwnDial(call.dialedNumber)) return;
+export function recogniseOwnDial(call: CallV2, isSame = isNumberMatch): void {
+  if (!call.dialedNumber || !takeOwnDial(call.dialedNumber, isSame)) return;
   call.isLocalCall = true;
   cancelCtiDialingToast();
 }

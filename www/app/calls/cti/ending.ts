@@ -24,7 +24,8 @@ export function onCallCleared({ call, session, sessionId, cause }: Occurrence): 
 
 export function onCallFailed(occurrence: Occurrence): void {
   const { call, session, sessionId, cause } = occurrence;
-  recogniseOwnDial(call);
+  // It may be older than the dial of a number that ends alike.
+  recogniseOwnDial(call, Object.is);
   session.state = CALL_STATE.FAILED;
   if (!call.pspCall) {
     call.state = CALL_STATE.FAILED;
@@ -39,7 +40,8 @@ function hangUpLater({ call, session }: Occurrence): void {
   if (calls.failedCallTimers.has(ctiCallId)) return;
   const hangUp = () => {
     calls.failedCallTimers.delete(ctiCallId);
-    if (call.state === CALL_STATE.TERMINATING) return;
+    // Somebody may have taken it after all.
+    if (call.state === CALL_STATE.TERMINATING || session.state !== CALL_STATE.FAILED) return;
     LOG.d(TAG, 'onCallFailed() terminating a hanging failed CTI session');
     inBackground(endCtiCall(session, call));
   };

@@ -105,7 +105,7 @@ describe('in a browser', () => {
   test('a call server that applies the rules itself gets the number as it was typed', async () => {
     stage.USER.account.pbxType = 'VORLUND_7710';
     expect(await dial('+49 (0) 30 555-2002,1')).toEqual(['dial 2001 +49(0)305552002']);
-    expect(stage.CALLS.pendingCtiDialNumbers).toContain('2002');
+    expect(stage.CALLS.pendingCtiDialNumber).toBe('2002');
   });
 
   test('nothing is dialled without a digit or twice in a second, and neither keeps the next dial out', async () => {

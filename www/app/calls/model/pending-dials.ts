@@ -7,6 +7,9 @@ import { calls } from './state.ts';
 
 // A dial is remembered until the server reports its call.
 
+/** In ms. A call to the same number that begins later was dialled at the phone itself. */
+const LONGEST_WAIT = 120_000;
+
 export function setCallthroughCallParams({
   baseNumber,
   dtmf,
@@ -27,10 +30,24 @@ export function deleteCallthroughCallParams(number: string): void {
   if (isNumberMatch(calls.callthroughBaseNumber, number)) calls.callthroughBaseNumber = null;
 }
 
+/** A phone is asked to dial the number. The result forgets it. */
+export function awaitOwnDial(number: string): () => void {
+  const dial = { number };
+  const forget = () => forgetOwnDial(dial);
+  calls.pendingCtiDials = [...calls.pendingCtiDials, dial];
+  setTimeout(forget, LONGEST_WAIT);
+  return forget;
+}
+
+function forgetOwnDial(dial: { number: string }): void {
+  calls.pendingCtiDials = calls.pendingCtiDials.filter((each) => each !== dial);
+}
+
 /** Whether this app has dialled the number, and no call of its own was reported yet. */
-export function takeOwnDial(number: string): boolean {
-  const dialled = findByNumber(calls.pendingCtiDialNumbers, number);
-  return dialled !== undefined && calls.pendingCtiDialNumbers.delete(dialled);
+export function takeOwnDial(number: string, isSame = isNumberMatch): boolean {
+  const dial = calls.pendingCtiDials.find((each) => isSame(each.number, number));
+  if (dial) forgetOwnDial(dial);
+  return dial !== undefined;
 }
 
 /** The call to this number is over: nothing that waited for it may reach a later one. */

@@ -16,8 +16,11 @@ export const calls = {
   /** What was dialled behind a number, until its call is answered. */
   pendingCtiDtmf: new Map<string, string>(),
   pendingProps: new Map<string, PendingProperty>(),
-  /** What this app has asked phones to dial: by it a call is known as its own. */
-  pendingCtiDialNumbers: new Set<string>(),
+  /** What this app has asked phones to dial, the last at the end: by it a call is known as its own. */
+  pendingCtiDials: [] as readonly { number: string }[],
+  get pendingCtiDialNumber(): string | null {
+    return this.pendingCtiDials.at(-1)?.number ?? null;
+  },
   callthroughBaseNumber: null as string | null,
   callthroughSessionId: null as string | null,
   /** The hot-desk calls of which the user was told, the newest first. */
