@@ -164,6 +164,7 @@ test('a call that ends while the whole history is being fetched is in it', async
 test('of two callers at once, the first is missed too, who gave up last', async () => {
   const ago = (id: string, ms: number) => ({
     id,
+    sessionUuid: id,
     type: 'MISSED',
     date: new Date(Date.now() - ms).toISOString(),
   });
@@ -182,7 +183,20 @@ test('of two callers at once, the first is missed too, who gave up last', async 
     await CALL_LOGS.fetchEndedCall();
     expect(ids(CALL_LOGS.getCallLogsByType('MISSED'))).toBe(listed);
   }
+  // A server that lists only so many calls brings an old one in place of a deleted one.
+  server.push(ago('d', 25 * 60 * 60_000));
+  await CALL_LOGS.fetchAllCallLogs(true);
   expect(CALL_LOGS.getCallHistoryCount()).toBe(2);
+
+  // Nor does a late answer bring back what was deleted meanwhile.
+  const [answer, known] = [new Deferred(), [...server]];
+  Object.assign(SERVICES, { getCallLogsByDate: () => answer.promise.then(() => known) });
+  const late = CALL_LOGS.fetchCallLogs('MISSED');
+  server.length = 2;
+  await CALL_LOGS.fetchAllCallLogsForDelete();
+  answer.resolve();
+  await late;
+  expect(ids(CALL_LOGS.getCallLogsByType('MISSED'))).toBe('ca');
 });
 
 test.each([

@@ -8,6 +8,9 @@ interface Dated {
   unread: boolean;
 }
 
+/** In ms. A call is dated by its beginning, but listed after its end: behind shorter ones. */
+export const LONGEST_CALL = 12 * 60 * 60_000;
+
 /** Local midnight of the 1st, two months back: older calls aren't kept. */
 function cutOff(now = new Date()): number {
   return new Date(now.getFullYear(), now.getMonth() - 2, 1).getTime();
@@ -40,8 +43,9 @@ export function markMissed<Call extends Dated>(
   isWatching: boolean,
 ): Call[] {
   const wasUnread = new Map(listed.map(({ id, unread }) => [id, unread]));
-  const isNew = ({ id, time }: Call) =>
-    time > countedUntil || (time < countedUntil && listed.length > 0 && !wasUnread.has(id));
+  const mayBeLate = ({ time }: Call) =>
+    listed.length > 0 && time < countedUntil && time > countedUntil - LONGEST_CALL;
+  const isNew = (call: Call) => call.time > countedUntil || (mayBeLate(call) && !wasUnread.has(call.id));
   for (const call of arrived)
     call.unread = isNew(call) ? !isWatching : (wasUnread.get(call.id) ?? call.unread);
   return arrived.filter(isNew);

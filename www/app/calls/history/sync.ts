@@ -21,12 +21,10 @@ import {
   storeList,
   TAG,
 } from './lists.ts';
-import { markMissed, recent, unlisted } from './process.ts';
+import { LONGEST_CALL, markMissed, recent, unlisted } from './process.ts';
 
 /** In ms. The server tells of a deletion also to the client that has asked for it. */
 const REST_AFTER_RECONCILING = 1000;
-/** In ms. A call is dated by its beginning, but listed after its end: behind shorter ones. */
-const LONGEST_CALL = 12 * 60 * 60_000;
 
 /** The one full fetch or reconciliation. Whoever asks for another one meanwhile gets its result. */
 let shared: { result: Promise<CallLogItem[]>; freed: Promise<void> } | undefined;
@@ -66,7 +64,8 @@ async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
   const since = force ? undefined : asked.find(({ time }) => time < asked[0]!.time - LONGEST_CALL)?.date;
   const arrived = recent(await request(type, since));
   const before = lists[type];
-  const taken = since ? unlisted(arrived, before) : arrived;
+  // What the list had and no longer has was deleted meanwhile.
+  const taken = since ? unlisted(arrived, [...asked, ...before]) : arrived;
   // Another request may have brought a call that this answer is too old for.
   const kept = since ? before : unlisted(unlisted(before, asked), arrived);
   const fresh = type === 'MISSED' ? markMissed(taken, before, missed.countedUntil, missed.isWatched) : [];
