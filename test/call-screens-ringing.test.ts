@@ -134,6 +134,8 @@ test('the keypad stays with its call while another rings, and takes no press bes
   await type('34');
   await ann.use(ann.button('Decline'));
   await ann.row('Dev').waitFor({ state: 'hidden' });
+  await page.evaluate(`DialogUtils.showToast('The calendar is out of reach')`);
+  await press(page.getByRole('button', { name: 'OK' }));
   await page.keyboard.type('5');
   await keypad.getByRole('status').getByText('12345').waitFor();
   await ann.use(ann.button('End Call'));

@@ -26,7 +26,7 @@ export function openKeypadPopup(view: View, anchor: HTMLElement, call: CallV2, o
   // The call's buttons stay in use, and other calls may ring. Whoever presses elsewhere has left the call.
   addClass(popup.blocker, 'lets-through');
   const leave = ({ target }: Event) => {
-    const isAbove = (target as Element).closest('[popover]');
+    const isAbove = (target as Element).closest('[popover], dialog');
     if (!isAbove && ![view.container, anchor].some((part) => part.contains(target as Node))) popup.close();
   };
   const { signal } = closed;
