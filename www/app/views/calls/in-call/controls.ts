@@ -9,6 +9,7 @@ import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
 import { build } from '../../../core/build.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
+import { slots } from '../../../core/slots.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { AudioPaths } from '../../../softphone/constants.ts';
 import { PSP } from '../../../softphone/index.ts';
@@ -104,7 +105,11 @@ export class InCallControls {
   answer(chosen?: Destination): void {
     const { primary } = this.screen;
     if (!primary) return;
-    if (!chosen && isSoftphoneMissing(primary)) return this.buttons.openAnswerList();
+    if (!chosen && isSoftphoneMissing(primary)) {
+      // Who has pressed a hot key may have another program in front.
+      if (build.win10 || build.osx) slots.PLATFORM_PLUGIN?.foregroundApp();
+      return this.buttons.openAnswerList();
+    }
     CALL_UI.doAnswerCall(primary.callV2, chosen ?? defaultPhoneOf(primary), tellAnswerRefused);
   }
 
