@@ -59,6 +59,9 @@ export async function syncHourly(): Promise<void> {
   if (isRunning || isRecent()) return;
   isRunning = true;
   try {
+    // What comes after a forgotten session is all that would be asked for here, and more.
+    if (missing.size > 0) await syncMissing();
+    if (isRecent()) return;
     LOG.i('SYNC', 'onResume sync (at most hourly) START');
     const throttle = await isServerSlow();
     await within(LONGEST, executePromiseList(throttle, steps(throttle)));
@@ -92,20 +95,30 @@ export async function syncNotified(hasStartedLate = false): Promise<void> {
 function syncMissing(): Promise<void> {
   return inTurn(async () => {
     const asked = missing;
-    for (const step of asked) {
+    const order = [...asked];
+    let failure: unknown;
+    /** Out of reach, in a row. A single one may be so by itself, two are the server. */
+    let misses = 0;
+    for (const step of order) {
+      // After another forgotten session, all of it is asked for next.
+      if (asked !== missing) return;
+      if (misses > 1) break;
       try {
         await within(LONGEST, step.method());
         asked.delete(step);
+        misses = 0;
       } catch (error) {
         LOG.w('SYNC', `${step.name}: ${stringifyError(error)}`);
         if (!isOutOfReach(error)) continue;
-        // It may be only this one that can't be reached: next time it is the last.
+        failure = error;
+        misses++;
+        // Next time it is the last.
         asked.delete(step);
         asked.add(step);
-        return askAgain(syncMissing, error, syncMissing, RECOVERY);
       }
     }
     if (missing.size === 0) SETTINGS.set('lastCompletedSyncTime', Date.now());
+    askAgain(syncMissing, failure, syncMissing, RECOVERY);
   });
 }
 
