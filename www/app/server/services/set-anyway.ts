@@ -1,4 +1,5 @@
 import { isOutOfReach } from '../http/probe.ts';
+import { untilDone } from '../leaving.ts';
 import { accountNow } from '../settings/account.ts';
 
 /** By what they set. */
@@ -10,13 +11,13 @@ const underWay = new Map<string, Promise<unknown>>();
  */
 export function setAnyway<Answer>(what: string, request: () => Promise<Answer>): Promise<Answer> {
   const account = accountNow();
+  // It is no choice of whoever has signed in meanwhile.
+  const attempt = () => (account === accountNow() ? request() : Promise.reject());
   const send = () =>
-    request().catch((failure: unknown) => {
-      if (!isOutOfReach(failure) || account !== accountNow()) throw failure;
-      return request();
-    });
+    attempt().catch((failure: unknown) => (isOutOfReach(failure) ? attempt() : Promise.reject(failure)));
   const before = underWay.get(what);
-  const answer = before ? before.then(send, send) : send();
+  // While it waits, a log out would lose it.
+  const answer = before ? untilDone(before, { isSeveral: true }).then(send, send) : send();
   underWay.set(what, answer);
   const end = () => void (underWay.get(what) === answer && underWay.delete(what));
   answer.then(end, end);

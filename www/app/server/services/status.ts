@@ -115,7 +115,7 @@ export const statusOperations = define({
   },
   updateGoogleCredentials: (googleCalendarId: string) => ({
     class: `${CALENDAR}UpdateGoogleCredentials`,
-    sets: 'calendar',
+    sets: 'calendar account',
     req: { googleCalendarId },
     counter: 'UpdateGoogleCreds',
     result: checkHasResult<Outcome>,
@@ -127,7 +127,7 @@ export const statusOperations = define({
     exchangePassword?: string | null,
   ) => ({
     class: `${CALENDAR}UpdateExchangeCredentials`,
-    sets: 'calendar',
+    sets: 'calendar account',
     req: { primaryEmailAddr, exchangeUsername, exchangePassword: exchangePassword ?? undefined },
     counter: 'UpdateExchangeCreds',
     result: checkHasResult<Outcome>,
@@ -135,7 +135,7 @@ export const statusOperations = define({
   }),
   updateCalStatusSettings: (calSettings: object) => ({
     class: `${CALENDAR}UpdateStatusSettings`,
-    sets: 'calendar',
+    sets: 'calendar statuses',
     req: calSettings,
     counter: 'UpdateCalStatus',
     result: checkHasResult,
@@ -143,7 +143,7 @@ export const statusOperations = define({
   }),
   updateFeatureAccess: (access: object) => ({
     class: `${CALENDAR}UpdateFeatureAccessV2`,
-    sets: 'calendar',
+    sets: 'calendar access',
     req: access,
     counter: 'UpdateFeatureAccess',
     result: checkHasResult,
