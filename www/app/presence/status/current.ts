@@ -85,21 +85,23 @@ async function send(status: DynamicStatus): Promise<void> {
 async function tellServer(status: DynamicStatus): Promise<void> {
   kivo.logCheckpoint(alt.checkpoint.StatusChanged);
   if (namesRemoteExtension(status)) await reconcileRemoteExtension(status).catch(nullFunc);
-  await change(
-    () => SERVICES.setCurrentStatus(status.id!),
-    ({ id }) => id,
-  );
+  const request = () => SERVICES.setCurrentStatus(status.id!);
+  await change(status.id, request, ({ id }) => id);
 }
 
-/** Sends it again where it got lost, unless the user has chosen on another device meanwhile. */
+/** Sends it again where it got lost. Not over a choice of which this device hasn't known: the user then reads of it. */
 async function change(
+  wanted: unknown,
   request: () => Promise<unknown>,
   valueOf: (status: DynamicStatus) => unknown,
 ): Promise<DynamicStatus> {
   const before = statuses.current && valueOf(statuses.current);
   await atServer.change(request()).catch(async (failure) => {
     if (!isOutOfReach(failure)) throw failure;
-    if (valueOf(await fetchCurrentStatus()) === before) await atServer.change(request());
+    const now = valueOf(await fetchCurrentStatus());
+    if (now === wanted) return;
+    if (now !== before) throw failure;
+    await atServer.change(request());
   });
   return fetchCurrentStatus();
 }
@@ -115,6 +117,6 @@ export async function setCurrentStatusTo(name: string): Promise<void> {
 /** The personal message. */
 export function setCurrentStatusIMInlineText(text: string): Promise<DynamicStatus> {
   kivo.logCheckpoint(alt.checkpoint.PersonalMsgChanged);
-  const send = () => SERVICES.SetCurrentStatusIMInlineText(text);
-  return messages(() => change(send, ({ imInlineText }) => imInlineText));
+  const request = () => SERVICES.SetCurrentStatusIMInlineText(text);
+  return messages(() => change(text, request, ({ imInlineText = '' }) => imInlineText));
 }

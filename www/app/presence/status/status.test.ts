@@ -65,10 +65,10 @@ test.each([
 });
 
 test.each([
-  ['never came, and goes out again', OFFICE, [ROAD, ROAD], ROAD],
-  ['has done its work', ROAD, [ROAD], ROAD],
-  ['was followed by a choice on another device', AWAY, [ROAD], AWAY],
-])('a request without an answer %s', async (_what, meanwhile, sets, current) => {
+  ['never came, and goes out again', OFFICE, 'set', [ROAD, ROAD], ROAD],
+  ['has done its work', ROAD, 'set', [ROAD], ROAD],
+  ['met a choice on another device, and the user reads of it', AWAY, 'failed', [ROAD], AWAY],
+])('a request without an answer %s', async (_what, meanwhile, outcome, sets, current) => {
   const { SERVICES } = await import('../../server/services/index.ts');
   const { CommsFailTimeout } = await import('../../server/errors.ts');
   const { setCurrentStatus } = SERVICES;
@@ -80,7 +80,7 @@ test.each([
       return CommsFailTimeout.Reject();
     },
   });
-  expect([await set(ROAD), server.sets, server.current]).toEqual(['set', sets, current]);
+  expect([await set(ROAD), server.sets, server.current]).toEqual([outcome, sets, current]);
 });
 
 test('a message that is written while the old one is being deleted stays', async () => {
