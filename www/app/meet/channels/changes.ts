@@ -111,25 +111,34 @@ export async function getUsersForChannel(channel: ChannelRecord): Promise<Member
   return readMembers(details?.users);
 }
 
-async function changeCategories(request: Promise<unknown>, type: CategoryNews): Promise<void> {
-  try {
-    await request;
-  } finally {
-    await refreshSoon(refreshCategories);
-  }
+async function changeCategories(
+  request: Promise<unknown>,
+  type: CategoryNews,
+  isDone: (categories: readonly CategoryRecord[]) => boolean,
+): Promise<void> {
+  const look = () => refreshSoon(refreshCategories);
+  await unlessDone(request.then(look), () =>
+    look().then(() => Boolean(model.categories && isDone(model.categories))),
+  );
   tell({ type });
 }
 
 export function createCategory(name: string): Promise<void> {
-  return changeCategories(DAVAVASERVICE.createCategory(name), NEW_CATEGORY);
+  return changeCategories(DAVAVASERVICE.createCategory(name), NEW_CATEGORY, (categories) =>
+    categories.some((each) => each.name === name),
+  );
 }
 
 export function renameCategory(name: string, { id }: CategoryRecord): Promise<void> {
-  return changeCategories(DAVAVASERVICE.renameCategory(name, id), RENAME_CATEGORY);
+  return changeCategories(DAVAVASERVICE.renameCategory(name, id), RENAME_CATEGORY, (categories) =>
+    categories.some((each) => each.id === id && each.name === name),
+  );
 }
 
 export function deleteCategory({ id }: CategoryRecord): Promise<void> {
-  return changeCategories(DAVAVASERVICE.deleteCategory(id), DELETE_CATEGORY);
+  return changeCategories(DAVAVASERVICE.deleteCategory(id), DELETE_CATEGORY, (categories) =>
+    categories.every((each) => each.id !== id),
+  );
 }
 
 /** Their channels go to the default category. */

@@ -93,7 +93,7 @@ test('where only the answer to a change was lost, the list shows it soon, and no
   expect(await outcomeOf(DAVAVA.acceptInvite(sales!))).toHaveProperty('status', 'fulfilled');
   expect(DAVAVA.getChannelForID('a')!.binder.status).toBe('BOARD_MEMBER');
   expect(await outcomeOf(DAVAVA.createChannel('Sales'))).toHaveProperty('value.data.channelId', 'b');
-  expect(await outcomeOf(DAVAVA.createCategory('Team'))).toHaveProperty('reason');
+  expect(await outcomeOf(DAVAVA.createCategory('Team'))).toHaveProperty('status', 'fulfilled');
   expect(await DAVAVA.getCategoryList()).toEqual(categories);
   expect(await outcomeOf(DAVAVA.removeMeFromChannel(sales!))).toHaveProperty('status', 'fulfilled');
   expect(DAVAVA.getChannelForID('a')).toBeNull();

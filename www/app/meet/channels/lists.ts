@@ -40,11 +40,11 @@ export async function getChannelList(force = false): Promise<readonly ChannelRec
 
 /** Brings the list up to date after a change. Like the next one, it never rejects. */
 export async function refreshChannels(): Promise<void> {
-  if (model.sync === 'succeeded') await channelRefresh.askAnew();
+  if (model.sync === 'succeeded') await channelRefresh.askAnew().catch(nullFunc);
 }
 
 export async function refreshCategories(): Promise<void> {
-  if (model.sync === 'succeeded') await categoryRefresh.askAnew();
+  if (model.sync === 'succeeded') await categoryRefresh.askAnew().catch(nullFunc);
 }
 
 /** For a change that the service has just made: its lists don't show it at once. */
@@ -56,7 +56,7 @@ export async function refreshSoon(refresh = refreshChannels): Promise<void> {
 /** For a change whose answer got lost: the list tells what has become of it. Fails without one. */
 export async function lookSoon(): Promise<void> {
   await pause(LIST_LAG);
-  await getChannelList(true);
+  await channelRefresh.askAnew();
 }
 
 async function fetchChannels(): Promise<readonly ChannelRecord[]> {

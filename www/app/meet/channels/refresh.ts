@@ -13,9 +13,9 @@ export class Refresh<List> {
     return (this.underWay ??= this.fetch().finally(() => (this.underWay = undefined)));
   }
 
-  /** Asks after a change, of which an answer that is under way may not know. It never rejects. */
-  async askAnew(): Promise<void> {
+  /** Asks after a change, of which an answer that is under way may not know. */
+  async askAnew(): Promise<List> {
     await this.underWay?.catch(nullFunc);
-    await this.ask().catch(nullFunc);
+    return this.ask();
   }
 }
