@@ -56,10 +56,9 @@ export function endWithholding(): void {
 
 /** The user is back. Only a complete sync counts: after any other, the next return tries again. */
 export async function syncHourly(): Promise<void> {
-  if (isRunning || isRecent()) return;
+  if (isRunning) return;
   isRunning = true;
   try {
-    // What comes after a forgotten session is all that would be asked for here, and more.
     if (missing.size > 0) await syncMissing();
     if (isRecent()) return;
     LOG.i('SYNC', 'onResume sync (at most hourly) START');
@@ -76,7 +75,7 @@ export async function syncHourly(): Promise<void> {
   }
 }
 
-/** Of what the server only notifies of: what hasn't come since it began a new session. */
+/** Of what the server only notifies of: what hasn't come since it began a new session. A return of the user asks again. */
 let missing = new Set<Step>();
 const inTurn = newQueue();
 
@@ -86,8 +85,8 @@ const inTurn = newQueue();
  */
 export async function syncNotified(hasStartedLate = false): Promise<void> {
   missing = new Set(notified.filter(({ isInLateStart }) => !(hasStartedLate && isInLateStart)));
-  // Until all of it is here, a return of the user asks as well.
-  SETTINGS.set('lastCompletedSyncTime', 0);
+  // It holds all of the hourly sync, and what fails stays missing.
+  SETTINGS.set('lastCompletedSyncTime', Date.now());
   await syncMissing();
 }
 
@@ -117,7 +116,6 @@ function syncMissing(): Promise<void> {
         asked.add(step);
       }
     }
-    if (missing.size === 0) SETTINGS.set('lastCompletedSyncTime', Date.now());
     askAgain(syncMissing, failure, syncMissing, RECOVERY);
   });
 }

@@ -61,6 +61,6 @@ export const notified: readonly NotifiedStep[] = [
   step('meets', () => DAVAVA.isEnabled() && MEET_MODEL.getMeets(true)),
   lateStep('server version', SETTINGS.startSync),
   step('server info', () => USER.getServerInfo()),
-  // One that is under way or has failed is asked for anyway.
-  step('directory', () => CONTACTS.isSyncDone() && CONTACTS.startSync()),
+  // One that is under way goes on.
+  step('directory', () => (CONTACTS.isSyncDone() || CONTACTS.contactsSyncFailed) && CONTACTS.startSync()),
 ];
