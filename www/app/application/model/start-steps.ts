@@ -11,6 +11,7 @@ import { DIALER } from '../../calls/dial/dialer.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
+import { askAgain, RECOVERY } from '../../server/ask-again.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
@@ -55,6 +56,10 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step('conferences', () => ZEBCREATE_MODEL.onStart()),
 ];
 
+/** The call server has them, which may be out of reach while all else can be asked: they come by themselves. */
+const syncRingGroups = (): Promise<void> =>
+  RINGGROUP.startSync().catch((error) => askAgain(syncRingGroups, error, syncRingGroups, RECOVERY));
+
 /** Each asks the server what has changed, once the user is at work. */
 export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [
   step(
@@ -70,7 +75,7 @@ export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [
   step('call history', () => CALL_LOGS.startSync(throttle)),
   step('presence', () => PRESENCE.startSync()),
   step('allowed list', () => WHITELIST.startSync(throttle)),
-  step('ring groups', () => RINGGROUP.startSync()),
+  step('ring groups', syncRingGroups),
   // A clean start of the voicemail has asked already.
   ...(clean ? [] : [step('voicemail messages', () => VOICEMAIL.startSync())]),
 ];

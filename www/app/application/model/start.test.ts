@@ -117,6 +117,20 @@ test.each([
   expect(asked.includes('VOICEMAIL.startSync')).toBe(comes);
 });
 
+test('a call server that is out of reach keeps no late start from its end, and its groups come by themselves', async () => {
+  const { CommsFailTimeout } = await import('../../server/errors.ts');
+  const startSync = vi.fn(() => CommsFailTimeout.Reject());
+  await playModels({ RINGGROUP: { startSync } });
+  vi.useFakeTimers();
+  const end = MODEL.lateStart();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(await end).toBe(true);
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  expect(startSync).toHaveBeenCalledTimes(2);
+  expect(asked.filter((name) => name === 'GROUPS.startSync')).toHaveLength(1);
+});
+
 test.each([
   ['attached', 'after a late start', false],
   ['detached', 'after a late start', true],
