@@ -11,6 +11,7 @@ import { newQueue, pause } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { answerTo } from '../../server/ahead.ts';
 import { isOutOfReach } from '../../server/http/probe.ts';
+import { untilDone } from '../../server/leaving.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
 import { followChange } from './effects.ts';
@@ -60,7 +61,8 @@ export function takeCurrent(status: DynamicStatus): void {
 export function setCurrentStatus(status: DynamicStatus | null | undefined): Promise<void> {
   attempts = 0;
   slots.BROWSER_PLUGIN?.forgetCrossing();
-  const outcome = followWithStatus(status);
+  // A log out would lose one that waits.
+  const outcome = untilDone(followWithStatus(status), { isSeveral: true });
   rest?.abort();
   return outcome;
 }
@@ -118,5 +120,6 @@ export async function setCurrentStatusTo(name: string): Promise<void> {
 export function setCurrentStatusIMInlineText(text: string): Promise<DynamicStatus> {
   kivo.logCheckpoint(alt.checkpoint.PersonalMsgChanged);
   const request = () => SERVICES.SetCurrentStatusIMInlineText(text);
-  return messages(() => change(text, request, ({ imInlineText = '' }) => imInlineText));
+  const outcome = messages(() => change(text, request, ({ imInlineText = '' }) => imInlineText));
+  return untilDone(outcome, { isSeveral: true });
 }
