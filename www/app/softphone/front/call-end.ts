@@ -10,7 +10,7 @@ import type { PSPCall } from './call-record.ts';
 import { engine } from './engine.ts';
 import { blockMeetingVoice } from './meeting.ts';
 import { releaseWaiters } from './stack-state.ts';
-import { broadcast, front, media, type CallRefusal } from './state.ts';
+import { broadcast, front, media } from './state.ts';
 import {
   handlePspAudioStateChange,
   handlePspCallUpdate,
@@ -71,13 +71,12 @@ export function dropCall(call: PSPCall): void {
 }
 
 /** A call that stayed marked as consulting could never consult again. */
-export function giveUpConsultation(record: PSPCall, failure: CallRefusal): void {
+export function giveUpConsultation(record: PSPCall): void {
   const call = findPspCall(record.callId);
   if (call && !call.hasLinkedCall()) {
     forgetConsultation(call);
     broadcastCallEvent('callUpdated', call, { isPspEvent: true });
   }
-  broadcast({ type: failure, call: record });
 }
 
 export function hasCalls(): boolean {

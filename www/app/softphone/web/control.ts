@@ -106,7 +106,8 @@ export function conferenceCall(id: number, number: string): void {
   void place(number).then((consultation) => {
     const [first, second] = [front.allCalls[id], consultation && front.allCalls[consultation.callId]];
     if (!first) return;
-    if (!consultation || !second) return giveUpConsultation(first, messages.CALL_CONFERENCE_FAILED);
+    // The user knows why there is none, or has ended it.
+    if (!consultation || !second) return giveUpConsultation(first);
     Object.assign(first, { relatedCall: second.callId, isFirstCall: true });
     Object.assign(second, { relatedCall: id, isFirstCall: false });
     updateCallPsp3(callOf(id)!);

@@ -134,8 +134,8 @@ function showRinging(call: PSPCall, callingNum: string | undefined): void {
 /** The calls are the user's again: a later failure of either must be seen. */
 function onRefused(call: PSPCall, failure: CallRefusal): void {
   for (const each of [call, front.allCalls[call.relatedCall]]) if (each) each.isUserTerminated = false;
-  if (call.relatedCall) tell(failure, call);
-  else giveUpConsultation(call, failure);
+  if (!call.relatedCall) giveUpConsultation(call);
+  tell(failure, call);
 }
 
 function onEnded(
