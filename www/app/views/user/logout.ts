@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { reportException } from '../../core/namespace.ts';
-import { within } from '../../core/utils/waiting.ts';
+import { TimedOut, within } from '../../core/utils/waiting.ts';
 import { mayLeave } from '../../server/leaving.ts';
 import { PSP } from '../../softphone/index.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
@@ -9,6 +9,8 @@ import { showToast } from '../../widgets/notices/toasts.ts';
 
 /** In ms. */
 const PATIENCE = 5000;
+/** There is no server behind the gateway that answers. */
+const GATEWAY_ERRORS = [502, 503, 504];
 
 export function confirmLogout(goOn: () => void): void {
   const { Logout, LogoutConfirmation, Yes } = Locale.S;
@@ -35,11 +37,14 @@ export async function leaveBehind(dialog: dialogBase, leave: () => unknown): Pro
   }
 }
 
-/** Without a network, the browser would show its own error in place of the login page. */
+/**
+ * Without a network, the browser would show its own error in place of the login page. Only that keeps the user here:
+ * a sign-in that has the page behind it, an error or a slow server do not.
+ */
 function canLoadPage(): Promise<boolean> {
-  const page = fetch(location.pathname, { cache: 'no-store' });
+  const page = fetch(location.href, { cache: 'no-store', redirect: 'manual' });
   return within(PATIENCE, page).then(
-    ({ ok }) => ok,
-    () => false,
+    ({ status }) => !GATEWAY_ERRORS.includes(status),
+    (failure) => failure instanceof TimedOut,
   );
 }
