@@ -25,7 +25,7 @@ import { SEARCHES } from '../../items/searches.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { returnFocus } from '../../core/input/focus.ts';
-import { changes } from '../../core/input/late-press.ts';
+import { changes, hasJustChanged } from '../../core/input/late-press.ts';
 import { hearKeys, type Commands } from './keys.ts';
 import { Results } from './results.ts';
 import { dial, messageRow, recentRow, searchOnServer, type SearchRow } from './rows.ts';
@@ -168,7 +168,8 @@ class SearchPage {
     const { text } = this;
     if (this.results.highlighted) return;
     if (!METRICS.STATIC_LAYOUT) return this.box.input.blur();
-    if (!isPhoneNumber(text)) return;
+    // A call has just closed the panel: the key may have been meant for somebody there.
+    if (!isPhoneNumber(text) || hasJustChanged(this.frame.panel)) return;
     this.close({ clear: true });
     dial(text.trim());
   }
