@@ -63,6 +63,19 @@ test.each([
   expect(tries).toEqual([2, 3, 4, 5]);
 });
 
+test('a device that logs in alone goes on when a server that starts refuses its requests', async () => {
+  const { logInAlone } = await import('./automatic-login.ts');
+  const { endLogin } = await import('./login-attempt.ts');
+  const { CommsFailError } = await import('../../server/errors.ts');
+  const login = vi.fn().mockRejectedValue(new CommsFailError({ status: 401, statusText: '', body: '' }));
+  Object.assign(app.kivo.app, { login });
+  status = 1;
+  logInAlone();
+  await minutes(0.5);
+  expect(login).toHaveBeenCalledTimes(3);
+  endLogin();
+});
+
 test('another login ends the tries', async () => {
   const { logInAlone } = await import('./automatic-login.ts');
   const { endLogin } = await import('./login-attempt.ts');

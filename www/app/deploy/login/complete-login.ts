@@ -30,11 +30,11 @@ import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
 export class AppNotStarted extends Error {}
 
 /** Brings the app up for a user whose credentials the server has taken, and shows it. */
-export function completeLogin(credentials: Credentials, signal: AbortSignal): Promise<void> {
-  return bringUp(credentials, signal).finally(tellTrouble());
+export function completeLogin(credentials: Credentials, signal: AbortSignal, isTyped = false): Promise<void> {
+  return bringUp(credentials, signal, isTyped).finally(tellTrouble());
 }
 
-async function bringUp(credentials: Credentials, signal: AbortSignal): Promise<void> {
+async function bringUp(credentials: Credentials, signal: AbortSignal, isTyped: boolean): Promise<void> {
   for (let attempt = 0; ; attempt++) {
     if (kivo.app.networkState === 0) await findServer();
     try {
@@ -48,13 +48,20 @@ async function bringUp(credentials: Credentials, signal: AbortSignal): Promise<v
       signal.throwIfAborted();
       const text = stringifyError(failure);
       LOG.e('Login', `completeLogin -> Login verification failed! Attempts: ${attempt + 1}, ${text}`);
-      // A password that is refused again and again locks the account.
-      if (statusOf(failure) === 401 && !SETTINGS.isWZAuthEnable()) throw failure;
+      if (statusOf(failure) === 401 && isOver(credentials, isTyped)) throw failure;
       const wait = WAITS[attempt];
       if (wait === undefined || failure === NO_STORAGE) throw giveUp(failure);
       await pause(wait, signal);
     }
   }
+}
+
+/**
+ * Whoever has typed a password learns at once that it is refused. A device that logs in alone may have nobody who knows
+ * it, and a server that is starting refuses good ones, too: it goes on for as long as the password may be sent.
+ */
+function isOver({ user, password }: Credentials, isTyped: boolean): boolean {
+  return !SETTINGS.isWZAuthEnable() && (isTyped || !SETTINGS.isPasswordValid(password, 1, user));
 }
 
 /** Not every platform knows its network well: the server itself tells. */

@@ -112,7 +112,7 @@ async function confirmAndComplete(credentials: Credentials, signal: AbortSignal)
     whatNext('changeCredentials');
   }
   signal.throwIfAborted();
-  return completeLogin(credentials, signal);
+  return completeLogin(credentials, signal, true);
 }
 
 function wantsToLogIn(): Promise<boolean> {
