@@ -22,6 +22,7 @@ export function sendServiceMessage(dest: string, service: string, message: objec
   const login = connection.loggedIn();
   if (!login)
     return LOG.d('comms', `Before the first login, not sending service: ${describe(service, message)}`);
+  if (service === PHONE_STATE) forgetPhoneState();
   if (postpone && !connection.isLoggedIn()) return put({ dest, service, message });
   if (service === PHONE_STATE) told = { at: Date.now(), message: { dest, service, message } };
   login.then(
@@ -41,10 +42,15 @@ export function sendPostponed(): void {
   for (const { dest, service, message } of messages) sendServiceMessage(dest, service, message);
 }
 
+/** There is a newer one, and it may not be overtaken. */
+function forgetPhoneState(): void {
+  waiting = waiting.filter((other) => other.service !== PHONE_STATE);
+  told = undefined;
+}
+
 function put(added: ServiceMessage): void {
   const { service, message } = added;
   LOG.w('comms', `WSP.sendServiceMessage(${service}) postponing message: ${describe(service, message)}`);
-  if (service === PHONE_STATE) waiting = waiting.filter((other) => other.service !== PHONE_STATE);
   if (waiting.length === MOST_WAITING) {
     const oldest = waiting.find((other) => other.service !== PHONE_STATE);
     waiting = waiting.filter((other) => other !== oldest);

@@ -363,15 +363,28 @@ test('a phone that becomes free while the link is dead is free by the next one',
   push('a');
   await until(() => client.notifications().length);
 
+  const tellInVain = async (isBusy: boolean) => {
+    const lost = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(() => {});
+    await vi.advanceTimersByTimeAsync(1);
+    client.WSP.sendNativePhoneBusy(isBusy);
+    await settle();
+    lost.mockRestore();
+  };
   silence();
-  const lost = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(() => {});
-  await vi.advanceTimersByTimeAsync(1);
-  client.WSP.sendNativePhoneBusy(false);
-  await settle();
-  lost.mockRestore();
+  await tellInVain(false);
   await renew();
   await until(() => states().length === 2);
   expect(states()).toEqual(['CONNECTED', 'IDLE']);
+
+  // Only the last one counts.
+  await tellInVain(true);
+  for (const { link } of servers.company.sessions) link!.close();
+  await until(() => client.WSP.getStatus() === client.WSP.WSP_ConnectionRetrying);
+  client.WSP.sendNativePhoneBusy(false);
+  client.WSP.reconnect();
+  await vi.advanceTimersByTimeAsync(1);
+  await until(() => states().length > 2);
+  expect(states()[2]).toBe('IDLE');
 });
 
 test.each([
