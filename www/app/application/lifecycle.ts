@@ -110,7 +110,8 @@ function catchUp(): void {
 
 async function fetchMissed(): Promise<void> {
   await CALL_LOGS.startSync().catch(nullFunc);
-  await VOICEMAIL.startSync().catch(nullFunc);
+  // Its sync would try a locked mailbox again, which is for the next session.
+  await VOICEMAIL.fetchVoiceMailMessages();
   await WHITELIST.startSync(true).catch(nullFunc);
 }
 
