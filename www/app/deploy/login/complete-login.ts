@@ -38,7 +38,9 @@ async function bringUp(credentials: Credentials, signal: AbortSignal, isTyped: b
   for (let attempt = 0; ; attempt++) {
     if (kivo.app.networkState === 0) await findServer();
     try {
-      const { server, user, password } = credentials;
+      const { server, user } = credentials;
+      // A cloud account's token may have been renewed since, and the server takes only the newest.
+      const password = SETTINGS.isWZAuthEnable() ? SETTINGS.zamPassword() : credentials.password;
       // Where another user's data had to go, the app restarts into this login.
       if (!(await kivo.app.login(server, user, password))) return;
       const account = await USER.getAccountInfo();
@@ -48,7 +50,7 @@ async function bringUp(credentials: Credentials, signal: AbortSignal, isTyped: b
       signal.throwIfAborted();
       const text = stringifyError(failure);
       LOG.e('Login', `completeLogin -> Login verification failed! Attempts: ${attempt + 1}, ${text}`);
-      if (statusOf(failure) === 401 && isOver(credentials, isTyped)) throw failure;
+      if (statusOf(failure) === 401 && isFinal(credentials, isTyped)) throw failure;
       const wait = WAITS[attempt];
       if (wait === undefined || failure === NO_STORAGE) throw giveUp(failure);
       await pause(wait, signal);
@@ -57,10 +59,11 @@ async function bringUp(credentials: Credentials, signal: AbortSignal, isTyped: b
 }
 
 /**
- * Whoever has typed a password learns at once that it is refused. A device that logs in alone may have nobody who knows
- * it, and a server that is starting refuses good ones, too: it goes on for as long as the password may be sent.
+ * Whether no other attempt follows a refusal. Whoever has typed a password learns of it at once. Where a device logs in
+ * alone, nobody may know the password, and a server that is starting refuses good ones, too: it goes on for as long as
+ * the password may be sent.
  */
-function isOver({ user, password }: Credentials, isTyped: boolean): boolean {
+function isFinal({ user, password }: Credentials, isTyped: boolean): boolean {
   return !SETTINGS.isWZAuthEnable() && (isTyped || !SETTINGS.isPasswordValid(password, 1, user));
 }
 
