@@ -147,7 +147,7 @@ export const rows: Entry[] = [
       const list = createDiv(section(stage, 'A row in every state'), 'gallery-frame gallery-rows');
       for (const [index, [firstName, lastName, said, title]] of people.entries()) {
         const contact = { ...contactOf(`row${index}`, firstName, lastName, said), title };
-        const row = makeContent(contact, 'CONTACT', 'LINE', { standsIn: 'directory' });
+        const row = makeContent(contact, 'CONTACT', 'LINE', { standsIn: 'contactList' });
         row?.createUI(createDiv(list, 'contact-row'));
       }
 

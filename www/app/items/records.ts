@@ -68,7 +68,7 @@ export interface SelectInfo {
 }
 
 /** Where a row stands. In a picker it is only there to be chosen; for a chat, or as a shortcut, not everybody can be. */
-type RowPlace = 'directory' | 'group' | 'search' | 'picker' | 'chatPicker' | 'shortcutPicker';
+type RowPlace = 'contactList' | 'groupMemberList' | 'search' | 'select' | 'chatSelect' | 'shortcutSelect';
 
 /** What whoever makes an item says about its place. Containers ignore what isn't meant for them. */
 export interface ItemOptions {

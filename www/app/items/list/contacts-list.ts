@@ -101,7 +101,7 @@ export class ContactsList {
   }
 
   private makeRow(page: HTMLElement): { element: ContactRow; div: HTMLElement } {
-    const { rowClass = '', standsIn = 'directory' } = this.options;
+    const { rowClass = '', standsIn = 'contactList' } = this.options;
     const div = createDiv(page, `contact-row ${rowClass}`.trim());
     const line = makeContent(null, 'CONTACT', 'LINE', { standsIn })!;
     line.createUI(div);

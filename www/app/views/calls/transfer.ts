@@ -102,7 +102,7 @@ class TransferPage {
       observer: OBSERVER,
       alphabetical: true,
       noIndex: true,
-      standsIn: 'picker',
+      standsIn: 'select',
     } as const;
     // A row that has scrolled out of sight comes back with somebody else.
     const onRow = ({ el }: ContactRow, contact?: Person) => this.mark(el, contact);

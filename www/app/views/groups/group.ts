@@ -90,7 +90,7 @@ class GroupPage {
 
   private makeList(container: HTMLElement): RowList<Person> {
     const options = {
-      standsIn: 'group',
+      standsIn: 'groupMemberList',
       isAdminCreatedGroup: this.group.isEditable === false,
     } as const;
     return new RowList<Person>(this.view, container, {

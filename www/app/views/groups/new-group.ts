@@ -110,7 +110,7 @@ class ParticipantRow extends LineContainer {
   private readonly remove: () => void;
 
   constructor(person: Person, remove: () => void) {
-    super(new ContactContent(person), { standsIn: 'picker' });
+    super(new ContactContent(person), { standsIn: 'select' });
     this.remove = remove;
   }
 

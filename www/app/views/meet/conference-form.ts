@@ -127,7 +127,7 @@ class InviteeRow extends LineContainer {
   private readonly remove: (() => void) | undefined;
 
   constructor(person: Person, remove?: () => void) {
-    super(new ContactContent(person), { standsIn: 'picker' });
+    super(new ContactContent(person), { standsIn: 'select' });
     this.remove = remove;
   }
 

@@ -50,7 +50,7 @@ class ContactPicker {
     this.init = init;
     this.picker = new Picker(view, { ...init, title });
     this.list = new ContactsList(this.picker.frame.list, {
-      standsIn: shortcutSelect ? 'shortcutPicker' : chatSelect ? 'chatPicker' : 'picker',
+      standsIn: shortcutSelect ? 'shortcutSelect' : chatSelect ? 'chatSelect' : 'select',
       noIndex: true,
       alphabetical: true,
       observer: 'selectContacts',

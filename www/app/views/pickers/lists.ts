@@ -99,7 +99,7 @@ function pickFrom<Item>(choices: Choices<Item>, view: JSView, init: PickerInit):
   const list = new RowList<Item>(view, picker.frame.list, {
     label: init.title ?? Locale.S.Select,
     keyOf: idOf,
-    makeRow: (item) => choices.makeRow(item, { standsIn: init.shortcutSelect ? 'shortcutPicker' : 'picker' }),
+    makeRow: (item) => choices.makeRow(item, { standsIn: init.shortcutSelect ? 'shortcutSelect' : 'select' }),
     onSelect: (item) => choose(item),
   });
   const canPick = (item: Item) =>

@@ -78,7 +78,7 @@ class MessagePage {
     const { container } = stdHeader(view, { title: message.fax ? Fax : Voicemail });
     const frame = (this.frame = ViewUtils.initElement(container, templates.voicemailFaxContainer));
     setClass(frame.wrapper, 'fax', Boolean(message.fax));
-    this.caller = new LineContainer(new VoicemailContent(entry), { standsIn: 'directory' });
+    this.caller = new LineContainer(new VoicemailContent(entry), { standsIn: 'contactList' });
     this.caller.createUI(frame.contact);
     handleEvent(frame.contact, 'vorlpresence', (event) => this.caller.onVorlPresence(event as PresenceEvent));
 
@@ -168,7 +168,7 @@ class MessagePage {
     const list = new RowList<VoicemailEntry>(this.view, nestedChooser, {
       label: Locale.S.ForwardedVoicemail,
       keyOf: ({ message }) => message.recordingID,
-      makeRow: (entry) => makeContent(entry, 'VM', 'LINE', { standsIn: 'picker' }),
+      makeRow: (entry) => makeContent(entry, 'VM', 'LINE', { standsIn: 'select' }),
       onSelect: (entry) => {
         const msg = { list: [entry], index: 0, child: true };
         send('showSubPage', {

@@ -49,7 +49,7 @@ export class FerrunStreamParticipantContainer extends LineContainer<FerrunStream
   private readonly deleteContact: () => void;
 
   constructor(member: StreamMember, deleteContactCallback: (member: StreamMember) => void) {
-    super(new FerrunStreamParticipantContent(member), { standsIn: 'picker' });
+    super(new FerrunStreamParticipantContent(member), { standsIn: 'select' });
     this.deleteContact = () => deleteContactCallback(member);
   }
 

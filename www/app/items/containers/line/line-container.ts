@@ -212,7 +212,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
   private showPresence(presence: PresenceRecord | null): void {
     this.imageBlock?.enablePresence(Boolean(presence && this.contentObject.requiresStatusBlock()));
     if (presence)
-      this.imageBlock?.setPresStatus(presence.notification, this.options.standsIn === 'chatPicker');
+      this.imageBlock?.setPresStatus(presence.notification, this.options.standsIn === 'chatSelect');
     // The picture itself says nothing to a screen reader.
     this.cont.ariaDescription = this.imageBlock?.presenceWords || null;
   }
@@ -235,10 +235,10 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
   /** Who picks people for a chat, or shortcuts, can't pick everybody. */
   setDisabledClass(): void {
     const { standsIn } = this.options;
-    if (standsIn !== 'shortcutPicker' && standsIn !== 'chatPicker') return;
+    if (standsIn !== 'shortcutSelect' && standsIn !== 'chatSelect') return;
     const content = this.contentObject;
     const canChat = () => !answers(content, 'availableForChat') || content.availableForChat();
-    this.unselectable = standsIn === 'shortcutPicker' ? Boolean(content.existsOnHome()) : !canChat();
+    this.unselectable = standsIn === 'shortcutSelect' ? Boolean(content.existsOnHome()) : !canChat();
     setClass(this.cont, 'unselectable-item', this.unselectable);
   }
 

@@ -12,7 +12,7 @@ import type { LineContainer } from './line-container.ts';
 import { QuickLaunch, type QuickLaunchSettings } from '../../../widgets/quick-launch.ts';
 import { SHORTCUTS } from '../../../shortcuts/index.ts';
 
-const isPicker = ({ options }: LineContainer) => /picker$/i.test(options.standsIn ?? '');
+const isPicker = ({ options }: LineContainer) => /select$/i.test(options.standsIn ?? '');
 const isFound = ({ options }: LineContainer) => options.standsIn === 'search';
 
 /** The row's menus. What they offer belongs to whom the row shows as they open. */
@@ -80,7 +80,7 @@ function copyAction(): ContextAction {
 /** One action, on phones. Those who are found, picked or merely listed have none. */
 function installSwipe(row: LineContainer): void {
   const { standsIn, isAdminCreatedGroup } = row.options;
-  if (isAdminCreatedGroup || (standsIn && standsIn !== 'group')) return;
+  if (isAdminCreatedGroup || (standsIn && standsIn !== 'groupMemberList')) return;
   if (!row.contentObject.supportsSwipeActions()) return;
   row.swipeGesture = new SwipeGesture(row.cont);
   row.swipeGesture.setupActions(row.contentObject.getSwipeActions());
