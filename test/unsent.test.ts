@@ -141,17 +141,17 @@ test('who begins a conversation writes and sends at once, and all of it goes alo
 
   // Whoever looks elsewhere meanwhile finds their words on return.
   make = troubles.make({ at: creation, hold: true });
-  await begin('Lena & Elin', 'Lena Fischer', 'Elin Strand');
+  await begin('Elin & Lena', 'Lena Fischer', 'Elin Strand');
   await hasFocus();
   await page.keyboard.type('A draft');
   await press(ann.row('Lena Fischer'));
   await expect.poll(draft).toBe('when now');
   make();
-  await press(ann.row('Lena & Elin'));
+  await press(ann.row('Elin & Lena'));
   await expect.poll(draft).toBe('A draft');
 
   troubles.make({ at: creation, answer: { status: 500 } });
-  await begin('Lena & Grace', 'Lena Fischer', 'Grace Okoro');
+  await begin('Grace & Lena', 'Lena Fischer', 'Grace Okoro');
   await ann.dismiss('Error encountered while creating conversation');
   await hasFocus();
   await page.keyboard.type('Still here');

@@ -1,4 +1,8 @@
-import { membersOfNew, newConversationId } from '../../../libs/ferrun-chat/records/new-conversation.ts';
+import {
+  isNewConversation,
+  membersOfNew,
+  newConversationId,
+} from '../../../libs/ferrun-chat/records/new-conversation.ts';
 import type { ConversationPostRequest } from '../../../libs/ferrun-sdk.bundle/chat/records.ts';
 import { CHATMODEL } from '../../chat/index.ts';
 import { startChat } from '../../chat/open-chat.ts';
@@ -7,6 +11,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { roof } from '../../core/roof.ts';
+import { within } from '../../core/utils/waiting.ts';
 import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';
 import { PRESENCE } from '../../presence/index.ts';
@@ -47,6 +52,9 @@ interface StreamOptions {
   visibility?: 'PRIVATE' | 'PUBLIC';
 }
 
+/** In ms. Who tries again later isn't kept waiting for a request that got lost. */
+const CREATION_TIME = 30_000;
+
 /** By their members: a second tap waits for the first. */
 const creations = new Map<string, Promise<CloudContent | undefined>>();
 
@@ -77,6 +85,10 @@ export async function startConversation(
   { isStream, fromPush, name, opensAtOnce }: OpeningOptions = {},
 ): Promise<CloudContent | undefined> {
   LOG.d(TAG, `startConversation(${id}) isStream: ${isStream}, fromPush: ${fromPush}`);
+  if (typeof id === 'string' && isNewConversation(id)) {
+    const members = membersOfNew(id).map((ferrunGuid) => ({ ferrunGuid }));
+    return startConversation(members, null, { opensAtOnce });
+  }
   const known = id ? await getConversation(String(id)) : undefined;
   if (known) return known;
   if (isStream && name) return createConversation(people, { name });
@@ -92,12 +104,17 @@ export async function startConversation(
   return conversation;
 }
 
-/** Only its page knows it until the service does. */
 async function announceConversation(people: Parties): Promise<CloudContent> {
   const members = (await provisioned(partiesOf(people))).map(({ ferrunGuid }) => ferrunGuid!);
-  const items = Array.from(new Set([...members, ownId()]), (userId) => ({ userId }));
+  const others = members.filter((id) => id !== ownId());
+  return announced(newConversationId(others.length > 0 ? others : members));
+}
+
+/** Only its page knows it until the service does. */
+export function announced(newId: string): CloudContent {
+  const items = Array.from(new Set([...membersOfNew(newId), ownId()]), (userId) => ({ userId }));
   const record = readConversation({
-    conversationId: newConversationId(members),
+    conversationId: newId,
     createdBy: ownId(),
     _embedded: { participants: { _embedded: { items } } },
   });
@@ -106,8 +123,7 @@ async function announceConversation(people: Parties): Promise<CloudContent> {
 
 /** Has the service make it, and gives its id. Rejects when it refuses, of which the user is told. */
 export async function makeConversation(newId: string): Promise<string> {
-  const members = membersOfNew(newId).map((ferrunGuid) => ({ ferrunGuid }));
-  const conversation = await startConversation(members);
+  const conversation = await startConversation(null, newId);
   if (!conversation) throw new Error('The conversation was refused');
   return conversation.id;
 }
@@ -138,7 +154,7 @@ async function create(body: ConversationPostRequest): Promise<CloudContent | und
     'stream' in body ? each.name === body.name : keyOf(each.userIds) === keyOf(body.participants);
   const made = () => everything().find((each) => !before.has(each) && isMade(each));
   try {
-    return addToCache(await client.createConversation({ body }), true);
+    return addToCache(await within(CREATION_TIME, client.createConversation({ body })), true);
   } catch (failure) {
     if (await isDoneAnyway(failure, () => Boolean(made()))) return made();
     logFailure('createConversation')(failure);

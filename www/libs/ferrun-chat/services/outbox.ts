@@ -261,9 +261,12 @@ export class Outbox {
 
   /** What was sent in a new conversation goes out before what follows. */
   #rename(newId: string, conversationId: string): void {
-    for (const { message } of this.#entries.values()) {
+    for (const entry of this.#entries.values()) {
+      const { message } = entry;
       if (message.conversationId !== newId) continue;
       message.conversationId = conversationId;
+      // What stays behind is found there by the next page, too.
+      if (message.wzCompChat_state === 'failed') void this.#store(entry, 'failed');
       this.events$.next({ type: 'changed', message });
     }
     const turn = this.#turns.get(newId);
@@ -274,8 +277,8 @@ export class Outbox {
   /** A page that ends meanwhile leaves the message to the next one. */
   async #ensureConversation(entry: Entry): Promise<void> {
     const { conversationId } = entry.message;
-    if (!isNewConversation(conversationId)) return;
-    await this.#store(entry, 'pending');
+    if (!isNewConversation(conversationId) || !this.#entries.has(entry.localId)) return;
+    if (!entry.isStored) await this.#store(entry, 'pending');
     try {
       await Utils.timeout(answerTime, this.#services.conversations.ensure(conversationId));
     } catch (error) {
@@ -302,8 +305,8 @@ export class Outbox {
 
   async #post(entry: Entry): Promise<void> {
     const { message } = entry;
-    await this.#ensureConversation(entry);
     if (entry.isStored) await this.#reread(entry);
+    await this.#ensureConversation(entry);
     if (entry.triedOn !== undefined && this.#entries.has(entry.localId))
       await Utils.timeout(answerTime, this.#lookFor(entry, entry.triedOn));
     // Meanwhile it was confirmed or deleted.

@@ -1,3 +1,4 @@
+import { isNewConversation } from '../../../../libs/ferrun-chat/records/new-conversation.ts';
 import { startChat } from '../../../chat/open-chat.ts';
 import { Ferrun } from '../../../cloud/index.ts';
 import type { CloudNews } from '../../../cloud/state.ts';
@@ -207,7 +208,7 @@ class ConversationPage {
     if (target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea')))
       return;
     event.preventDefault();
-    const disabled = Ferrun.is_clientoffline();
+    const disabled = Ferrun.is_clientoffline() || isNewConversation(this.conversation.id);
     this.menu.setUpContextMenu(this.actions().map((action) => ({ ...action, disabled })));
     this.menu.show(event);
   }

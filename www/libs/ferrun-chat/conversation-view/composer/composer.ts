@@ -207,10 +207,10 @@ export class Composer {
     else this.draw();
   }
 
-  /** A conversation that the user has left before it was made takes its draft along. */
+  /** A conversation that the user has left before it was made takes its draft along. Else the field has it. */
   rename(newId: string, conversationId: string): void {
     const draft = restoreTextInput(this.#view, newId);
-    if (draft) this.giveBack(conversationId, draft);
+    if (draft && !this.isIn(newId)) this.giveBack(conversationId, draft);
   }
 
   /** What couldn't be sent returns to its own conversation, unless something new has been written there. */

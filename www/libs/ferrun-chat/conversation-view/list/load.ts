@@ -51,10 +51,11 @@ export function followMaking(view: View): void {
   view.follow(view.services.conversations.made$, 'made', ({ newId, conversationId }) => {
     // The host may have named another one in this very turn.
     followConversationId(view);
+    view.composer.rename(newId, conversationId);
     if (view.id === newId) {
       view.id = view.conversationId = conversationId;
       reloadConversation(view);
-    } else view.composer.rename(newId, conversationId);
+    }
     view.emit('onConversationMade', { newId, conversationId });
   });
 }

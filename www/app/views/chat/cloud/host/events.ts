@@ -1,3 +1,4 @@
+import { isNewConversation } from '../../../../../libs/ferrun-chat/records/new-conversation.ts';
 import { keepDrafts } from '../../../../chat/drafts.ts';
 import { Ferrun } from '../../../../cloud/index.ts';
 import { cached } from '../../../../cloud/conversations/tables.ts';
@@ -49,7 +50,10 @@ export function chatHandlers(host: Host): Handlers {
     },
     onMessageContextMenu: ({ detail }) => keepFromPage(detail?.mouseEvent),
     onInputSaved: keepDrafts,
-    onMessageSendFail: ({ detail }) => cached(detail.conversationId)?.tellUnsent(),
+    onMessageSendFail({ detail: { conversationId: id } }) {
+      const conversation = isNewConversation(id) ? Ferrun.announced(id) : cached(id);
+      conversation?.tellUnsent();
+    },
     onFailedMessage: ({ detail }) => cached(detail.conversationId)?.setFailed(detail.message),
     onFileFail: ({ detail }) => host.wrapper.hidden && cached(detail.conversationId)?.tellUnsent(detail.text),
     onRecordStart: () => autoDismissToast(Locale.S.RecordingStarted, RECORDING_TOAST),
