@@ -164,25 +164,6 @@ test.each<[string, (own: { messageId: string }) => Frame[], string]>([
   expect(await histories()).toEqual([`bob: a | ${expected}`]);
 });
 
-test.each([false, true])(
-  'a text that went into a dead link goes out again with the next, unless its room has ended: %s',
-  async (hasEnded) => {
-    vi.spyOn(WSP, 'reconnect').mockReturnValue();
-    await hear(room('1', 'bob'), text('1', 'bob', 'a'));
-    await CHATMODEL.sendChatMessage(1, null, 'b');
-    await pass(6000);
-    if (hasEnded) CHATMODEL.onNewWSPConnection(true);
-    await hear(['registeredChatService', {}]);
-    await pass(6000);
-    const [first, ...again] = sentOf('chatMessage');
-    expect(again).toEqual(hasEnded ? [] : [first]);
-    expect(await histories()).toEqual([`bob: a | b${hasEnded ? ' (failed)' : ''}`]);
-    await hear(['chatMessage', first]);
-    await pass(10_000);
-    expect(await histories()).toEqual([`bob: a | b${hasEnded ? ' (failed)' : ''}`]);
-  },
-);
-
 test('the next page finds a text without its echo as failed, until that comes after all', async () => {
   vi.spyOn(WSP, 'reconnect').mockReturnValue();
   const stored = async () => (await DATASTORE_IDB.getChatMessages(1)).at(-1)!._deliveryStatus;

@@ -1,4 +1,3 @@
-import { on } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { steadyTimeout } from '../core/steady-clock.ts';
@@ -12,8 +11,8 @@ import { startChat } from './open-chat.ts';
 import { ownLogin, withoutUser, type People } from './participants.ts';
 import type { CorrId, NewMessage } from './records.ts';
 import { roomFor } from './room-requests.ts';
-import { bestRoom, roomOf } from './rooms.ts';
-import { chat, echoKey, logFailure, newId, sendChatService, type ChatNews } from './state.ts';
+import { bestRoom } from './rooms.ts';
+import { chat, echoKey, logFailure, newId, sendChatService } from './state.ts';
 
 /**
  * An echo takes moments. After so long, in ms, the link may be dead; the one that replaces it still brings the
@@ -59,9 +58,8 @@ export async function sendChatMessage(
         throw new Error('Sending chat message failed', { cause });
       }
       await storeAsUnechoed(copy).catch(logFailure('A text was not marked as unsent'));
-      const send = () => sendChatService('chatMessage', frame);
-      send();
-      void awaitEcho(copy, send).catch(logFailure('A failed message was not marked')).finally(end);
+      sendChatService('chatMessage', frame);
+      void awaitEcho(copy).catch(logFailure('A failed message was not marked')).finally(end);
     });
     kivo.logCheckpoint(alt.checkpoint[participants.length > 2 ? 'ChatSentToGroup' : 'ChatSentToSingular']);
   } catch (error) {
@@ -70,21 +68,11 @@ export async function sendChatMessage(
   }
 }
 
-async function awaitEcho(copy: NewMessage, sendAgain: () => void): Promise<void> {
+async function awaitEcho(copy: NewMessage): Promise<void> {
   const { roomId, messageId } = copy;
   const endDoubt = steadyTimeout(() => WSP.reconnect(true), DOUBT);
-  const wait = new AbortController();
-  let isSentAgain = false;
-  // Before this, the next link has brought all that the server has: the text went into the dead one.
-  const onLink = ({ type }: ChatNews) => {
-    if (type !== constants.CHAT_REGISTERED_CHANGED || !roomOf(roomId)) return;
-    sendAgain();
-    isSentAgain = true;
-  };
-  on(constants.CHANGE_MESSAGE, onLink, wait.signal);
-  const echo = () => chat.echoes.newRequest(echoKey(copy), roomId);
   try {
-    await echo().catch((reason: unknown) => (isSentAgain ? echo() : Promise.reject(reason)));
+    await chat.echoes.newRequest(echoKey(copy), roomId);
     logCumulativeCheckpoint(alt.counter.ChatsSentSuccess);
   } catch {
     LOG.w(TAG, 'Sending chat message > failed to receive sent chat message echo.');
@@ -95,7 +83,6 @@ async function awaitEcho(copy: NewMessage, sendAgain: () => void): Promise<void>
     );
   } finally {
     endDoubt();
-    wait.abort();
   }
 }
 
