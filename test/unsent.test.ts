@@ -150,15 +150,23 @@ test('who begins a conversation writes and sends at once, and all of it goes alo
   await press(ann.row('Elin & Lena'));
   await expect.poll(draft).toBe('A draft');
 
+  // Where the service refuses, the text waits for whoever begins it again, in whatever order they name the people.
   troubles.make({ at: creation, answer: { status: 500 } });
   await begin('Grace & Lena', 'Lena Fischer', 'Grace Okoro');
   await ann.dismiss('Error encountered while creating conversation');
   await hasFocus();
   await page.keyboard.type('Still here');
-  await page.keyboard.press('Enter');
+  await press(ann.row('Lena Fischer'));
+  await begin('Grace & Lena', 'Grace Okoro', 'Lena Fischer');
   await ann.dismiss('Error encountered while creating conversation');
-  await ann.message('Still here').getByText('Not sent').waitFor();
+  expect(await draft()).toBe('Still here');
   troubles.end();
+  make = troubles.make({ at: creation, hold: true, answer: { status: 500 } });
+  await field.press('Enter');
+  await press(ann.row('Lena Fischer'));
+  make();
+  await ann.dismiss('Error encountered while creating conversation');
+  await press(page.getByRole('alert').getByRole('button', { name: 'could not be sent' }));
   await press(ann.message('Still here').getByRole('button', { name: 'Retry' }));
   await expect.poll(() => sentTo('lena', 'grace')).toEqual(['Still here']);
 });

@@ -40,21 +40,29 @@ test('a text that was deleted after its answer got lost goes from the service wh
   );
 });
 
-test('what a page has left in a new conversation goes out in order, once that is made', async () => {
+test('what a page has left in a new conversation goes along, once that is made', async () => {
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   const { hub, session, outbox, cache, conversations } = new Services();
   const createMessage = vi.fn(async ({ body }: { body: object }) => message('stored', 0, body));
   hub.chat = { createMessage } as unknown as typeof hub.chat;
   hub.isOffline = () => false;
-  const state = 'pending' as const;
-  const rows = [0, 1].map((at) => ({ ...message(`local${at}`, at, { conversationId: 'new:ann' }), state }));
+  const states = ['pending', 'pending', 'failed'] as const;
+  const rows = states.map((state, at) => ({
+    ...message(`local${at}`, at, { conversationId: 'new:ann' }),
+    state,
+  }));
   cache.getUnsentMessages = async () => rows;
+  const put = (cache.putUnsentMessage = vi.fn(async () => true));
   conversations.make = async () => 'c';
   session.userId = 'bob';
   session.ready$.next('ready');
   await outbox.handlePendingSends();
   const sent = createMessage.mock.calls.map(([request]) => request);
-  expect(sent).toMatchObject(rows.map(({ body }) => ({ conversationId: 'c', body: { body } })));
+  const [, , failed] = rows;
+  expect(sent).toMatchObject(rows.slice(0, 2).map(({ body }) => ({ conversationId: 'c', body: { body } })));
+  expect(put).toHaveBeenCalledWith(
+    expect.objectContaining({ messageId: failed!.messageId, conversationId: 'c', state: 'failed' }),
+  );
 });
 
 test('a text follows what it answers, also where the device’s clock is slow', () => {
