@@ -50,8 +50,7 @@ export function storesToClear(
 /** The texts in it that were never sent. It may be there without the app being up. */
 export async function countUnsent(): Promise<number> {
   const database = await openDatabase(nullFunc);
-  const rows = await database.getAllFromIndex('messages', 'state');
-  database.close();
+  const rows = await database.getAllFromIndex('messages', 'state').finally(() => database.close());
   return rows.filter(isUnsent).length;
 }
 

@@ -53,8 +53,9 @@ export function cancelLogin(): boolean {
 
 /** The stored account is another user's than the one who logs in. A cloud account's goes by the address. */
 function isSomebodyElse({ server, user }: Person): boolean {
-  const names = [zamUser(), zamUser(true), getPrimaryEmail()].map(loginName);
-  return zamServer() !== '' && !(server === zamServer() && names.includes(loginName(user)));
+  const nameOf = (name: string) => loginName(name).toLowerCase();
+  const names = [zamUser(), zamUser(true), getPrimaryEmail()].map(nameOf);
+  return zamServer() !== '' && !(server === zamServer() && names.includes(nameOf(user)));
 }
 
 /** Asks before the user of the stored account loses what is unsent. Before the app is up, only the store knows of it. */
