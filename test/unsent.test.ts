@@ -169,4 +169,16 @@ test('who begins a conversation writes and sends at once, and all of it goes alo
   await press(page.getByRole('alert').getByRole('button', { name: 'could not be sent' }));
   await press(ann.message('Still here').getByRole('button', { name: 'Retry' }));
   await expect.poll(() => sentTo('lena', 'grace')).toEqual(['Still here']);
+
+  // Somebody else may begin it meanwhile.
+  troubles.make({ at: creation, answer: { status: 500 } });
+  await begin('Iris Novák', 'Iris Novák');
+  await ann.dismiss('Error encountered while creating conversation');
+  await hasFocus();
+  await page.keyboard.type('Half a text');
+  await press(ann.row('Lena Fischer'));
+  await expect.poll(draft).toBe('when now');
+  company.servers.actions.converse({ from: 'iris', where: 'ann', deed: 'write', what: 'Me first' });
+  await press(ann.row('Iris Novák'));
+  await expect.poll(draft).toBe('Half a text');
 });

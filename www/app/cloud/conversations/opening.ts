@@ -106,8 +106,13 @@ export async function startConversation(
 
 async function announceConversation(people: Parties): Promise<CloudContent> {
   const members = (await provisioned(partiesOf(people))).map(({ ferrunGuid }) => ferrunGuid!);
-  const others = members.filter((id) => id !== ownId());
-  return announced(newConversationId(others.length > 0 ? others : members));
+  return announced(newIdOf(members));
+}
+
+/** Under which a conversation of these members waits for the service. */
+export function newIdOf(userIds: readonly string[]): string {
+  const others = userIds.filter((id) => id !== ownId());
+  return newConversationId(others.length > 0 ? others : userIds);
 }
 
 /** Only its page knows it until the service does. */

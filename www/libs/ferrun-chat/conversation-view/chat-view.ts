@@ -49,6 +49,8 @@ export class ChatView extends View implements Component {
   /** What a reload would lose: it keeps texts. */
   readonly holdsFiles = () => this.composer.heldCount + this.services.uploads.countWithout([]) > 0;
   readonly dropUnsent = () => this.services.outbox.close();
+  readonly conversationMade = (newId: string, conversationId: string) =>
+    this.services.conversations.made$.next({ newId, conversationId });
   readonly endNews = () => endNews(this);
   readonly showFileFullScreen = (attachmentId: string, type: string) =>
     showFileFullScreen(this, attachmentId, type);

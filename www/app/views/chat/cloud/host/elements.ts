@@ -31,6 +31,8 @@ export interface ChatElement extends HTMLElement {
   /** Of all conversations, what the cloud doesn't have yet. */
   unsent?(): Promise<Unsent>;
   dropUnsent?(): void;
+  /** What was written before the service had the conversation belongs to it now. */
+  conversationMade?(newId: string, conversationId: string): void;
   /** Files and recordings that would go with the page. */
   holdsFiles?(): boolean;
   /** Takes the line above the new messages away. */

@@ -151,6 +151,9 @@ export class ChatComponentWrapper implements Host {
     const focusOnLoad = !build.android && !build.ios && !this.isCutOff;
     this.configure({ focusOnLoad, hourCycle: hourCycle() });
     this.setOffline(Ferrun.is_clientoffline());
+    // The user may have begun it in vain before somebody else did.
+    if (!conversation.getIsStream() && !isNewConversation(conversation.id))
+      element.conversationMade?.(Ferrun.newIdOf(conversation.userIds), conversation.id);
     element.conversationId = conversation.id;
     element.scrollToBottomInput = true;
     if (payload?.content) element.handleMessageNotificationPayload = payload.content;
