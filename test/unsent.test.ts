@@ -3,6 +3,7 @@ import type { Room } from '../dev/servers/cloud/rooms.ts';
 import { useBrowser } from './browser.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
+import { storesOf } from './stores.ts';
 import { logIn, openAs, press } from './visit.ts';
 
 const company = useCompany({ chat: 'cloud', conversations: true });
@@ -68,6 +69,9 @@ test('a logout asks also before it loses a choice that waits behind an earlier o
 test('who signs in after somebody else is asked before their unsent texts go', async () => {
   company.servers.troubles.make({ at: sends, hold: true });
   const { page } = await writeToDev('Yes, order it', 'but only ten pieces');
+  const unsent = async () =>
+    (await storesOf(page)).filter(([place]) => /ChatDatabase\/messages .*,local/.test(place)).length;
+  await expect.poll(unsent).toBe(2);
   await page.reload();
   const decline = async () => {
     const question = page.getByText('Not sent yet: 2');
