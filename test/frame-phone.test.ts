@@ -50,7 +50,23 @@ test('who taps a notice while a form is half filled may stay there', async () =>
   await answer('Discard');
   await title('Phone').waitFor();
 
-  // Nothing is lost of a search.
+  // People who were chosen are a loss, too.
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'createGroup' })`);
+  await press(page.getByRole('button', { name: 'Add' }));
+  await press(page.getByRole('option', { name: 'Bob Hale' }));
+  await press(page.getByRole('button', { name: 'Done' }));
+  await page.getByRole('button', { name: 'Remove Bob Hale, Account Manager' }).waitFor();
+  await tapNotice();
+  await answer('Discard');
+  await title('Phone').waitFor();
+
+  // What is stored when its field is left isn't one, nor is a search.
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' })`);
+  const message = page.getByPlaceholder('Your personal message');
+  await message.fill('At lunch');
+  await message.press('Enter');
+  await tapNotice();
+  await title('Phone').waitFor();
   await menu('Contacts').tap();
   await page.getByPlaceholder('Filter').fill('bo');
   await tapNotice();

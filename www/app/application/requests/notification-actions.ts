@@ -3,7 +3,7 @@ import { USER } from '../../server/user/index.ts';
 import { post } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { App } from '../app.ts';
-import { requestPlaceOf, requestShow, showFromOutside } from './show-requests.ts';
+import { queueShowRequest, requestPlaceOf, requestShow } from './show-requests.ts';
 
 /** What a tapped notice, or a push, is about. A push from the cloud platform has a payload instead of a type. */
 export interface NotificationAction {
@@ -30,7 +30,8 @@ export function onLocalNotifAction(action: NotificationAction): void {
   if (USER.isTelephonyOnlyMode()) post('to-on-notification-click');
   const { type = '', convId = null, isStream, payload } = action;
   if (type === 'networkaddresschange') {
-    showFromOutside({ name: 'showPage', pageName: 'settings', initMsg: { openSetting: 'RayBaum' } });
+    // No question keeps anybody from their emergency location.
+    queueShowRequest({ name: 'showPage', pageName: 'settings', initMsg: { openSetting: 'RayBaum' } });
   } else if (!requestPlaceOf(type, convId, isStream) && payload) showPushed(payload);
   // Only the push that has started the app waits for the cloud.
   App.startModeIsPush = false;

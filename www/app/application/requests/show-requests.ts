@@ -42,13 +42,9 @@ export function doShowRequest(message: Message): void {
   kivo.app.postBroadcastMessage(message);
 }
 
-export function requestShow(request: ShowRequest): void {
-  showFromOutside({ name: 'showRequest', ...request });
-}
-
 /** It closes what is open. Who is filling in a form may stay there. */
-export function showFromOutside(message: Message): void {
-  const show = () => queueShowRequest(message);
+export function requestShow(request: ShowRequest): void {
+  const show = () => queueShowRequest({ name: 'showRequest', ...request });
   if (App._canHandleShowRequests) leaveForms(show);
   else show();
 }

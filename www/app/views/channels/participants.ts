@@ -15,6 +15,7 @@ import {
 import type { Member } from '../../meet/channels/record.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
+import { noteChoice } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import type { RawValue } from '../pickers/who.ts';
 
@@ -55,6 +56,7 @@ export class Participants {
       ...typedAddresses,
     });
     let hasDuplicate = false;
+    if (chosen?.length) noteChoice(this.list);
     for (const invitee of chosen?.flatMap(inviteeOf) ?? []) {
       const isSame = ({ unique_id }: Participant) =>
         unique_id.toLowerCase() === invitee.unique_id.toLowerCase();
@@ -83,6 +85,7 @@ export class Participants {
       if (participant.status === NEW_INVITE)
         this.invitees = this.invitees.filter((each) => each !== participant);
       else this.leavers.push(participant);
+      noteChoice(this.list);
       row.remove();
       this.list.focus({ preventScroll: true });
     };

@@ -17,6 +17,7 @@ import type { Person } from '../../items/records.ts';
 import type { ServerError } from '../../server/errors.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { button, buttonTable } from '../../widgets/button.ts';
+import { noteChoice } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { rowCross } from '../../widgets/row-button.ts';
 import { stdHeader } from '../header/std-header.ts';
@@ -42,6 +43,7 @@ export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<Cont
   const choose = (people: readonly Person[]) => {
     chosen = people;
     setClass(frame.participants, 'has-choices', people.length > 0);
+    noteChoice(frame.participants, people.length > 0);
     // Typed addresses count too, though they aren't listed.
     const emptiness = people.length > 0 ? undefined : ({ icon: 'group', title: S.NoGroupMembers } as const);
     list.show(

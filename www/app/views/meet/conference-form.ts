@@ -13,6 +13,7 @@ import type { Begun } from '../../meet/meets/begun.ts';
 import type { Invitee } from '../../meet/meets/record.ts';
 import { USER } from '../../server/user/index.ts';
 import { button } from '../../widgets/button.ts';
+import { noteChoice } from '../../widgets/dialogs/half-filled.ts';
 import { rowCross } from '../../widgets/row-button.ts';
 import { RowList } from '../parts/row-list.ts';
 import { addressOf, isSameAddress, pickParticipants } from './pick-people.ts';
@@ -36,13 +37,11 @@ export class ConferenceForm {
     frame.title.maxLength = ZEBCREATE_MODEL.MAX_MEETING_TITLE_LENGTH;
     for (const field of [frame.title, frame.audio, frame.sharing])
       handleEvent(field, 'input', () => this.onChange());
-    new button(AddParticipants, 'person-add', frame.ways, async () =>
-      this.add(
-        (await pickParticipants(view, { current: this.people })).map((each) =>
-          'rawValue' in each ? contactFor(each.value) : each,
-        ),
-      ),
-    );
+    new button(AddParticipants, 'person-add', frame.ways, async () => {
+      const picked = await pickParticipants(view, { current: this.people });
+      if (picked.length > 0) noteChoice(frame.people);
+      this.add(picked.map((each) => ('rawValue' in each ? contactFor(each.value) : each)));
+    });
     this.list = new RowList<Person>(view, frame.people, {
       label: Participants,
       observer,
@@ -82,6 +81,7 @@ export class ConferenceForm {
     audio.checked = sharing.checked = true;
     title.disabled = audio.disabled = sharing.disabled = false;
     this.show([]);
+    noteChoice(this.frame.people, false);
   }
 
   add(people: readonly Person[]): void {

@@ -15,6 +15,7 @@ import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { isComposing } from '../../core/input/composing.ts';
 import { button } from '../../widgets/button.ts';
+import { noteChoice } from '../../widgets/dialogs/half-filled.ts';
 import { icon } from '../../widgets/icon.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { stdHeader } from '../header/std-header.ts';
@@ -155,6 +156,7 @@ export class Picker<Item> {
       repeat(this.chosen.values(), ({ id }) => id, chip),
     );
     this.frame.chips.hidden = this.chosen.size === 0;
+    noteChoice(this.frame.chips, this.chosen.size > 0);
     this.done.enable(this.chosen.size > 0);
     this.onChange?.();
   }

@@ -15,7 +15,7 @@ import type { DynamicStatus } from '../../presence/status/record.ts';
 import { TooManySchedulesError } from '../../server/errors.ts';
 import { button } from '../../widgets/button.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
-import { askToDiscard } from '../../widgets/dialogs/half-filled.ts';
+import { askToDiscard, noteChoice } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { dropdown } from '../../widgets/menus/dropdown.ts';
 import { stdHeader } from '../header/std-header.ts';
@@ -58,10 +58,10 @@ class ScheduleEditor {
     frame.text.textContent = S.ScheduleLoading;
     handleClick(
       frame.text,
-      () => new TimePicker(this.draft!.hour, this.draft!.min, (time) => this.change(time)),
+      () => new TimePicker(this.draft!.hour, this.draft!.min, (time) => this.choose(time)),
     );
     this.statuses = new dropdown<DynamicStatus>(S.Status, frame.status, ({ id }) =>
-      this.change({ statusId: id! }),
+      this.choose({ statusId: id! }),
     );
     new button(S.Cancel, null, frame.buttons, () =>
       askToDiscard(isNew ? S.DiscardSched : S.CancelEditSched, () => this.close()),
@@ -91,6 +91,11 @@ class ScheduleEditor {
     this.frame.form.inert = false;
     this.draft = schedule;
     this.change({ statusId: status?.id || schedule.statusId });
+  }
+
+  private choose(fields: Partial<Schedule>): void {
+    noteChoice(this.frame.form);
+    this.change(fields);
   }
 
   private change(fields: Partial<Schedule>): void {

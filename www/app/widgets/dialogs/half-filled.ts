@@ -4,22 +4,42 @@ import { dialogBase } from './dialog-base.ts';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
-/** What the user has written. A form that is done, and stays for the next time, holds something else. */
+/** What the user has made of a field, and what it held before. A form that stays for the next time holds something else. */
 const written = new WeakMap<EventTarget, string>();
+const before = new WeakMap<EventTarget, string>();
 let question: dialogBase | undefined;
 
+const stateOf = (field: Field) =>
+  field.type === 'checkbox' ? `${(field as HTMLInputElement).checked}` : field.value;
+
 export function followForms(): void {
-  const note = ({ target }: Event) => target && written.set(target, (target as Field).value);
+  const noteBefore = ({ target }: Event) => {
+    const { value } = target as Field;
+    if (written.get(target!) !== value) before.set(target!, value);
+  };
+  const note = ({ target }: Event) => written.set(target!, stateOf(target as Field));
+  window.addEventListener('beforeinput', noteBefore, { capture: true });
   window.addEventListener('input', note, { capture: true });
 }
 
-/** Only a form's buttons take what is written in it. Where there are none, a field is stored when it is left. */
+/** For what no field holds, such as people: whether the user has chosen something there. */
+export function noteChoice(place: Element, isMade = true): void {
+  place.toggleAttribute('data-chosen', isMade);
+}
+
+/** Only what can be cancelled is lost when it is left. Elsewhere a field is stored then. */
+function isInForm(place: Element): boolean {
+  const buttons = place.closest('.subpage, .mainview, dialog')?.querySelectorAll('.button-wrapper') ?? [];
+  return [...buttons].some(({ textContent }) => textContent === Locale.S.Cancel);
+}
+
 function isHalfFilled(): boolean {
   const fields = document.querySelectorAll<Field>(':is(input, textarea):not(.search-div *)');
-  return [...fields].some((field) => {
-    const form = written.get(field) === field.value && field.closest('.subpage, .mainview, dialog');
-    return form && form.querySelector('.button-wrapper') !== null;
+  const changed = [...fields].filter((field) => {
+    const state = stateOf(field);
+    return written.get(field) === state && before.get(field) !== state;
   });
+  return [...changed, ...document.querySelectorAll('[data-chosen]')].some(isInForm);
 }
 
 /** For what comes from outside and closes all pages and dialogs. The newest counts. */

@@ -19,6 +19,7 @@ import { untilDone } from '../../../server/leaving.ts';
 import { USER } from '../../../server/user/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import { button, buttonTable } from '../../../widgets/button.ts';
+import { noteChoice } from '../../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import { RowList } from '../../parts/row-list.ts';
@@ -50,7 +51,11 @@ export function viewcreateFerrunStream(view: JSView, init: StreamPageInit = {}):
   });
   // The members of a stream that there is are still on their way.
   const emptiness = streamId ? undefined : ({ icon: 'group', title: S.NobodyInvited } as const);
-  const show = (members: readonly StreamMember[]) => list.show(members, emptiness);
+  const show = (members: readonly StreamMember[]) => {
+    list.show(members, emptiness);
+    const { added, removed } = memberEdits(first, members);
+    noteChoice(frame.contactList, added.length + removed.length > 0);
+  };
   const take = (members: readonly StreamMember[]) => show(listedMembers([...list.items, ...members]));
   const invite = new button(S.AddContacts, 'person-add', frame.inviteButton, async () => {
     invite.enable(false);
