@@ -13,6 +13,7 @@ import type { CallUiEntry } from '../../calls/ui/list/entry.ts';
 import { CALL_STATE } from '../../calls/model/constants.ts';
 import { RingingArea } from './ringing-area.ts';
 import { RingingCard } from './ringing-card.ts';
+import { RingingLine } from './ringing-line.ts';
 
 test('a call that rings over a dialog has menus that can be pressed, and the way back spares the dialog below', async () => {
   const [onEscape, onMenu, onOffer] = [vi.fn(), vi.fn(), vi.fn()];
@@ -108,4 +109,36 @@ test('who rings is in sight above each dialog, menu and film that covers the cal
   card.follow([], null);
   expect(shown()).toBeNull();
   await document.exitFullscreen();
+});
+
+test('each call is told once, unless its screen has the focus, and a name that is found late with it', async () => {
+  Object.assign(Locale, en);
+  const line = new RingingLine(document.body);
+  const alert = document.querySelector('.spoken[role=alert]')!;
+  const told: (string | null)[] = [];
+  const watch = new MutationObserver(() => alert.textContent && told.push(alert.textContent.slice(17)));
+  watch.observe(alert, { childList: true });
+  const callFrom = (displayLabel: string) =>
+    ({ callV2: { state: CALL_STATE.RINGING }, displayLabel, fAnswer: true }) as CallUiEntry;
+  const ann = callFrom('Ann');
+  const bob = callFrom('Bob');
+  const unknown = callFrom('');
+  const elin = callFrom('Elin');
+  for (const calls of [
+    [ann],
+    [ann, bob],
+    [ann, bob],
+    [unknown, ann, bob],
+    [ann, bob],
+    [ann, bob],
+    [elin, bob],
+  ]) {
+    line.follow(calls, ann.callV2);
+    await Promise.resolve();
+  }
+  expect(told).toEqual(['Bob', 'Unknown caller', 'Elin']);
+  line.follow([{ ...elin, displayLabel: 'Elin Strand' }, bob], ann.callV2);
+  await Promise.resolve();
+  expect(told.at(-1)).toBe('Elin Strand');
+  watch.disconnect();
 });
