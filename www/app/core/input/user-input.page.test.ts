@@ -67,6 +67,11 @@ test('a forced blocker stays until it is released; hidden, it forgets what a tap
   report(true);
   slots.PLATFORM_PLUGIN!.setProximityMonitoring(false);
   expect(shows()).toBe(false);
+  // Under a film that fills the window, too, the buttons stay covered.
+  blocker.kivoDisplay(true);
+  slots.PLATFORM_PLUGIN!.setProximityMonitoring(false);
+  expect(shows()).toBe(true);
+  blocker.kivoDisplay(false);
 });
 
 test('the page stays where it is: no dropped file, no link to nowhere, no scrolling', async () => {

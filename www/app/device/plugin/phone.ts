@@ -12,6 +12,7 @@ type ProximityListener = (near: boolean) => void;
 let phoneStateListener: PhoneStateListener | undefined;
 let proximityListener: ProximityListener | undefined;
 let monitorsProximity = false;
+let isNear = false;
 
 /** The phone's own calls, its ear and its lock screen. */
 export const phone = {
@@ -48,8 +49,8 @@ export const phone = {
   setProximityMonitoring(on: unknown): void {
     monitorsProximity = Boolean(on);
     zamPlugin().setProximityMonitoring(monitorsProximity);
-    // Nobody hears any more that the ear has gone.
-    if (!monitorsProximity) phone.proximityChanged(false);
+    // Nobody hears any more that the ear has gone. A film may have the same cover, and keeps it.
+    if (!monitorsProximity && isNear) phone.proximityChanged(false);
   },
   isProximityMonitoringOn: (): boolean => monitorsProximity,
   onProximityChanged(listener: ProximityListener): void {
@@ -57,6 +58,7 @@ export const phone = {
   },
   /** The native part's entry. */
   proximityChanged(near: boolean): void {
+    isNear = near;
     if (proximityListener) tryCall(proximityListener, near);
   },
 
