@@ -77,7 +77,9 @@ export class InCallKeypad {
   /** It stays while somebody else rings. */
   follow(calls: readonly CallUiEntry[], primary: CallUiEntry): void {
     const isThere = calls.some(({ callV2 }) => callV2 === this.call);
-    if (!isThere || (primary.callV2 !== this.call && !isRinging(primary))) this.close();
+    if (!isThere || (primary.callV2 !== this.call && !isRinging(primary))) return this.close();
+    // For the call that rings, another button stands where the keypad's was.
+    if (this.popup) this.popup.chevron.hidden = primary.callV2 !== this.call;
   }
 
   close(): void {
