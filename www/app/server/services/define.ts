@@ -2,9 +2,9 @@ import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { isServerError } from '../errors.ts';
 import { untilDone } from '../leaving.ts';
+import { setAnyway } from '../lost-answers.ts';
 import { COMMS } from '../http/index.ts';
 import type { Reply } from '../http/kinds.ts';
-import { setAnyway } from './set-anyway.ts';
 
 /** The tag and the text of a log line. */
 type Line = readonly [tag: string, text: string];
