@@ -23,10 +23,9 @@ export const askNow = (): void => due.forEach((ask) => ask());
  * has refused it. The question calls this at each failure of its own. Of several with one key, one is asked.
  */
 export function askAgain(
-  question: () => Promise<unknown>,
+  question: () => unknown,
   failure: unknown,
-  key: unknown = question,
-  step = PAUSE,
+  { step = PAUSE, key = question as unknown } = {},
 ): void {
   if (!isOutOfReach(failure) || due.has(key)) return;
   const count = (misses.get(key) ?? 0) + 1;

@@ -177,7 +177,7 @@ export function handleNotification(notification: ServerMessage): Promise<void> {
     try {
       await notifications[command!]?.(message);
     } catch (error) {
-      if (readable.has(command!)) askAgain(handle, error, subjectOf(notification));
+      if (readable.has(command!)) askAgain(handle, error, { key: subjectOf(notification) });
       throw error;
     }
   };

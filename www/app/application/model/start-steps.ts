@@ -58,7 +58,7 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
 
 /** The call server has them, which may be out of reach while all else can be asked: they come by themselves. */
 const syncRingGroups = (): Promise<void> =>
-  RINGGROUP.startSync().catch((error) => askAgain(syncRingGroups, error, syncRingGroups, RECOVERY));
+  RINGGROUP.startSync().catch((error) => askAgain(syncRingGroups, error, { step: RECOVERY }));
 
 /** Each asks the server what has changed, once the user is at work. */
 export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [

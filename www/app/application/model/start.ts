@@ -161,7 +161,7 @@ async function startLate(clean: boolean): Promise<boolean> {
   } catch (error) {
     LOG.e('model', `MODEL.lateStart failed, err: ${stringifyError(error)}`);
     lateStartMissed = isOutOfReach(error);
-    askAgain(makeUp, error, makeUp, RECOVERY);
+    askAgain(makeUp, error, { step: RECOVERY });
     return false;
   }
   LOG.i('model', 'MODEL.lateStart finished');

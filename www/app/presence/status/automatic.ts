@@ -83,7 +83,7 @@ async function apply(cause: Cause): Promise<void> {
     if (cause.state !== 'off' || memory.idleState === NONE) return;
     cause.state = 'returning';
     // While the link holds, nothing else would lead the user back from busy.
-    askAgain(async () => retryReverts(), error, retryReverts);
+    askAgain(retryReverts, error);
   }
 }
 

@@ -174,11 +174,9 @@ async function fetchGroupMembers(id: number): Promise<void> {
 }
 
 async function fetchFirstMembers(id: number): Promise<void> {
-  const fetch = () =>
-    fetchGroupMembers(id).catch((error) => {
-      if (table.group(id)) askAgain(fetch, error);
-    });
-  await fetch();
+  await fetchGroupMembers(id).catch((error) =>
+    askAgain(() => fetchFirstMembers(id), error, { key: `members of group ${id}` }),
+  );
 }
 
 async function editGroupMembers(
