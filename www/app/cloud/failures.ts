@@ -1,6 +1,7 @@
 import { LOG } from '../core/log.ts';
 import { comesTrue, pause } from '../core/utils/waiting.ts';
 import { isServerError } from '../server/errors.ts';
+import { unlessDone } from '../server/lost-answers.ts';
 import { TAG } from './constants.ts';
 import { cloud } from './state.ts';
 
@@ -22,9 +23,9 @@ export function isOutage(failure: unknown): boolean {
   return statusOf(failure) === 0 || isRetryable(failure);
 }
 
-/** Without an answer the work may be done all the same. The channel tells of it then. */
-export async function isDoneAnyway(failure: unknown, isDone: () => boolean): Promise<boolean> {
-  return [0, 504].includes(statusOf(failure)) && comesTrue(isDone);
+/** Without an answer the change may be done all the same. The channel tells of it then. */
+export function unlessTold<Answer>(change: Promise<Answer>, isDone: () => boolean): Promise<Answer | true> {
+  return unlessDone(change, async (failure) => [0, 504].includes(statusOf(failure)) && comesTrue(isDone));
 }
 
 /** The answer itself stays out of the log: it may hold a token or somebody's words. */

@@ -3,21 +3,20 @@ import { LOG } from '../../core/log.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { TAG } from '../constants.ts';
-import { isDoneAnyway, logFailure, statusOf } from '../failures.ts';
+import { logFailure, statusOf, unlessTold } from '../failures.ts';
 import { chatClient, updateBadge } from '../state.ts';
 import { remove, streams } from './tables.ts';
 
 /** Its tile on the home page follows. Tells the user of a failure, and rejects. */
 export async function renameStream(conversationId: string, name: string): Promise<void> {
   try {
-    await chatClient().updateConversation({ conversationId, body: { name } });
+    const renaming = chatClient().updateConversation({ conversationId, body: { name } });
+    await unlessTold(renaming, () => streams.get(conversationId)?.name === name);
   } catch (failure) {
-    if (!(await isDoneAnyway(failure, () => streams.get(conversationId)?.name === name))) {
-      logFailure(`The stream ${conversationId} was not renamed`)(failure);
-      const { StreamCreateErrorDuplicate, StreamEditError, StreamError } = Locale.S;
-      showToast(statusOf(failure) === 409 ? StreamCreateErrorDuplicate : StreamEditError, StreamError);
-      throw failure;
-    }
+    logFailure(`The stream ${conversationId} was not renamed`)(failure);
+    const { StreamCreateErrorDuplicate, StreamEditError, StreamError } = Locale.S;
+    showToast(statusOf(failure) === 409 ? StreamCreateErrorDuplicate : StreamEditError, StreamError);
+    throw failure;
   }
   const shortcut = SHORTCUTS.checkForShortcut(conversationId, SHORTCUTS.FERRUN_STREAM);
   if (shortcut) await SHORTCUTS.updateShortcut(shortcut.key, { ...shortcut.value, name });

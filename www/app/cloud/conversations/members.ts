@@ -6,7 +6,7 @@ import { pause } from '../../core/utils/waiting.ts';
 import { untilDone } from '../../server/leaving.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { constants, TAG } from '../constants.ts';
-import { isDoneAnyway, logFailure, statusOf } from '../failures.ts';
+import { logFailure, statusOf, unlessTold } from '../failures.ts';
 import { chatClient, isOffline, ownId, updateBadge } from '../state.ts';
 import { sendServiceMessage } from './messages.ts';
 import { userIdsOf } from './records.ts';
@@ -51,15 +51,14 @@ export async function addParticipant(
   userId: string,
   more: object = {},
 ): Promise<void> {
+  const body = { userId, status: 'ACCEPTED' as const, ...more };
   const isIn = () => Boolean(streams.get(conversationId)?.hasParticipant({ userId }));
   try {
-    await chatClient().createParticipant({ conversationId, body: { userId, status: 'ACCEPTED', ...more } });
+    await unlessTold(chatClient().createParticipant({ conversationId, body }), isIn);
   } catch (failure) {
-    if (!(await isDoneAnyway(failure, isIn))) {
-      logFailure(`${userId} was not added to ${conversationId}`)(failure);
-      showToast(Locale.S.StreamCreateErrorAddParticipant, Locale.S.StreamError);
-      throw failure;
-    }
+    logFailure(`${userId} was not added to ${conversationId}`)(failure);
+    showToast(Locale.S.StreamCreateErrorAddParticipant, Locale.S.StreamError);
+    throw failure;
   }
   streams.get(conversationId)?.addParticipant({ userId });
   announceLater(conversationId, userId, true);
@@ -85,11 +84,7 @@ async function addAll(
 export async function deleteParticipant(conversationId: string, userId: string): Promise<void> {
   LOG.d(TAG, `Removing ${userId} from ${conversationId}`);
   const takeOut = (isOut: () => boolean) =>
-    chatClient()
-      .deleteParticipant({ conversationId, participantId: userId })
-      .catch(async (failure: unknown) => {
-        if (!(await isDoneAnyway(failure, isOut))) throw failure;
-      });
+    unlessTold(chatClient().deleteParticipant({ conversationId, participantId: userId }), isOut);
   try {
     if (userId === ownId()) {
       leaving.add(conversationId);

@@ -3,7 +3,7 @@ import { format } from '../../core/namespace.ts';
 import { toBase64 } from '../../core/text/bytes.ts';
 import { createRealUUID } from '../../core/utils/credentials.ts';
 import { SYSTEM_MESSAGE } from '../constants.ts';
-import { isDoneAnyway, logFailure } from '../failures.ts';
+import { logFailure, unlessTold } from '../failures.ts';
 import { chatClient } from '../state.ts';
 import { getUser, nameOfUser } from '../users.ts';
 import { cached } from './tables.ts';
@@ -35,13 +35,8 @@ export async function sendServiceMessage(
   const fallbackText = format(hasJoined ? UserHasJoined : UserHasLeft, name);
   const tag = newTag();
   const body = { body: '{}', contentType: SYSTEM_MESSAGE, fallbackText, tag };
-  const last = () => cached(conversationId)?.getLastMessage()?.item;
-  try {
-    return await client.createMessage({ conversationId, body });
-  } catch (failure) {
-    if (await isDoneAnyway(failure, () => last()?.tag === tag)) return last();
-    throw failure;
-  }
+  const isLast = () => cached(conversationId)?.getLastMessage()?.item.tag === tag;
+  return unlessTold(client.createMessage({ conversationId, body }), isLast);
 }
 
 export function downloadAttachment(conversationId: string, attachmentId: string, asBlob: true): Promise<Blob>;

@@ -19,7 +19,7 @@ import { isDualModeChat } from '../../server/user/gates.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { constants, TAG } from '../constants.ts';
-import { isDoneAnyway, logFailure, statusOf } from '../failures.ts';
+import { logFailure, statusOf, unlessTold } from '../failures.ts';
 import { showNotice } from '../notice.ts';
 import { ownId, whenReady } from '../state.ts';
 import { addParticipantsToStream } from './members.ts';
@@ -159,9 +159,10 @@ async function create(body: ConversationPostRequest): Promise<CloudContent | und
     'stream' in body ? each.name === body.name : keyOf(each.userIds) === keyOf(body.participants);
   const made = () => everything().find((each) => !before.has(each) && isMade(each));
   try {
-    return addToCache(await within(CREATION_TIME, client.createConversation({ body })), true);
+    const creation = within(CREATION_TIME, client.createConversation({ body }));
+    const answer = await unlessTold(creation, () => Boolean(made()));
+    return answer === true ? made() : addToCache(answer, true);
   } catch (failure) {
-    if (await isDoneAnyway(failure, () => Boolean(made()))) return made();
     logFailure('createConversation')(failure);
     const { S } = Locale;
     if (!('stream' in body)) showToast(S.ConversationCreateError, S.ChatError);
