@@ -62,7 +62,7 @@ async function signOutOfCloud(): Promise<void> {
 }
 
 function retryDirectory(): void {
-  if (!CONTACTS.contactsSyncFailed || CONTACTS.isSyncDone()) return;
+  if (!CONTACTS.contactsSyncFailed) return;
   CONTACTS.refreshContacts();
   CONTACTS.showRefreshButton(false);
   send('reloadHistory');

@@ -59,7 +59,7 @@ export async function syncHourly(): Promise<void> {
   if (isRunning) return;
   isRunning = true;
   try {
-    if (missing.size > 0) await syncMissing();
+    await syncMissing();
     if (isRecent()) return;
     LOG.i('SYNC', 'onResume sync (at most hourly) START');
     const throttle = await isServerSlow();

@@ -1,3 +1,4 @@
+import { memoize } from 'es-toolkit';
 import { roof } from '../../core/roof.ts';
 import { post } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
@@ -24,14 +25,8 @@ let table = newTable();
 let synced = Deferred.unheard();
 
 const listAtServer = new ServerCopy<ContactGroup[]>();
-/** By group. */
-const membersAtServer = new Map<number, ServerCopy<string[]>>();
-
-function membersOf(id: number): ServerCopy<string[]> {
-  const copy = membersAtServer.get(id) ?? new ServerCopy<string[]>();
-  membersAtServer.set(id, copy);
-  return copy;
-}
+/** One for each group. */
+const membersOf = memoize((_id: number) => new ServerCopy<string[]>());
 
 /** The user's own groups of colleagues, and those that the administrator has made for them. */
 export const GROUPS = {
