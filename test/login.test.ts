@@ -87,7 +87,8 @@ test('a server that is not there is said to be, and what was typed stays', async
     return message.isVisible();
   };
   await expect.poll(passTime, { timeout: 20_000 }).toBe(true);
-  await page.keyboard.press('Enter');
+  // It may come so late that it takes no press at first.
+  await page.getByRole('button', { name: 'OK' }).click();
   end();
   await page.getByLabel('Password').press('Enter');
   await person(page, 'Ann Reed').waitFor();
