@@ -39,8 +39,13 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
 
   actions.call({ from: 'elin', to: 'ann' });
   await ann.ringing.getByText('Elin Strand').first().waitFor();
+  await ann.ringing.getByRole('button', { name: 'Accept' }).press('ArrowDown');
+  const phones = page.getByRole('menuitem', { name: 'Desk (2001)' });
+  await phones.waitFor();
   actions.call({ from: 'dev', to: 'ann' });
   await ann.ringing.getByText('Dev Patel').first().waitFor();
+  // It was opened for the other call.
+  await phones.waitFor({ state: 'detached' });
   const decline = ann.ringing.getByRole('button', { name: 'Decline' });
   await pressTwice(decline);
   await ann.ringing.getByText('Elin Strand').first().waitFor();
@@ -163,8 +168,16 @@ test.each(['its buttons', 'a dialog over them'])(
     destinationIds.destinationId = usual;
     await ann.row('Dev').waitFor();
     const card = page.locator('.ringing-card');
-    await ann.use(isCovered ? card.getByRole('button', { name: 'Accept' }) : ann.button('Accept'));
+    const accept = isCovered ? card.getByRole('button', { name: 'Accept' }) : ann.button('Accept');
+    await ann.use(accept);
     const desk = page.getByRole('menuitem', { name: 'Desk (2001)' });
+    await desk.waitFor();
+    actions.call({ from: 'elin', to: 'ann' });
+    await ann.row('Elin').waitFor();
+    await desk.waitFor({ state: 'detached' });
+    actions.hangUp({ person: 'elin' });
+    await ann.row('Elin').waitFor({ state: 'detached' });
+    await ann.use(accept);
     await desk.waitFor();
     const states = () => legsOf(all, person).map(({ state }) => state);
     expect(states()).toEqual(['talking', 'ringing']);

@@ -13,6 +13,7 @@ import { ViewUtils } from '../../core/view/view-utils.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { iconElement } from '../../widgets/icon.ts';
+import type { ListPopup } from '../../widgets/menus/popup-list.ts';
 import { nameBy, readOut, removeFromTop, showOnTop } from '../../widgets/layers.ts';
 import { choosePhone, defaultPhoneOf, isSoftphoneMissing } from '../calls/parts/answering.ts';
 import { tellAnswerRefused } from '../calls/parts/refusal.ts';
@@ -43,6 +44,7 @@ export class RingingCard {
   private cover: Element | undefined;
   /** Those that were open when the call came. The call's own screen may open others. */
   private openMenus: readonly Element[] = [];
+  private phones: ListPopup | undefined;
   private readonly watch = new MutationObserver(() => this.place());
 
   constructor(ringingArea: HTMLElement) {
@@ -85,7 +87,10 @@ export class RingingCard {
     const before = this.entry;
     const offered = calls.filter(isOffered);
     this.entry = offered.find((entry) => entry === primary) ?? offered[0];
-    if (this.entry?.callV2 !== before?.callV2) this.openMenus = [...document.querySelectorAll(menus)];
+    if (this.entry?.callV2 !== before?.callV2) {
+      this.phones?.close();
+      this.openMenus = [...document.querySelectorAll(menus)];
+    }
     this.shownCall.show(this.entry?.callV2);
     this.watch.disconnect();
     if (this.entry) {
@@ -138,7 +143,7 @@ export class RingingCard {
       if (CALL_UI.currentView === CALL_VIEW.INCOMING) send('acceptInboundCallForTO', { dest });
       else CALL_UI.doAnswerCall(entry.callV2, dest, tellAnswerRefused);
     };
-    if (isSoftphoneMissing(entry)) choosePhone(entry, this.accept, answerOn);
+    if (isSoftphoneMissing(entry)) this.phones = choosePhone(entry, this.accept, answerOn);
     else answerOn(defaultPhoneOf(entry));
   }
 

@@ -58,6 +58,10 @@ export class InCallButtons {
     this.moreItems = items;
   }
 
+  closeMenu(): void {
+    this.openList?.close();
+  }
+
   private get isMoreOpen(): boolean {
     return this.openList !== undefined && this.openList === this.moreList;
   }

@@ -37,6 +37,7 @@ export class InCallControls {
   private readonly plan: ButtonPlan;
   /** By call, the buttons whose last press is still at work. */
   private readonly busy = new WeakMap<CallV2, Set<ButtonName>>();
+  private call: CallV2 | undefined;
 
   constructor(screen: InCallScreen, container: HTMLElement, plan: ButtonPlan) {
     this.screen = screen;
@@ -83,6 +84,9 @@ export class InCallControls {
 
   update(): void {
     const { primary } = this.screen;
+    // What an open menu offers was meant for the call before.
+    if (primary?.callV2 !== this.call) this.buttons.closeMenu();
+    this.call = primary?.callV2;
     if (!primary) return this.buttons.show(undefined, {});
     const facts = this.factsOf(primary);
     const states = buttonStates(facts);

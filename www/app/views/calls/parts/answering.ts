@@ -5,7 +5,7 @@ import { settings } from '../../../core/settings/tree.ts';
 import { isSameId, type Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';
-import { PopupList } from '../../../widgets/menus/popup-list.ts';
+import { PopupList, type ListPopup } from '../../../widgets/menus/popup-list.ts';
 import { answerItem } from './device-line.ts';
 
 // On which phone a plain "Accept" answers, wherever its button stands.
@@ -30,8 +30,8 @@ export function choosePhone(
   { answerDests }: CallUiEntry,
   button: Element,
   answerOn: (phone: Destination) => void,
-): void {
+): ListPopup {
   const { left, width, top, bottom } = button.getBoundingClientRect();
   const items = answerDests.map((phone) => answerItem(phone, () => answerOn(phone)));
-  PopupList(left + width / 2, { up: top, down: bottom }, items);
+  return PopupList(left + width / 2, { up: top, down: bottom }, items);
 }

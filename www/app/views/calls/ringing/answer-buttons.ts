@@ -87,9 +87,13 @@ export class AnswerButtons implements ButtonSet {
     if (phones.length === 1 && !isSoftphoneUnavailable) this.answer.showCaret(false);
   }
 
-  end(): void {
-    clearTimeout(this.hintTimer);
+  closeMenus(): void {
     this.decline.popup?.close();
     this.answer.popup?.close();
+  }
+
+  end(): void {
+    clearTimeout(this.hintTimer);
+    this.closeMenus();
   }
 }

@@ -29,7 +29,8 @@ export interface RingingActions {
 /** One of the ways in which a ringing call's buttons are laid out. */
 export interface ButtonSet {
   update(state: RingingState): void;
-  /** Closes what it has opened. */
+  /** Closes the menus that were opened for a call. */
+  closeMenus?(): void;
   end?(): void;
 }
 
