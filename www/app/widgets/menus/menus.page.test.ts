@@ -95,6 +95,17 @@ test('choosing runs the entry; the field "disabled", even a false one, closes th
   expect([heardAll(), activeOverlays]).toEqual([['goes', 'popupClosed'], {}]);
 });
 
+test('a row that joins an open list moves none at its anchor, and all are in sight', () => {
+  const list = PopupList(500, { up: innerHeight - 40, down: innerHeight }, [{ label: 'Desk' }]);
+  const place = () => item('Desk').getBoundingClientRect();
+  const before = place();
+  list.update([{ label: 'Softphone' }, { label: 'Desk' }]);
+  expect(list.direction).toBe('up');
+  expect(place()).toEqual(before);
+  expect(item('Softphone').getBoundingClientRect().bottom).toBeLessThanOrEqual(before.top);
+  expect(list.popup.scrollHeight).toBe(list.popup.clientHeight);
+});
+
 test('one pop-up at a time; a press beside it closes it and presses nothing else', async () => {
   const onClose = vi.fn();
   PopupList(500, 300, [{ label: 'a' }], { onClose });

@@ -67,6 +67,8 @@ export class ListPopup extends Popup {
   }
 
   update(items: readonly PopupItem[]): void {
+    const before = this.chooser.list.length;
+    if (before > 0 && before !== items.length) this.growBy(rowHeight() * (items.length - before));
     this.chooser.list = [...items];
     this.chooser.fill('list-item width-constrained-1-h');
   }

@@ -51,7 +51,8 @@ export class Popup {
   delayedClosedFlag = false;
 
   protected readonly width: number;
-  protected readonly height: number;
+  private height: number;
+  private anchor: { x?: Anchor | undefined; y?: Anchor | undefined } = {};
   private isOpen = true;
 
   constructor(x?: Anchor, y?: Anchor, options: PopupOptions = {}) {
@@ -101,7 +102,16 @@ export class Popup {
     if (name === 'resize' && !this.options.moveOnResize) this.close();
   }
 
+  /** What lies at the anchor stays there. */
+  protected growBy(height: number): void {
+    const { x, y } = this.anchor;
+    this.height = limitHeight(y, this.height + height, kivo.v);
+    this.popup.style.height = px(this.height);
+    this.setPosition(x, y);
+  }
+
   setPosition(x?: Anchor, y?: Anchor): void {
+    this.anchor = { x, y };
     const { direction } = this;
     const anchor = { x: anchorFor(x, direction), y: anchorFor(y, direction) };
     const place = placePopup(anchor, { w: this.width, h: this.height }, direction, kivo.v);
