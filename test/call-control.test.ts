@@ -115,13 +115,17 @@ test('a call and its blind transfer go through although their answers get lost',
   actions.hangUp({ person: 'bob' });
 });
 
-test('a second call knocks and goes to the mailbox, and the first is handed on blindly', async () => {
+async function talkToBob(): Promise<void> {
   await begin();
-  const { actions } = company.servers;
-  actions.call({ from: 'bob', to: 'ann' });
+  company.servers.actions.call({ from: 'bob', to: 'ann' });
   await expectCalls('Bob Hale RINGING');
   await control('answerCtiCall', 0);
   await expectCalls('Bob Hale ACTIVE');
+}
+
+test('a second call knocks and goes to the mailbox, and the first is handed on blindly', async () => {
+  await talkToBob();
+  const { actions } = company.servers;
   actions.callIn({ to: 'ann', withheld: true });
   await expectCalls('Bob Hale ACTIVE', 'Unknown caller RINGING');
   await control('deflectCtiCallToVM', 1);
@@ -142,12 +146,8 @@ test('a second call knocks and goes to the mailbox, and the first is handed on b
 });
 
 test('whoever would consult from a call that has just ended calls with its phone', async () => {
-  await begin();
+  await talkToBob();
   const { actions } = company.servers;
-  actions.call({ from: 'bob', to: 'ann' });
-  await expectCalls('Bob Hale RINGING');
-  await control('answerCtiCall', 0);
-  await expectCalls('Bob Hale ACTIVE');
   await page.evaluate(`PHONE_UI.makePhoneCall('${person('elin').extension}')`);
   const consultation = page.getByRole('dialog', { name: 'Start consultation' }).getByText('>> Bob Hale');
   await consultation.waitFor();

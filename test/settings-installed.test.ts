@@ -103,7 +103,7 @@ describe('on a Mac, where the settings are a dialog', () => {
   const company = useCompany({ platform: 'osx', shell: true });
   const browser = useBrowser(company.browserArgs);
 
-  test('a supporter tries other credentials, and comes back to them after a refusal', async () => {
+  async function openCredentials() {
     const page = await openAs(company, browser, 'ann', { reducedMotion: 'reduce' });
     const settings = settingsOf(page);
     const day = new Date();
@@ -111,6 +111,11 @@ describe('on a Mac, where the settings are a dialog', () => {
     await settings.open();
     await settings.unlock(day);
     await settings.go('Account Options', 'Login Credentials');
+    return { page, settings };
+  }
+
+  test('a supporter tries other credentials, and comes back to them after a refusal', async () => {
+    const { page, settings } = await openCredentials();
     await page.getByLabel('Enter Email or Login ID').press('Enter');
     const password = settings.field('Password');
     await password.fill('wrong');
@@ -121,13 +126,7 @@ describe('on a Mac, where the settings are a dialog', () => {
   });
 
   test('who would log in as somebody else is asked about what is still on its way, and may stay', async () => {
-    const page = await openAs(company, browser, 'ann', { reducedMotion: 'reduce' });
-    const settings = settingsOf(page);
-    const day = new Date();
-    await page.clock.setFixedTime(day);
-    await settings.open();
-    await settings.unlock(day);
-    await settings.go('Account Options', 'Login Credentials');
+    const { page, settings } = await openCredentials();
     company.servers.actions.write({ from: 'dev', to: 'ann', text: 'Are you there?' });
     await expect.poll(() => page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(1);
     company.servers.actions.swallowTexts({ count: 1 });
