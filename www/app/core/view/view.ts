@@ -1,6 +1,5 @@
 import { build } from '../build.ts';
 import { send, type Message } from '../bus.ts';
-import { changes } from '../input/late-press.ts';
 import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
 import type { InitOf, Screen, ScreenName } from '../../application/screens.ts';
@@ -326,7 +325,6 @@ export class JSView extends View {
     LOG.d(this.name, `showView(view: ${this.name}, show: ${open})`);
     if (open === this._open) return;
     this._open = open;
-    changes(this.container);
     this.container.style.display = open ? 'block' : 'none';
     this.sendMessage({ name: 'display' });
     onKeyboardShowing(false, open);

@@ -2,6 +2,7 @@ import { templates } from '../../../templates/templates.g.ts';
 import { on, send, type Message, type MessageName } from '../../core/bus.ts';
 import { createDiv, ce, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
+import { changes } from '../../core/input/late-press.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
@@ -128,6 +129,7 @@ class Home {
       send('removeSubPage', { view: beside, transition: false });
     }
     if (this.embedded) return;
+    changes(this.frame.page);
     const setShortcutsHeight = (height: number) => {
       this.tilesHeight = height;
       this.moveTo(rechecked(this.position, this.heights));

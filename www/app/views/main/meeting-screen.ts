@@ -2,6 +2,7 @@ import { CALL_UI } from '../../calls/ui/index.ts';
 import { send } from '../../core/bus.ts';
 import { addClass } from '../../core/dom/elements.ts';
 import { facts } from '../../core/facts.ts';
+import { changes } from '../../core/input/late-press.ts';
 import { kivo } from '../../core/kivo.ts';
 import { FULLSCREEN } from '../../core/view/fullscreen.ts';
 import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
@@ -42,6 +43,7 @@ export class MeetingScreen {
     if (show === this.isShown) return;
     settleScreen(this.view.container);
     this.isShown = show;
+    changes(this.view.container);
     if (show) this.show();
     else this.hide();
     this.main.callPages.layOut();
