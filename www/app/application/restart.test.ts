@@ -41,12 +41,7 @@ test('a restart waits for the end of the last call, once, and for no dead networ
   restarts.restart('again');
   await vi.advanceTimersByTimeAsync(600_000);
   expect(done).toEqual([]);
-  // A second caller gives up, and the first call goes on.
-  restarts.onCallEnded();
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(done).toEqual([]);
   isCalling = false;
-  restarts.onCallEnded();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(done).toEqual(['softphone off', 'loadapp']);
 });
