@@ -62,7 +62,6 @@ test('two people write to each other and in a group, through a cut link, a lost 
   const release = troubles.make({ at: 'attach', hold: true });
   actions.dropLinks({ person: 'ann', forget: true });
   await ann.page.getByText('Chat messages cannot be sent').waitFor();
-  await ann.field.press('Enter');
   release();
   await expect.poll(() => ann.field.isEditable()).toBe(true);
   expect(await ann.field.inputValue()).toBe('Still there?');

@@ -1,7 +1,6 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { post } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
-import { setClass } from '../../core/dom/elements.ts';
 import { handleEnter, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -42,7 +41,6 @@ export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<Cont
   });
   const choose = (people: readonly Person[]) => {
     chosen = people;
-    setClass(frame.participants, 'has-choices', people.length > 0);
     noteChoice(frame.participants, people.length > 0);
     // Typed addresses count too, though they aren't listed.
     const emptiness = people.length > 0 ? undefined : ({ icon: 'group', title: S.NoGroupMembers } as const);

@@ -5,6 +5,7 @@ import { draw } from '../../core/draw.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
+import { leaveForms } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { icon } from '../../widgets/icon.ts';
 import { installListKeys } from '../../widgets/list-keys.ts';
@@ -80,8 +81,10 @@ export abstract class Menu {
     const { msg, callback } = entry;
     if (callback) return callback(index, entry);
     if (!msg) return void showToast(Locale.S.ComingSoon);
-    send('hideStreamPage');
-    Messenger.postBroadcastMessage({ ...this.requestOf(msg) });
+    leaveForms(() => {
+      send('hideStreamPage');
+      Messenger.postBroadcastMessage({ ...this.requestOf(msg) });
+    });
   }
 
   private draw(): void {

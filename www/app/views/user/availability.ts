@@ -38,7 +38,6 @@ export class AvailDropdown {
   }
 
   private fill(): void {
-    if (this.list.sliderShown) return;
     this.list.disable(kivo.app.launchedWithoutServer || WSP.getStatus() !== WSP.WSP_Success, false);
     const statuses = [...STATUS.getStatuses()];
     const current = STATUS.getCurrentStatus();
