@@ -26,7 +26,7 @@ import * as uses from './front/uses.ts';
 import * as native from './native/config.ts';
 import { map } from './native/message.ts';
 import { getPsp3Config } from './web/config.ts';
-import { updatePSPType } from './web/front.ts';
+import { updatePSPType } from './web/engine.ts';
 import { web } from './web/state.ts';
 import { CALLCONTROLLER } from './front/call-controller.ts';
 

@@ -1,5 +1,5 @@
 import * as webCalls from '../web/control.ts';
-import * as webLine from '../web/front.ts';
+import * as webLine from '../web/engine.ts';
 import { isUsingWebPSP } from './state.ts';
 
 /**

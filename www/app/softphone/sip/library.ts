@@ -4,7 +4,7 @@ import type { IncomingResponse } from 'jssip/lib/SIPMessage.js';
 import type { UA } from 'jssip/lib/UA.js';
 
 // All that is changed in the SIP library, or used of it though it isn't published: its next update is held against
-// this file. What it can't read is put right on the way, in `phone-links.ts`.
+// this file. What it can't read is put right on the way, in `addresses.ts`.
 
 const { ACK, BYE, INFO, INVITE } = JsSIP.C;
 

@@ -2,7 +2,7 @@ import JsSIP from 'jssip';
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js';
 import { shortText } from '../../core/text/long-text.ts';
-import { numberIn } from './phone-links.ts';
+import { numberIn } from './addresses.ts';
 
 /** Who is at the other end of a call: as they say, and as the call server vouches for them. */
 export interface Party {

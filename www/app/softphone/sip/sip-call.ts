@@ -4,8 +4,8 @@ import type { IncomingRequest, IncomingResponse } from 'jssip/lib/SIPMessage.js'
 import type { CallOptions as LibraryOptions } from 'jssip/lib/UA.js';
 import { shortText } from '../../core/text/long-text.ts';
 import { pause, within } from '../../core/utils/waiting.ts';
-import { Hold } from './hold.ts';
-import { Keys } from './keys.ts';
+import { Hold } from './reinvites.ts';
+import { Keys } from './dtmf.ts';
 import {
   answerInTime,
   cancelAgain,
@@ -20,7 +20,7 @@ import { mixCalls, soundOf, type Mix, type MixedCall } from './mix.ts';
 import { identityIn, partyOf, type Party } from './party.ts';
 import { play, soundOfKey } from './sounds.ts';
 import { readStatistics } from './statistics.ts';
-import { Succession } from './succession.ts';
+import { Succession } from './incoming-transfer.ts';
 import { SoundTypes } from './types.ts';
 import type { CallOptions, CallStateName, EndName, Named, PhoneConfig, PhoneListeners } from './types.ts';
 

@@ -1,7 +1,7 @@
 import JsSIP from 'jssip';
 import type { Socket } from 'jssip/lib/Socket.js';
 import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
-import { readLinks, writeLinks } from './phone-links.ts';
+import { readLinks, writeLinks } from './addresses.ts';
 
 /** The waits before each next try, in seconds. The last one repeats. */
 const WAITS = [1, 2, 4, 8, 15];

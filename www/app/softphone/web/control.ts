@@ -11,7 +11,7 @@ import { NoMicrophone } from '../sip/microphone.ts';
 import type { SipCall } from '../sip/sip-call.ts';
 import type { CallOptions } from '../sip/types.ts';
 import { sendKeys, updateCallPsp3 } from './calls.ts';
-import { sendLocation } from './front.ts';
+import { sendLocation } from './engine.ts';
 import { web } from './state.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
 import { splitDialString } from '../../calls/dial/dialer.ts';

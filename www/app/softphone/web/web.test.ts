@@ -242,7 +242,7 @@ test('neither the phone’s own call nor a meeting keeps a call for help back', 
 });
 
 test('a stop waits for a call that is still being dialled', async () => {
-  const { stop } = await import('./front.ts');
+  const { stop } = await import('./engine.ts');
   const { web } = await import('./state.ts');
   const unregister = vi.fn();
   app.report('Connecting');

@@ -1,6 +1,6 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Hold } from './hold.ts';
+import { Hold } from './reinvites.ts';
 
 interface Offer {
   eventHandlers: { succeeded(): void; failed(response: object): void };

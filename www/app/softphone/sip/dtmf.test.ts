@@ -1,6 +1,6 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Keys } from './keys.ts';
+import { Keys } from './dtmf.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -1,6 +1,6 @@
 import JsSIP from 'jssip';
 import { expect, test } from 'vitest';
-import { readLinks } from './phone-links.ts';
+import { readLinks } from './addresses.ts';
 
 test.each([
   ['"Ann Reed" <sip:2001@uc.test>', 'Ann Reed', '2001'],

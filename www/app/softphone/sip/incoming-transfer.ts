@@ -2,7 +2,7 @@ import type { EndEvent, ReferEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest } from 'jssip/lib/SIPMessage.js';
 import type { URI } from 'jssip/lib/URI.js';
 import { stopTracks } from './microphone.ts';
-import { isLink, numberIn } from './phone-links.ts';
+import { isLink, numberIn } from './addresses.ts';
 import type { CallOptions, PhoneConfig } from './types.ts';
 
 /** What is needed of the call. */
