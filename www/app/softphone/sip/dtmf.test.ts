@@ -1,6 +1,6 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Keys } from './dtmf.ts';
+import { Dtmf } from './dtmf.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -18,7 +18,7 @@ function talk(canInsertDTMF: boolean) {
       eventHandlers[isTaken ? 'onSuccessResponse' : 'onErrorResponse']!();
     },
   };
-  const keys = new Keys(() => {}, new AbortController().signal);
+  const keys = new Dtmf(() => {}, new AbortController().signal);
   const send = (digits: string) =>
     keys.send(session as unknown as RTCSession, digits).then(
       () => 'sent',

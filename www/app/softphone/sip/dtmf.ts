@@ -11,7 +11,7 @@ const COMMA = 2000;
 const KEYS_SILENT = 5000;
 
 /** Sends the keys of one call: in its sound, or as messages where the line carries none there. */
-export class Keys {
+export class Dtmf {
   private readonly onKey: (key: string) => void;
   private readonly callOver: AbortSignal;
   private readonly messages = newQueue();

@@ -3,40 +3,43 @@ import type { IncomingRequest } from 'jssip/lib/SIPMessage.js';
 import type { URI } from 'jssip/lib/URI.js';
 import { stopTracks } from './microphone.ts';
 import { isLink, numberIn } from './addresses.ts';
-import type { CallOptions, PhoneConfig } from './types.ts';
+import type { Mix } from './mix.ts';
+import type { Party } from './party.ts';
+import type { Line } from './sip-call.ts';
 
-/** What is needed of the call. */
-interface OpenCall {
-  readonly config: PhoneConfig;
+/** What a transfer needs of the call that is transferred. */
+export interface TransferredCall extends Party {
+  readonly line: Line;
   readonly callOver: AbortSignal;
-  session(): RTCSession;
-  /** Who is there now, as the user knows them. */
-  party(): string;
-  /** A conference in the page keeps its members. */
-  isFixed(): boolean;
+  /** The present session. There is one before anybody can transfer the call. */
+  readonly session: RTCSession | undefined;
+  /** A call in a conference of the page's own can't be transferred. */
+  readonly mix: Mix | undefined;
   copyVoice(): MediaStream;
   prepareMedia(session: RTCSession): void;
-  invite(address: string, voice: MediaStream, extraHeaders: string[]): RTCSession;
-  addHeaders(session: RTCSession, options: CallOptions): void;
-  /** The new session stands: it is the call's from now on. With the request that has begun it, where that came in. */
-  take(next: RTCSession, voice: MediaStream, invite?: IncomingRequest): void;
-  /** The other side has left, and nobody comes in its place. */
+  /** The next session stands: it is the call's from now on. With its INVITE, where that came in. */
+  takeOver(next: RTCSession, voice: MediaStream, invite?: IncomingRequest): void;
+  /** The other side has hung up, and nobody comes in its place. With the reason, where the next session had one. */
   onAbandoned(event?: EndEvent): void;
 }
 
-/** Somebody takes the other side's place, in a transfer that the phones carry out themselves. */
-export class Succession {
+/**
+ * The other side of a call transfers it, without the call server's help: either it refers this phone to somebody, whom
+ * this phone then calls (REFER), or that somebody calls in its place (an INVITE with Replaces). The call stays the same
+ * for the user, and gets a new session.
+ */
+export class IncomingTransfer {
   /** The session that is about to take the place of the call's. */
   next: RTCSession | undefined;
-  private readonly call: OpenCall;
+  private readonly call: TransferredCall;
   /** The user is being asked whether to call whom the other side refers to. */
   private isAsking = false;
 
-  constructor(call: OpenCall) {
+  constructor(call: TransferredCall) {
     this.call = call;
   }
 
-  /** Who transfers may hang up before the new party is there. */
+  /** Whether the call goes on when its session ends: who transfers may hang up before the new party is there. */
   get isOpen(): boolean {
     return Boolean(this.next) || this.isAsking;
   }
@@ -44,63 +47,64 @@ export class Succession {
   follow(session: RTCSession): void {
     session.on('refer', (event) => void this.followReferral(event));
     session.on('replaces', ({ request, accept, reject }) => {
-      if (this.next || this.call.isFixed()) return reject();
+      if (this.next || this.call.mix) return reject();
       const voice = this.call.copyVoice();
       accept((next: RTCSession) => {
         this.awaitNext(next, voice, request);
-        // It isn't ready for an answer yet.
+        // Right after this callback, the library sends its 180 Ringing. It takes no answer before that.
         queueMicrotask(() => next.isEnded() || next.answer({ mediaStream: voice }));
       });
     });
   }
 
-  /** Calls whom the other side names, where the user may be made to. */
+  /** Calls whom the other side names in its REFER, if the phone's configuration or the user allows that. */
   private async followReferral({ request, accept, reject }: ReferEvent): Promise<void> {
     const { call } = this;
     const { uri } = (request as IncomingRequest & { refer_to: { uri: URI } }).refer_to;
-    // A code would change the user's line, not call anybody. One that was escaped twice still has its `%` here, and the
-    // library would unescape it while it dials. A line break would add headers to the user's call.
+    // A feature code would change the user's line, not call anybody. If it was escaped twice it still has a `%`
+    // here, which the library would unescape while it dials. A line break would add headers to the user's call.
     const isTrick = /[*#%]/.test(uri.user) || /%0[ad]/i.test(String(uri.getHeader('Replaces')));
-    if (this.isOpen || call.isFixed() || isTrick) return reject();
+    if (this.isOpen || call.mix || isTrick) return reject();
     this.isAsking = true;
-    // What is judged, and shown to the user, is all that is dialled.
+    // Nothing is dialled but what is judged here and shown to the user.
     uri.user = numberIn(uri);
-    const { config, callOver } = call;
-    const referral = { to: uri.user || uri.host, from: call.party(), callOver };
-    const options = await config.allowReferral(referral).catch(() => undefined);
+    const { line, callOver } = call;
+    const from = call.remotePartyName || call.remotePartyNumber;
+    const referral = { to: uri.user || uri.host, from, callOver };
+    const options = await line.config.allowReferral(referral).catch(() => undefined);
     this.isAsking = false;
     if (callOver.aborted) return;
-    const hasLeft = call.session().isEnded();
-    if (!options || this.next || call.isFixed()) return hasLeft ? call.onAbandoned() : reject();
+    const hasLeft = call.session!.isEnded();
+    if (!options || this.next || call.mix) return hasLeft ? call.onAbandoned() : reject();
 
-    if (isLink(uri)) uri.host = config.userDomain.split('@').at(-1)!;
+    if (isLink(uri)) uri.host = line.config.userDomain.split('@').at(-1)!;
     const voice = call.copyVoice();
     const begin = (next: RTCSession) => {
-      call.addHeaders(next, options);
-      next.on('failed', () => call.session().isEnded() || options.onStay?.());
+      line.addHeaders(next, options);
+      next.on('failed', () => call.session!.isEnded() || options.onStay?.());
       this.awaitNext(next, voice);
     };
     if (!hasLeft) return void accept(begin, { mediaStream: voice });
-    // The library follows only while the other side is there.
+    // The library follows a REFER only while the other side is there.
     const [replaces] = uri.getHeader('Replaces') ?? [];
     const extraHeaders = replaces ? [`Replaces: ${decodeURIComponent(replaces)}`] : [];
     uri.clearHeaders();
-    begin(call.invite(String(uri), voice, extraHeaders));
+    begin(line.invite(String(uri), { mediaStream: voice, extraHeaders }));
   }
 
-  /** The old session stays until the other one stands. */
+  /** The call keeps its old session until the next one stands. */
   private awaitNext(next: RTCSession, voice: MediaStream, invite?: IncomingRequest): void {
     const { call } = this;
     this.next = next;
     next.on('connecting', () => call.prepareMedia(next));
     next.on('confirmed', () => {
       this.next = undefined;
-      call.take(next, voice, invite);
+      call.takeOver(next, voice, invite);
     });
     next.on('failed', (event) => {
       this.next = undefined;
       stopTracks(voice);
-      if (call.session().isEnded()) call.onAbandoned(event);
+      if (call.session!.isEnded()) call.onAbandoned(event);
     });
   }
 }
