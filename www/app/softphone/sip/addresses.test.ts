@@ -1,6 +1,6 @@
 import JsSIP from 'jssip';
 import { expect, test } from 'vitest';
-import { readLinks } from './addresses.ts';
+import { mendAddresses } from './addresses.ts';
 
 test.each([
   ['"Ann Reed" <sip:2001@uc.test>', 'Ann Reed', '2001'],
@@ -13,7 +13,7 @@ test.each([
   ['<sip:@uc.test>', undefined, 'anonymous'],
   ['<sip:josé%20@uc.test>', undefined, 'josé '],
 ])('whoever calls as %s is understood', (from, name, user) => {
-  const read = readLinks(`INVITE sip:1@uc.test SIP/2.0\r\nFrom: ${from};tag=one\r\n\r\n`);
+  const read = mendAddresses(`INVITE sip:1@uc.test SIP/2.0\r\nFrom: ${from};tag=one\r\n\r\n`);
   const address = JsSIP.Grammar.parse(/From: (.*)/.exec(read)![1]!, 'From');
   expect([address.display_name, address.uri?.user, address.getParam?.('tag')]).toEqual([name, user, 'one']);
 });

@@ -1,4 +1,4 @@
-/** The host of an address that was a `tel:` link. No real one ends so. */
+/** The host of an address that was a `tel:` URI. No real host ends so. */
 const HOST = 'tel.invalid';
 
 const ADDRESS_LINES = /^(?:from|f|to|t|contact|m|refer-to|r|p-asserted-identity)\s*:.*$/gim;
@@ -11,10 +11,10 @@ const NOT_IN_USER = /[^\w.!~*'()&=+$,;?/%-]/gu;
 const asSip = (number: string): string => `sip:${number}@${HOST};user=phone`;
 
 /**
- * The library takes flawless `sip:` addresses only, and drops a message with any other: nobody would get an answer, and
- * the phone wouldn't ring.
+ * Makes the addresses in a message readable for the library. It takes flawless `sip:` URIs only, and drops a message
+ * with any other: nobody would get an answer, and the phone wouldn't ring.
  */
-export function readLinks(message: string): string {
+export function mendAddresses(message: string): string {
   const [head] = message.split('\r\n\r\n', 1);
   const read = head!
     .replace(/^([A-Z]+) tel:(\S+)/, (_, method, number: string) => `${method} ${asSip(number)}`)
@@ -30,14 +30,14 @@ export function readLinks(message: string): string {
   return read + message.slice(head!.length);
 }
 
-/** Puts the links back into an answer: who sent one gets it as it was. */
-export function writeLinks(message: string): string {
+/** Puts the `tel:` URIs back into a message that leaves: the other side gets them as it wrote them. */
+export function restoreTelUris(message: string): string {
   return message.replace(/sip:([^@\s<>]+)@tel\.invalid;user=phone/g, 'tel:$1');
 }
 
-/** The number in an address, without what may follow it and says where it is valid. */
+/** The number in an address, without the parameters that may follow it (`;phone-context=`). */
 export function numberIn({ user }: { user?: string | null }): string {
   return user?.split(';')[0] ?? '';
 }
 
-export const isLink = ({ host }: { host: string }): boolean => host === HOST;
+export const isTelUri = ({ host }: { host: string }): boolean => host === HOST;

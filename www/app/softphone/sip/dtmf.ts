@@ -7,10 +7,10 @@ import { sendInfo } from './library.ts';
 const KEY = 120;
 const GAP = 80;
 const COMMA = 2000;
-/** After so much silence, in ms, no key follows: the browser tells of each. */
+/** The browser tells of each key that goes out. When it has told of none for so many ms, it has stopped. */
 const KEYS_SILENT = 5000;
 
-/** Sends the keys of one call: in its sound, or as messages where the line carries none there. */
+/** Sends the keys of one call: in its sound (telephone-event), or by INFO where the other side takes none there. */
 export class Dtmf {
   private readonly onKey: (key: string) => void;
   private readonly callOver: AbortSignal;
@@ -27,7 +27,7 @@ export class Dtmf {
     // The browser's own complaint would quote the digits.
     if (!/^[\dA-D#*,]+$/i.test(digits)) throw new Error('These are no keys');
     const sound = session.connection.getSenders().find(({ dtmf }) => dtmf)!.dtmf!;
-    // Not every browser says whether the line takes them.
+    // Not every browser says whether the other side takes keys in the sound.
     const takesNone = () => sound.canInsertDTMF === false;
     const rest = takesNone() ? await this.messages(() => this.sendAsMessages(session, digits)) : digits;
     if (!rest) return;
@@ -36,7 +36,7 @@ export class Dtmf {
   }
 
   private async sendInSound(sound: RTCDTMFSender, digits: string): Promise<void> {
-    // Behind those that nobody has heard the next ones would wait.
+    // Keys that the browser has stopped sending still lie in its buffer, and would hold up the next ones.
     const waiting = this.hasUnheard ? '' : sound.toneBuffer;
     this.hasUnheard = false;
     sound.insertDTMF(waiting + digits, KEY, GAP);
@@ -47,7 +47,7 @@ export class Dtmf {
     });
   }
 
-  /** Gives the keys that the other side hasn't taken. */
+  /** Sends each key in an INFO. Gives those that the other side hasn't taken. */
   private async sendAsMessages(session: RTCSession, digits: string): Promise<string> {
     for (const [index, key] of [...digits.toUpperCase()].entries()) {
       this.callOver.throwIfAborted();
@@ -62,7 +62,7 @@ export class Dtmf {
   }
 }
 
-/** Settles with the last key. Where the other side holds the call meanwhile, a browser stops, and doesn't say so. */
+/** Settles with the last key. While the other side holds the call the browser stops, and doesn't say so. */
 function untilSent(keys: RTCDTMFSender, callOver: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     const settled = new AbortController();

@@ -30,15 +30,16 @@ export function callHeaders(config: PhoneConfig, location: LocationData, options
 }
 
 /**
- * A call's headers, as they are when its request leaves: between the dial and that lie the microphone's question and
- * the search for a way to the other side. The request is written once more when the server wants the password.
+ * A call's headers, read only when its INVITE leaves: the question for the microphone and the gathering of ICE
+ * candidates lie between the dial and that. After a digest challenge the INVITE is written again, with the headers of
+ * that moment.
  */
 export class LateHeaders {
   private readonly calls = new WeakMap<object, { headers: () => string[]; written: string[] }>();
 
   constructor(agent: UA) {
     beforeEachRequest(agent, (request) => {
-      // The later requests of a call have another record of who sends them.
+      // Only the INVITE that begins a call has this `from`: later requests have a record of their own.
       const call = this.calls.get(request.from);
       if (!call) return;
       const others = request.extraHeaders.filter((header) => !call.written.includes(header));
@@ -54,7 +55,7 @@ export class LateHeaders {
 
 const bracketed = (address: string): string => `<${address.replace(/[<>\s]/g, '')}>`;
 
-/** A page has no address at which it can be reached: the host is made up, and the socket is the way back. */
+/** The Contact. A page has no address of its own, so the host is made up: the call server reaches it by the socket. */
 export function contactOf({ contactUri: { user, params } }: PhoneConfig): string {
   const host = `${crypto.getRandomValues(new Uint32Array(1))[0]!.toString(36)}.invalid`;
   const added = params.map(({ key, value }) => `;${key}=${encodeURIComponent(value)}`).join('');

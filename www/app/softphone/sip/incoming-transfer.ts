@@ -2,7 +2,7 @@ import type { EndEvent, ReferEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest } from 'jssip/lib/SIPMessage.js';
 import type { URI } from 'jssip/lib/URI.js';
 import { stopTracks } from './microphone.ts';
-import { isLink, numberIn } from './addresses.ts';
+import { isTelUri, numberIn } from './addresses.ts';
 import type { Mix } from './mix.ts';
 import type { Party } from './party.ts';
 import type { Line } from './sip-call.ts';
@@ -77,7 +77,7 @@ export class IncomingTransfer {
     const hasLeft = call.session!.isEnded();
     if (!options || this.next || call.mix) return hasLeft ? call.onAbandoned() : reject();
 
-    if (isLink(uri)) uri.host = line.config.userDomain.split('@').at(-1)!;
+    if (isTelUri(uri)) uri.host = line.config.userDomain.split('@').at(-1)!;
     const voice = call.copyVoice();
     const begin = (next: RTCSession) => {
       line.addHeaders(next, options);

@@ -1,24 +1,27 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import { nullFunc } from '../../core/namespace.ts';
 
-/** How long a call waits for more addresses once it has one, and for the first, in ms. */
-const MORE_ADDRESSES = 1000;
-const FIRST_ADDRESS = 5000;
+/** How long a call waits for its first ICE candidate, and for more once it has one, in ms. */
+const FIRST_CANDIDATE = 5000;
+const MORE_CANDIDATES = 1000;
 
-/** A browser may look for its addresses for a long time, and on a machine without a network for ever. */
+/**
+ * Limits the gathering of ICE candidates, for which the library waits before it sends an offer or an answer (it does no
+ * trickle ICE). A browser may take long over it, and on a machine without a network for ever.
+ */
 export function limitGathering(session: RTCSession, onNone: () => void, signal: AbortSignal): void {
-  let timer = setTimeout(onNone, FIRST_ADDRESS);
-  let hasAddress = false;
+  let timer = setTimeout(onNone, FIRST_CANDIDATE);
+  let hasCandidate = false;
   session.on('icecandidate', ({ ready }) => {
-    if (hasAddress) return;
-    hasAddress = true;
+    if (hasCandidate) return;
+    hasCandidate = true;
     clearTimeout(timer);
-    timer = setTimeout(ready, MORE_ADDRESSES);
+    timer = setTimeout(ready, MORE_CANDIDATES);
   });
   signal.addEventListener('abort', () => clearTimeout(timer));
 }
 
-/** Offers the named codecs in their order. Key tones are no codec to choose: they stay. */
+/** Offers the named codecs in their order. The keys' telephone-events always stay: they are no codec to choose. */
 export function preferCodecs(connection: RTCPeerConnection, names: readonly string[]): void {
   const known = RTCRtpReceiver.getCapabilities?.('audio')?.codecs ?? [];
   const named = (name: string) => known.filter(({ mimeType }) => mimeType.toLowerCase() === `audio/${name}`);
@@ -28,11 +31,11 @@ export function preferCodecs(connection: RTCPeerConnection, names: readonly stri
   }
 }
 
-/** The codecs with a number of their own, which an offer needn't name. */
+/** The codecs with a static payload type, which an offer needn't name. */
 const NUMBERED: Record<string, string | undefined> = { 0: 'pcmu', 8: 'pcma', 9: 'g722' };
 const NO_VOICE = ['telephone-event', 'cn', 'red'];
 
-/** Whether a call that goes on with this offer has sound. A browser takes any, and may fall silent. */
+/** Whether the browser knows a codec of the offer. It accepts an offer also without one, and the call is silent. */
 export function hasKnownCodec(
   offer: string,
   known = RTCRtpReceiver.getCapabilities?.('audio')?.codecs,
@@ -47,14 +50,14 @@ export function hasKnownCodec(
   return Number(port) > 0 && names.some((name) => !NO_VOICE.includes(name) && isKnown(name));
 }
 
-/** A browser's answer doesn't know that the user holds the call. */
+/** Writes the user's hold into the answer to an offer: the browser doesn't know of it. */
 export function answerWhileHeld(answer: string): string {
   return answer.replace(/^a=recvonly/gm, 'a=inactive').replace(/^a=sendrecv/gm, 'a=sendonly');
 }
 
 /**
- * Ends an offer that has come to nothing: all stays as it was. Chromium can take an offer back, but may then never hear
- * the other side again: what that one agreed to last answers the offer in its place.
+ * Ends an offer that was refused or got no answer, so that the sound stays as it was. Chromium can take an offer back
+ * (rollback), but may then never hear the other side again: so the other side's last description is used as the answer.
  */
 export function settleOffer(connection: RTCPeerConnection): void {
   const {
@@ -62,9 +65,9 @@ export function settleOffer(connection: RTCPeerConnection): void {
     currentLocalDescription: own,
     currentRemoteDescription: theirs,
   } = connection;
-  const roadOf = ({ sdp }: RTCSessionDescription) => /^a=ice-ufrag:.*/m.exec(sdp)?.[0];
-  // The other side knows nothing of a new road for the sound.
-  if (!offer || !own || !theirs || roadOf(offer) !== roadOf(own)) return;
+  const iceUserOf = ({ sdp }: RTCSessionDescription) => /^a=ice-ufrag:.*/m.exec(sdp)?.[0];
+  // After an ICE restart that would be no answer: the other side knows nothing of the new candidates.
+  if (!offer || !own || !theirs || iceUserOf(offer) !== iceUserOf(own)) return;
   const role = own.sdp.includes('a=setup:active') ? 'passive' : 'active';
   const sdp = theirs.sdp.replaceAll('a=setup:actpass', `a=setup:${role}`);
   connection.setRemoteDescription({ type: 'answer', sdp }).catch(nullFunc);

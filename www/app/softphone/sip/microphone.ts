@@ -32,7 +32,7 @@ export class Microphone {
     await this.source;
   }
 
-  /** The browser's question may still be open. */
+  /** Gives the microphone back: at once, or as soon as the user has answered the browser's question for it. */
   release(): void {
     this.source?.then(stopTracks, () => {});
     this.source = undefined;

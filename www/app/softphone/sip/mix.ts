@@ -3,11 +3,11 @@ export interface MixedCall {
   /** The conference in which the page itself joins this call with others. */
   mix: Mix | undefined;
   readonly isOver: boolean;
-  /** Its line, and its copy of the microphone. */
+  /** The call's connection, and its copy of the microphone. */
   member(): Member;
-  /** Takes it back from hold. */
+  /** Ends the user's hold. */
   resume(): Promise<void>;
-  /** It is heard in another way now. */
+  /** The call has joined or left the conference: what the user hears of it, and what it is sent, has changed. */
   onMixed(): void;
 }
 
@@ -65,12 +65,12 @@ export class Mix {
     if (line) this.sound.createMediaStreamSource(voice).connect(line);
   }
 
-  /** When one of them is held or ends, the others are plain calls again. */
+  /** Ends the conference, as one of its calls is held or ends. The others are plain calls again. */
   async end(): Promise<void> {
     for (const call of this.calls) call.mix = undefined;
     for (const player of this.players) player.srcObject = null;
     void this.sound.close();
-    // The line of one who has hung up is closed.
+    // The connection of a call that has ended is closed, and takes no track.
     await Promise.allSettled(this.members.map(({ connection, voice }) => send(connection, voice)));
     for (const call of this.calls) if (!call.isOver) call.onMixed();
   }

@@ -25,7 +25,7 @@ export function partyOf({ remote_identity: { display_name: name, uri } }: RTCSes
   };
 }
 
-/** None where the message doesn't say who is there. */
+/** Reads the call server's word on who is there (P-Asserted-Identity). None where the message has no such header. */
 export function identityIn(
   message: Pick<IncomingRequest | IncomingResponse, 'getHeaders'>,
 ): Partial<Party> | undefined {

@@ -163,7 +163,7 @@ export class Reinvites {
     return this.session.isOnHold().local;
   }
 
-  /** In ms. Who has made the call waits longer, so that the next offers of the two don't meet again (RFC 3261, 14.1). */
+  /** In ms. Who has made the call waits longer, so that the next offers don't meet again (RFC 3261, 14.1). */
   private pauseAfterGlare(): number {
     const isCaller = this.session.direction === 'outgoing';
     return isCaller ? 2100 + Math.random() * 1900 : Math.random() * 2000;

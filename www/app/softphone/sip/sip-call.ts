@@ -89,13 +89,14 @@ const refusals: Partial<Record<number, EndName>> = {
  * - `callState`: only `announce`, which also tells of it. `tellHold` chooses the state of an answered call.
  * - `session`: only `carry`.
  * - who is at the other end: `dial`, `ring` and `takeOver` begin it; `readIdentity` adds what later messages say.
- * - whether the call is held: `setHeld` and `answer` write the user's wish into `reinvites`, which takes it back when the
- *   other side refuses.
+ * - whether the call is held: `setHeld` and `answer` write the user's wish into `reinvites`, which takes it back when
+ *   the other side refuses.
  * - `mix`: only `mix.ts`.
  * - `isOver`: only `end`, the one way out.
  *
- * Its parts: `reinvites` makes and answers all offers within the call, `incomingTransfer` lets the other side be replaced,
- * `dtmf` sends the keys, and `mix` is the conference in the page. What they use of the call stands in their interfaces.
+ * Its parts: `reinvites` makes and answers all offers within the call, `incomingTransfer` lets the other side be
+ * replaced, `dtmf` sends the keys, and `mix` is the conference in the page. What they use of the call stands in their
+ * interfaces.
  */
 export class SipCall implements Party, MixedCall, NegotiatingCall, TransferredCall {
   // What the front reads.

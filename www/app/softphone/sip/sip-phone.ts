@@ -79,7 +79,7 @@ export class SoftPhone {
     const line = this.lineOf(config, agent);
     this.follow(agent, line);
     this.running = { agent, line, socket, registration: this.keepRegistered(agent, socket, config) };
-    // The other side would ring on, or hear nothing for a while.
+    // Without a BYE or CANCEL the other sides would ring on, or hear nothing for a while.
     addEventListener('pagehide', this.hangUpAll);
     setTimeout(() => this.isStopped || agent.start());
   }
@@ -170,7 +170,7 @@ export class SoftPhone {
       this.tellNetwork('Disconnected');
     });
     agent.on('newRTCSession', ({ originator, session, request }: RTCSessionEvent) => {
-      // One that replaces a call has been taken by that call.
+      // An INVITE with Replaces is answered by the call that it replaces.
       if (originator !== 'remote' || request.hasHeader('Replaces')) return;
       if (request.body && !hasKnownCodec(request.body)) return session.terminate({ status_code: 488 });
       new SipCall(line).ring(session, request as IncomingRequest);
@@ -192,7 +192,7 @@ export class SoftPhone {
     agent.on('registrationFailed', ({ response, cause = '' }) =>
       registration.onRefused(cause, response?.status_code),
     );
-    // A listener keeps the library from renewing by the page's timers.
+    // With a listener the library leaves the renewal to us. Its own timers would come late in a hidden page.
     agent.on('registrationExpiring', () => {});
     const { host } = JsSIP.URI.parse(String(agent.contact.uri));
     socket.onText = (text) => {
@@ -202,7 +202,7 @@ export class SoftPhone {
     return registration;
   }
 
-  /** Call servers may take nothing over a new socket before they know whose it is. */
+  /** Sends what was lost with a socket only now: some call servers take nothing from who hasn't registered. */
   private onRegistration(name: RegistrationName): void {
     const { line } = this.running!;
     if (name !== 'Registering' && line.isConnected())

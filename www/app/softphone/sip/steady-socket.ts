@@ -1,7 +1,7 @@
 import JsSIP from 'jssip';
 import type { Socket } from 'jssip/lib/Socket.js';
 import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
-import { readLinks, writeLinks } from './addresses.ts';
+import { mendAddresses, restoreTelUris } from './addresses.ts';
 
 /** The waits before each next try, in seconds. The last one repeats. */
 const WAITS = [1, 2, 4, 8, 15];
@@ -10,15 +10,15 @@ const KEEP_ALIVE_MS = 30_000;
 const GOOD_AFTER_MS = 10_000;
 
 /**
- * A web socket that comes back by the steady clock. The library hears of a loss once: it starts a timer of its own
- * for each that it hears of, and its tries would pile up.
+ * The SIP web socket, which reconnects by itself, also in a hidden page. The library hears of each loss only once: it
+ * starts a timer of its own whenever it hears of one, and its tries would pile up.
  */
 export class SteadySocket implements Socket {
   // The library sets these three.
   onconnect = (): void => {};
   ondisconnect = (_error: boolean): void => {};
   ondata = (_data: unknown): void => {};
-  /** Hears each text after the library has. */
+  /** Gets each message after the library has had it. */
   onText = (_text: string): void => {};
 
   readonly url: string;
@@ -28,7 +28,7 @@ export class SteadySocket implements Socket {
   private isLost = false;
   private failures = 0;
   private connectedAt = Infinity;
-  /** The keep-alive while it is open, else the wait for the next try. */
+  /** Ends the keep-alive of an open socket, or the wait for the next try. */
   private cancelTimer: (() => void) | undefined;
 
   constructor(url: string, keepsAlive: boolean) {
@@ -39,15 +39,16 @@ export class SteadySocket implements Socket {
     wire.onconnect = () => {
       this.isLost = false;
       this.connectedAt = performance.now();
+      // The CRLF keep-alive of RFC 5626.
       if (keepsAlive) this.cancelTimer = steadyInterval(() => this.send('\r\n\r\n'), KEEP_ALIVE_MS);
       this.onconnect();
     };
     wire.ondisconnect = () => this.lose();
     wire.ondata = (data) => {
-      // A server that takes connections and says nothing isn't back.
+      // Only a message shows that the server is back: one that starts up may take connections and say nothing.
       this.failures = 0;
       const text = data instanceof ArrayBuffer ? new TextDecoder().decode(data) : String(data);
-      this.ondata(readLinks(text));
+      this.ondata(mendAddresses(text));
       this.onText(text);
     };
   }
@@ -71,7 +72,7 @@ export class SteadySocket implements Socket {
   }
 
   send(message: string): boolean {
-    return this.wire.send(writeLinks(message));
+    return this.wire.send(restoreTelUris(message));
   }
 
   isConnected(): boolean {
