@@ -5,6 +5,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { pause } from '../../core/utils/waiting.ts';
+import { CommsFailError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -27,7 +28,7 @@ type Action = 'START' | 'RECLAIM' | 'FINISH' | 'RELEASE';
 const { CS_ClaimsDisabledGone, CS_ClaimsDisabled, CS_NotClaimed, CS_Claimed, CS_ClaimedElsewhere } =
   claimStates;
 
-/** Why a claim fails. */
+/** The codes with which a claim fails. A start for calls passes them on to whoever has asked for it, also to hosts. */
 const NOT_CONFIGURED = 4;
 const NO_ANSWER = 5;
 const RETRIES = 5;
@@ -99,7 +100,7 @@ export async function claimForStart(force: boolean, isWanted: () => boolean): Pr
   return claimRegistration(force || Boolean(stored.bypassClaim), isWanted);
 }
 
-/** Once it is no longer wanted it sends nothing more: a late "START" would take the line from whoever has it now. */
+/** Asks only while the line is wanted: a late "START" would take it from whoever has it by then. */
 async function claimRegistration(force: boolean, isWanted = () => true): Promise<ClaimResult> {
   if (!claimId) prepareClaim();
   let step = firstStep(front.claim, force);
@@ -123,7 +124,7 @@ async function claimRegistration(force: boolean, isWanted = () => true): Promise
 }
 
 async function askForHolder(action: Action, isWanted: () => boolean): Promise<string | undefined> {
-  // A notification may settle it meanwhile.
+  // The server may notify this device meanwhile that it has the line.
   const isSettled = () => front.claim === CS_Claimed;
   for (let failures = 1; isWanted(); failures++) {
     try {
@@ -216,11 +217,11 @@ function onClaimLost(): void {
   LOG.i('PSP', 'registrationChanged() lost the registration claim - stopping the PSP');
   front.claim = CS_ClaimedElsewhere;
   onClaimResult(2);
-  // Also where the stop waits for a call, or there is nothing to stop.
+  // The app is told at once: the stop may wait for a call, or there may be nothing to stop.
   setStackState();
 }
 
-/** The start follows from the request that has asked for it. */
+/** Nothing is started here: the claim request that the server has granted does that when its answer comes. */
 function onClaimGained(): void {
   front.claim = CS_Claimed;
   const got = 'registrationChanged() got the registration claim';
@@ -241,7 +242,7 @@ export async function checkClaim(): Promise<void> {
   if (front.claim < 0 || kivo.app.launchedWithoutServer) return bypass('Launched without server');
   try {
     const connection = build.ios && (await COMMS.checkServerConnection(0, false, false));
-    if (connection === 'REQUEST_ERROR') throw connection;
+    if (connection === 'REQUEST_ERROR') throw new CommsFailError();
     front.claim = CS_NotClaimed;
     onClaimResult(await claimRegistration(false));
   } catch {

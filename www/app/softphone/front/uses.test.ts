@@ -134,7 +134,7 @@ test('a call server that always sends the line elsewhere is asked five times mor
 
 test('a softphone that is off in the settings does not start', async () => {
   app.SETTINGS.set('general.use_softphone', false);
-  await expect(app.PSP.enablePSPStack()).rejects.toBeUndefined();
+  await expect(app.PSP.enablePSPStack()).rejects.toThrow('off in the settings');
   expect(asked).toEqual([]);
 });
 

@@ -14,7 +14,7 @@ import { front, isUsedFor, isUsingWebPSP, lacksWebRTC, PspUseFlags } from './sta
 import { updateContactsFromZip } from '../../store/directory/file-sync.ts';
 import { DirectoryResult } from '../../store/directory/file.ts';
 
-/** One purpose under way. */
+/** A purpose for which the stack starts or runs; under the key `STOP`, a stop. */
 interface PspUseRecord {
   /** What its caller waits for. */
   pspInitOp: Deferred<unknown>;
@@ -23,6 +23,9 @@ interface PspUseRecord {
   /** The result, kept until the stop that follows it has ended. */
   outcome?: { res: unknown; success: boolean };
 }
+
+/** The softphone doesn't start for calls. The message says why. */
+export class NotStarted extends Error {}
 
 /** The key of a stop's record. */
 const STOP = 0;
@@ -67,13 +70,13 @@ function startForCalls(forceClaim: boolean, answer: Deferred<unknown>): void {
   }
   if (!SETTINGS.get('general.use_softphone')) return startForPush(answer);
   if (lacksWebRTC()) {
-    // Without its claim: another device can have the line, where calls ring and are answered.
+    // The line isn't claimed, so that another device can have it, where calls ring and are answered.
     LOG.w('PSP', 'enablePSPStack() the browser has no WebRTC');
     onStartupFailed();
-    answer.reject();
+    answer.reject(new NotStarted('The browser has no WebRTC'));
   } else if (!engine()?.holdsConfiguration()) {
     LOG.w('PSP', 'enablePSPStack() vital configuration data is missing');
-    answer.reject();
+    answer.reject(new NotStarted('The configuration is missing'));
   } else if (isUsedFor(registration)) {
     LOG.i('PSP', 'PSP already started for registration');
     answer.resolve(undefined);
@@ -112,9 +115,9 @@ async function callOffStop(answer: Deferred<unknown>): Promise<void> {
   LOG.i('PSP', 'PSP is still running - calling off the stop');
   settle(records.get(STOP)!);
   records.delete(STOP);
-  records.get(registration)?.pspInitOp.reject();
+  records.get(registration)?.pspInitOp.reject(new NotStarted('Another start takes the place of this one'));
   const record = begin(registration, { pspInitOp: answer });
-  // Before the claim: the call may end while the server is asked.
+  // The softphone starts before the claim is there: the call may end while the server is asked.
   startSoftphone(true);
   for (const { replay } of pendingStarts.splice(0)) replay();
   await claimAndStart(true, record);
@@ -127,7 +130,7 @@ async function callOffStop(answer: Deferred<unknown>): Promise<void> {
 function startForPush(answer: Deferred<unknown>): void {
   if (!build.ios && !front.pushOnly) {
     LOG.i('PSP', 'softphone is disabled - aborting');
-    return answer.reject();
+    return answer.reject(new NotStarted('The softphone is off in the settings'));
   }
   LOG.i('PSP', 'softphone is disabled - starting for push (WindowsPhone)');
   startSoftphone(false);
@@ -139,7 +142,7 @@ function stopForCalls(forceClaim: boolean, answer: Deferred<unknown>): void {
   const waiting = pendingStarts.filter(({ flag }) => flag === PspUseFlags.registration);
   for (const start of waiting) {
     pendingStarts.splice(pendingStarts.indexOf(start), 1);
-    start.answer.reject();
+    start.answer.reject(new NotStarted('The softphone was switched off before its turn came'));
   }
   if (isUsedFor(PspUseFlags.registration)) {
     LOG.i('PSP', 'PSP is stopped - stopping from registration');
@@ -202,7 +205,7 @@ function use<Result>(
   return answer.promise as Promise<Result>;
 }
 
-/** The stack has answered. Where nothing else needs it, the caller hears of that when it has stopped. */
+/** The stack has answered. If nothing else needs it, it stops first, and then the caller gets the answer. */
 export function completePurpose(flag: number, res: unknown, success = true): void {
   const record = records.get(flag);
   if (!record) return clearFlag(flag);
@@ -285,6 +288,7 @@ export function onPSPFinalized(): void {
   LOG.i('PSP', 'onPSPFinalized()');
   const start = records.get(PspUseFlags.registration);
   if (start) LOG.w('PSP', 'onPSPFinalized() rejecting the startup promise');
+  // Hosts know this end of a start by its having no reason.
   start?.pspInitOp.reject();
   inOrder().forEach(settle);
   records.clear();

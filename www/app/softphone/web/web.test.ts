@@ -369,7 +369,7 @@ test('a browser without WebRTC leaves the line to the devices on which it can ri
   Object.assign(SERVICES, { sendClaimRegistration });
   SETTINGS.set('general.use_softphone', true);
   PSP.configure(true);
-  await expect(PSP.enablePSPStack(true, true)).rejects.toBeUndefined();
+  await expect(PSP.enablePSPStack(true, true)).rejects.toThrow('no WebRTC');
   expect(sendClaimRegistration).not.toHaveBeenCalled();
   expect(PSP.getStackState()).toBe(PSP.PSP_InitFailed);
 });
