@@ -25,7 +25,7 @@ export interface MediaDevice {
   inUse?: boolean;
 }
 
-/** Takes over from one that was unplugged in a call: another one, or the saved one that is still there. */
+/** The camera that takes over from one that was unplugged in a call: another one, or the saved one if that is there. */
 export type NextCamera =
   | { ID: string; Name: string; updateDefaultCameraRequired: true }
   | { ID: string; updateDefaultCameraRequired: false };

@@ -39,7 +39,7 @@ function describe(pair: Pair): string {
   return `the following two calls: PSP: ${side(psp)} and CTI: ${side(cti)}${ending}`;
 }
 
-/** The call that is left. A softphone call without a record is only asked: its caller attaches it. */
+/** Merges the surest pair, and gives the call that is left. The caller attaches a softphone call that has no record. */
 function join(candidates: (Pair | undefined)[], reason: string, lookup: CallLookup): CallV2 | null {
   const pair = findPartner(candidates, reason)?.pair;
   if (!pair) return null;

@@ -93,7 +93,7 @@ function remove(pspCall: PspCall, reported?: Failure): void {
   if (!failure) tryMergeAllCalls('handlePspCallCleared');
 }
 
-/** There the user can still answer it, whatever has befallen the softphone. */
+/** Whether the call rings on another phone: there the user can still answer it, whatever has befallen the softphone. */
 function ringsElsewhere(call: CallV2): boolean {
   const isElsewhere = (each: Destination) => each !== USER.activeSipPhoneDest;
   return call

@@ -215,7 +215,7 @@ export class PSPCall {
   }
 }
 
-/** Who the call server says is there goes before whom the call was addressed to. */
+/** Writes who is at the other end: the one whom the call server names, else the one to whom the call was addressed. */
 export function updateDisplay(call: PSPCall): void {
   const { CallNumber, CallRemoteName, CallPAssertedIdentity, CallPAssertedIdentityId } =
     call.properties ?? {};
@@ -229,7 +229,7 @@ export function updateDisplay(call: PSPCall): void {
 
 const userPart = (address = ''): string => address.split('@')[0]!;
 
-/** There is sound: the call's page takes the place of the one that rings. */
+/** The call has sound: its page takes the place of the one that rings. */
 export function becameLive(call: PSPCall): void {
   note('PSPCallBecameLive');
   call.analyticsTimestamp = Date.now();

@@ -8,7 +8,7 @@ import { front } from './state.ts';
 type Outcome = 'answered' | 'ended' | 'failed';
 
 const NEXT_LOOK = 50;
-/** In ms. A host's stack may say nothing before it rings over there. */
+/** How long a host's stack may say nothing after a dial, in ms: some tell of a call only when it rings over there. */
 export const STACK_SILENCE = 10_000;
 
 /**
@@ -20,7 +20,7 @@ export async function followCall(place: () => void, onTaken: (call: PSPCall) => 
   const isOwn = (each: PSPCall) => each.isOutgoing !== false && !others.includes(each);
   let call: PSPCall | undefined;
   const life = new AbortController();
-  // One that is refused at once is gone before the next look.
+  // A call that is refused at once is gone before the next look at the list.
   const onChange = (change: { type?: string; call?: PSPCall }) => {
     if (change.type === messages.CALL_ENDED_MESSAGE && isOwn(change.call!)) call ??= change.call;
   };

@@ -23,7 +23,7 @@ const MOST_RESTARTS = 5;
 
 let restarts = 0;
 
-/** Those who wait until there is nothing to disturb. */
+/** Callers of `checkPSPReady` who wait until the stack is idle and no call is under way. */
 const waiters: Deferred[] = [];
 
 /** The one place where the stack's state changes. It tells the app also when nothing has. */
@@ -34,7 +34,7 @@ export function setStackState(state?: number, busy?: number, claim?: number, sta
   const wasActive = isPSPActive();
   const stateChanged = state !== undefined && state !== before;
   const readyStateChanged = stateChanged && [before, state].includes(stackStates.PSP_Ready);
-  // Before the hook: the end of a stop may begin the next start, whose busy state must stand.
+  // Set before `enter`: there the end of a stop may begin the next start, whose busy state must stand.
   if (busy !== undefined) front.busy = busy;
   if (stateChanged) {
     front.state = state;

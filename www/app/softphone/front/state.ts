@@ -182,7 +182,7 @@ export type CallChange =
 /** The other side, or the server, has refused a transfer or a conference. */
 export type CallRefusal = 'transferFailed' | 'conferenceFailed';
 
-/** Listeners hear of it when the work at hand is done. */
+/** Tells of a change on the bus. Listeners hear of it when the work at hand is done. */
 export function broadcast(change: SoftphoneChange): void {
   LOG.d('PSP', `broadcast ${change.type}`);
   post(messages.CHANGE_MESSAGE, change);

@@ -102,7 +102,7 @@ export abstract class CallHandler {
     return call;
   }
 
-  /** What follows a comma are digits, which go out when the call is answered. */
+  /** Dials the number before the first comma. The digits behind it go out when the call is answered. */
   makeCall(dialString: string, video: boolean, muteDuringDialIn: boolean): StackCall {
     const number = cleanDialString(dialString.split(',')[0]);
     const connecting = this.mConnectingCalls.get(number);
@@ -142,7 +142,7 @@ export abstract class CallHandler {
     this.callFinished(call, PSP.CN_CallEnded);
   }
 
-  /** The stack's events end it. */
+  /** Sends a caller on to another number. The stack's events then end the call here. */
   deflectCall(call: StackCall, number: string): void {
     if (call.mCallState === PSP.Call_Ringing) call.deflect(number);
   }

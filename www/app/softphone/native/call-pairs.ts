@@ -93,7 +93,7 @@ export function cancelTransfer(line: CallHandler, call: StackCall, unholdFirst: 
 export function returnToFirstCall(line: CallHandler, second: StackCall, unholdFirst: boolean): void {
   const first = second.mRelatedCall;
   second.leavePair();
-  // The front has heard of the end of one that is over.
+  // The front has already heard of the end of a call that is over.
   if (second.mCallState !== PSP.Call_Idle) line.notify(PSP.CN_CallStateChanged, second);
   first?.leavePair();
   if (!first?.isActive) return;

@@ -13,7 +13,7 @@ interface Line {
 
 let lastLocalId = 1;
 
-/** One call of the native stack. Each request is one message; one that doesn't fit its state sends nothing. */
+/** One call of the native stack. Each request is one message; one that doesn't fit the call's state isn't sent. */
 export class StackCall {
   readonly mLocalCallId = ++lastLocalId;
   readonly mCallType = 'unused';
@@ -21,7 +21,7 @@ export class StackCall {
   mCallId: string | undefined;
   mCallState: number;
   mHoldState: number = PSP.Hold_NotHeld;
-  /** What was sent and is not confirmed, and what the user asked for last. */
+  /** The hold request that was sent and isn't confirmed, and the one that the user made last. */
   mWaitingForHold: number = PSP.HFS_None;
   mHoldStateWanted: number = PSP.HFS_None;
   mCallSecure = false;
@@ -162,7 +162,7 @@ export const PSPCALL = {
   callOutgoing: (slot: Line): StackCall => new StackCall(slot, PSP.Call_Connecting),
   callIncoming: (slot: Line, properties: Properties): StackCall =>
     new StackCall(slot, PSP.Call_Ringing, properties),
-  /** Of the stack's own list. None for one that is not under way. */
+  /** Makes a call of an entry in the stack's own list. None where that call isn't under way. */
   callExisting(slot: Line, properties: Properties): StackCall | undefined {
     const state = Number(properties.CallState);
     if (!properties.CallId || !LIVE.includes(state)) return undefined;

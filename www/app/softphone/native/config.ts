@@ -97,7 +97,7 @@ export function getSlotConfig(): Configuration | undefined {
     PreferredAudioCodecs: codecsOf(account),
     JitterBufferSizeMs: 120,
     PbxType: pbxTypeOf(account),
-    // Without TLS its keys would travel in the clear.
+    // SRTP only with TLS: without that, its keys would travel in the clear.
     SrtpModeAudio: transport === PSP_IDS.Transports.TLS ? srtpMode : 0,
     SrtpModeVideo: 0,
     VideoMaxTxRate: account.max_h264_tx_rate || VIDEO_RATE,

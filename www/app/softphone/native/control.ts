@@ -11,7 +11,7 @@ const { Messages } = PSP_IDS;
 
 /** What the front asks of a running stack. It names calls by their local id. */
 export function controlOf(stack: PspStack) {
-  /** False for an unknown call. One that the stack has not named yet can't be reached. */
+  /** Answers whether the call is known. Before the stack has given it an id, nothing can be asked of it. */
   function withCall(localId: number, act: (call: StackCall, line: Slot) => void): boolean {
     const [call, line] = [stack.callByLocalId(localId), stack.mSlot];
     if (call?.mCallId && line) act(call, line);

@@ -20,7 +20,7 @@ export interface PspMessage {
   properties?: Record<string, unknown>;
 }
 
-/** What the native part says to the stack's side, and that to the front. */
+/** A report of the native part to the app's side of the stack, or of that to the front. */
 export interface PspCallback {
   type: string;
   code?: number;
@@ -66,12 +66,12 @@ export function readMessage(message: string | PspMessage): PspMessage {
 export const isTrue = (flag: unknown): boolean => /^(true|1)$/i.test(String(flag));
 export const isFalse = (flag: unknown): boolean => /^false$/i.test(String(flag));
 
-/** A number may come with its host, and is known as unpublished without. */
+/** Hides an unpublished number. Its host is cut off first, as the log knows such numbers without one. */
 function hideUnpublished(key: string, value: unknown): unknown {
   return LOG.obfuscate(key, typeof value === 'string' ? value.split('@')[0] : value);
 }
 
-/** Without configurations, contacts, tokens, digits and unpublished numbers. */
+/** A message as the log may have it: without configurations, contacts, tokens, digits and unpublished numbers. */
 export function messageForLog({ messageId, properties }: PspMessage): string {
   const name = PSP_NAMES.Events[messageId];
   if (name === 'ConfigRedirectServerReceived' || name === 'ConfigDirectoryDownload') return name;

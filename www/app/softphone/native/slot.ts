@@ -35,7 +35,7 @@ export class Slot extends CallHandler {
 
   private takeOver(records: readonly Properties[]): void {
     const calls = records.flatMap((record) => PSPCALL.callExisting(this, record) ?? []);
-    // Before the state, which may let a stop go on that must wait for them.
+    // The calls are known before the state changes: that may let a stop go on, which has to wait for them.
     for (const call of calls) this.register(call, call.mCallId!);
     this.setState(PSP.PSP_Ready);
     const held = calls.findLast(({ isHeldHere }) => isHeldHere);

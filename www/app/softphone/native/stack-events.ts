@@ -122,7 +122,7 @@ const handlers: Partial<Record<keyof typeof Events, Handler>> = {
   ConnectionDisconnected: takeForcedDisconnect,
   CallManagerState: (stack, { CallList }) => stack.makeSlot(Object.values(CallList ?? []).map(named)),
 
-  // A headset that has gone may have changed nothing but this.
+  // When a headset is unplugged, this list may be all that changes: the front is told of it at once.
   MediaAvailableAudioPaths(stack, { String: methods }) {
     stack.mAudioMethods = methods;
     stack.sendCallbackMessage(PSP.HANDLER_AUDIO_METHODS, { methods });

@@ -12,7 +12,7 @@ import { StackNetwork } from './stack-network.ts';
 
 const TAG = 'PSPHandler';
 const { Messages } = PSP_IDS;
-/** In ms: the engine has said that it is down a moment before it can be started again. */
+/** The pause between a stop and the next start, in ms: the engine says a moment too early that it is down. */
 const COOL_DOWN = 100;
 
 const START_ENDING = [
@@ -315,7 +315,7 @@ export abstract class PspStack {
 
   callRemoved(call: StackCall, remaining: number): void {
     const wasKnown = this.mAllCalls.delete(call.mLocalCallId);
-    // The next call begins with both on: a report of what the last one left would say otherwise.
+    // The next call begins with microphone and speaker on: a report of what the last one left would say otherwise.
     if (!this.mAllCalls.size) this.mMuteState = this.mSpeakerMuteState = false;
     if (!wasKnown || remaining || !this.canRegister()) return;
     this.setBusyState(this.mBusy);

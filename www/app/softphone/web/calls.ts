@@ -44,7 +44,7 @@ export function updateCallPsp3(call: SipCall): void {
 
   const isAnswered = !wasActive && record.callState === callStates.Call_Active;
   if (isAnswered || callState.name === 'CallingWithEarlyMedia') becameLive(record);
-  // Not before: a ringing tone or an announcement that the server sends hears no keys.
+  // The keys wait for the answer: in the early media there is only a ringing tone or an announcement, which hears none.
   if (isAnswered && record.isOutgoing) void sendKeysBehindNumber(record, call);
   handlePspCallUpdate(record);
 }

@@ -88,7 +88,7 @@ async function registerPhone(phone: SoftPhone): Promise<void> {
     await phone.register(web.config);
     if (isStarting()) setStackState(stackStates.PSP_SlotConfigured);
   } catch (error) {
-    // The library's complaint about a bad value quotes it.
+    // Only the error's name is logged: the library's message quotes the value that it doesn't take.
     LOG.e('WebPSP', `register() failed: ${(error as Error).name}`);
     if (isStarting()) setStackState(stackStates.PSP_ConfigFailed, 0);
   }

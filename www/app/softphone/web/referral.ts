@@ -7,7 +7,7 @@ import { tellTransferFailed } from '../front/dial.ts';
 import type { CallOptions, Referral } from '../sip/types.ts';
 import { optionsFor } from './control.ts';
 
-/** Told by their ends, the calls whose other side has been refused: it doesn't ask again. */
+/** The calls, by the signals of their ends, in which the user has refused a transfer: they aren't asked again. */
 const refused = new WeakSet<AbortSignal>();
 
 /** Colleagues are connected unasked. Any other number may cost the user money, or call for help. */

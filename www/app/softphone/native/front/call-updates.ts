@@ -43,7 +43,7 @@ export function handleCallStateChange(notification: PspCallNotification): void {
 function takeLineFlags(flags: number): void {
   const wasActive = isActiveCall();
   front.lineFlags = flags;
-  // A phone that carries a softphone call is in none of its own, whatever it has said last.
+  // A phone with a softphone call isn't in a call of its own, whatever it has said last.
   if (!wasActive && isActiveCall() && (build.ios || build.android)) PHONE.onPhoneStateChange(false, true);
   releaseWaiters();
 }

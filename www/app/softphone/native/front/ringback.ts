@@ -24,7 +24,7 @@ export function checkRingState(call: PSPCall): void {
   AVDEVICEMODEL.setRingBackToneStatus(rings);
 }
 
-/** The result stops it. Android and the system's call screen on iOS play it themselves. */
+/** Plays the ringback; the result stops it. Android, and the system's call screen on iOS, play it themselves. */
 function play(): (() => void) | undefined {
   if (build.android || (build.ios && build.iOSCallKit)) return undefined;
   const plugin = slots.PLATFORM_PLUGIN;
