@@ -22,7 +22,7 @@ import * as permissions from './front/permissions.ts';
 import * as config from './front/sip-config.ts';
 import { checkPSPReady } from './front/stack-state.ts';
 import * as state from './front/state.ts';
-import * as uses from './front/uses.ts';
+import * as startStop from './front/start-stop.ts';
 import * as native from './native/config.ts';
 import { map } from './native/message.ts';
 import { getPsp3Config } from './web/config.ts';
@@ -35,7 +35,7 @@ import { CALLCONTROLLER } from './front/call-controller.ts';
  *
  * Before a start the account and the settings must be there: `configure` makes the line's configuration of them. A
  * start for calls claims the line first, and waits for a stop that is under way; a stop waits for the end of the last
- * call. The stack runs as long as any purpose needs it (`front/uses.ts`), and every promise of a start or a stop
+ * call. The stack runs as long as any purpose needs it (`front/start-stop.ts`), and every promise of a start or a stop
  * settles. What the server says of the same call, and what the user sees of it, is the call model's.
  */
 export const PSP = {
@@ -54,10 +54,10 @@ export const PSP = {
 
   // Start and stop
   ...lifecycle,
-  enablePSPStack: uses.enablePSPStack,
-  shutdown: uses.shutdown,
-  restartPSP: uses.restartPSP,
-  startSoftphone: uses.startSoftphone,
+  enablePSPStack: startStop.enablePSPStack,
+  shutdown: startStop.shutdown,
+  restartPSP: startStop.restartPSP,
+  startSoftphone: startStop.startSoftphone,
   sendClaimRegistration,
   checkClaim,
   confirmClaim,
@@ -130,10 +130,10 @@ export const PSP = {
 
   // What only a host's stack does
   CALLCONTROLLER,
-  getConfigFromRedirectServer: uses.getConfigFromRedirectServer,
-  checkConnection: uses.checkConnection,
-  downloadDirectoryZipFile: uses.downloadDirectoryZipFile,
-  continueParsingDirectory: uses.continueParsingDirectory,
+  getConfigFromRedirectServer: startStop.getConfigFromRedirectServer,
+  checkConnection: startStop.checkConnection,
+  downloadDirectoryZipFile: startStop.downloadDirectoryZipFile,
+  continueParsingDirectory: startStop.continueParsingDirectory,
   /** Only receives pushes: the account may not use the softphone. */
   setPushOnly: (on: boolean): void => void (state.front.pushOnly = on),
   listenForPush: (): void => engine()?.listenForPush?.(),

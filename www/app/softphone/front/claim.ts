@@ -17,7 +17,7 @@ import { engine } from './engine.ts';
 import { configure, getSipPhoneId } from './sip-config.ts';
 import { setStackState } from './stack-state.ts';
 import { front } from './state.ts';
-import { enablePSPStack, shutdownStack, startSoftphone } from './uses.ts';
+import { enablePSPStack, shutdownStack, startSoftphone } from './start-stop.ts';
 
 // A line may be set up on several devices, but only the one that holds its claim at the server registers it.
 

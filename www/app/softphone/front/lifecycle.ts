@@ -11,7 +11,7 @@ import { lookForLine } from './claim.ts';
 import { engine } from './engine.ts';
 import { configure, hasValidConfiguration } from './sip-config.ts';
 import { front, isActiveCall, isUsedFor, PspUseFlags, supported } from './state.ts';
-import { enablePSPStack, shutdown, shutdownStack } from './uses.ts';
+import { enablePSPStack, shutdown, shutdownStack } from './start-stop.ts';
 
 const CONNECTED = 2;
 /** Milliseconds that a woken machine needs for its network. */

@@ -9,7 +9,7 @@ import { claimStates, messages, stackStates } from '../constants.ts';
 import { onClaimResult } from './claim.ts';
 import { updateRayBaumData } from './sip-config.ts';
 import { broadcast, front, isActiveCall, isBusy, isPSPActive } from './state.ts';
-import { onPSPConfigured, onPSPFinalized, onPSPInitialized, restartPSP, shutdown } from './uses.ts';
+import { onPSPConfigured, onPSPFinalized, onPSPInitialized, restartPSP, shutdown } from './start-stop.ts';
 import { handlePspStateChange } from '../../calls/softphone/updates.ts';
 import { restoreDevicesSoon } from '../devices.ts';
 

@@ -5,7 +5,7 @@ import { LOG_ALL_CLASS_METHODS } from '../../core/tracing/call-tracer.ts';
 import { useNativeEngine, type Engine } from '../front/engine.ts';
 import { getSipPhoneId } from '../front/sip-config.ts';
 import { front, hasNativeStack } from '../front/state.ts';
-import { onStartupFailed } from '../front/uses.ts';
+import { onStartupFailed } from '../front/start-stop.ts';
 import { getGlobalConfigMessage, getSlotConfig, getSlotConfigMessage } from './config.ts';
 import { controlOf } from './control.ts';
 import { pspCallback } from './front/callback.ts';

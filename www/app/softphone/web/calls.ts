@@ -6,7 +6,7 @@ import { finishCall, hasCalls, overrideLockScreen } from '../front/call-end.ts';
 import { becameLive, PSPCall, updateDisplay } from '../front/call-record.ts';
 import { endDialing, takeCallback } from '../front/dial.ts';
 import { broadcast, front } from '../front/state.ts';
-import { shutdownStack } from '../front/uses.ts';
+import { shutdownStack } from '../front/start-stop.ts';
 import type { SipCall } from '../sip/sip-call.ts';
 import type { AudioStats, Named } from '../sip/types.ts';
 import { applyState, FAILED, isTerminal, lineFlagsOf } from './call-states.ts';

@@ -8,7 +8,7 @@ import { isSameId, isSipPhone, type Destination } from '../../server/user/number
 import { USER } from '../../server/user/index.ts';
 import { configure } from '../front/sip-config.ts';
 import { isUsingWebPSP, supported } from '../front/state.ts';
-import { enablePSPStack } from '../front/uses.ts';
+import { enablePSPStack } from '../front/start-stop.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 
 interface WebCredentials {

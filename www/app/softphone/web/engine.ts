@@ -10,7 +10,7 @@ import { hasCalls } from '../front/call-end.ts';
 import { endpointName } from '../front/sip-config.ts';
 import { onLineGone, setStackState } from '../front/stack-state.ts';
 import { chooseWebPSP, front, hasLegacyPhone, isPSPActive, isUsingWebPSP } from '../front/state.ts';
-import { onStartupFailed } from '../front/uses.ts';
+import { onStartupFailed } from '../front/start-stop.ts';
 import { SoftPhone } from '../sip/sip-phone.ts';
 import { LoggingSeverities, type PhoneListeners } from '../sip/types.ts';
 import { callStateChanged, mediaEvent, mediaStatsUpdated } from './calls.ts';

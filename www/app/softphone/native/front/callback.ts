@@ -17,7 +17,7 @@ import { checkClaim } from '../../front/claim.ts';
 import { cancelDialTimeout } from '../../front/dial.ts';
 import { broadcastState, setStackState } from '../../front/stack-state.ts';
 import { allowed, broadcast, front, media, PspUseFlags } from '../../front/state.ts';
-import { completePurpose, onPSPInitialized, shutdown } from '../../front/uses.ts';
+import { completePurpose, onPSPInitialized, shutdown } from '../../front/start-stop.ts';
 import { PSP_HANDLER } from '../handler.ts';
 import { PSP_NAMES } from '../ids.ts';
 import { isFalse, isTrue, type PspCallback } from '../message.ts';

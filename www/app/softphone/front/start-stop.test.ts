@@ -11,7 +11,7 @@ async function start() {
   vi.useFakeTimers();
   const { PSP } = await import('../index.ts');
   const { setStackState } = await import('./stack-state.ts');
-  const { completePurpose } = await import('./uses.ts');
+  const { completePurpose } = await import('./start-stop.ts');
   const { front } = await import('./state.ts');
   const order = (name: string, state: number, busy: number) => () => {
     asked.push(name);
