@@ -288,7 +288,7 @@ export function onPSPFinalized(): void {
   LOG.i('PSP', 'onPSPFinalized()');
   const start = records.get(PspUseFlags.registration);
   if (start) LOG.w('PSP', 'onPSPFinalized() rejecting the startup promise');
-  // Hosts know this end of a start by its having no reason.
+  // Without a reason, as hosts expect it of a start that ends with its stack.
   start?.pspInitOp.reject();
   inOrder().forEach(settle);
   records.clear();

@@ -44,7 +44,7 @@ export interface NegotiatingCall {
 export class Reinvites {
   /** The user's last wish. A refusal takes it back. */
   isHoldWanted = false;
-  /** What the other side has agreed to last. It only counts as agreed where `isUnannounced`. */
+  /** What the other side has agreed to last. A hold that it has refused counts too where `isUnannounced`. */
   isHoldAgreed = false;
   /** Stops waiting for the answer to the offer that is out, or for the end of the pause before the next. */
   giveUpOffer = (): void => {};

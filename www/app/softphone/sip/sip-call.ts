@@ -145,7 +145,7 @@ export class SipCall implements Party, MixedCall, NegotiatingCall, TransferredCa
     return this.life.signal;
   }
 
-  /** The call is told of at once, so that the user can end it while the browser asks for the microphone. */
+  /** Tells of the call at once, so that the user can end it while the browser asks for the microphone. */
   async dial(
     number: string,
     name: string,

@@ -84,7 +84,7 @@ export class SoftPhone {
     setTimeout(() => this.isStopped || agent.start());
   }
 
-  /** Ends the registration, and always in the network's "Disconnected", whatever the registrar does. */
+  /** Ends the registration. The network's "Disconnected" always comes last, whatever the registrar does. */
   unregister(): void {
     if (this.isStopped) return;
     this.isStopped = true;

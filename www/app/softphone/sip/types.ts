@@ -29,7 +29,7 @@ export interface PhoneConfig {
   userDomain: string;
   password: string;
   registrar: string;
-  /** Seconds; 0 does without session timers. */
+  /** The session timer (RFC 4028), in seconds; 0 for none. */
   sessionExpires: number;
   registerExpires: number;
   userAgent: string;
@@ -47,7 +47,7 @@ export interface PhoneConfig {
   soundResources: Readonly<Record<string, string | undefined>>;
   /** Opens the microphone, in the place of the browser's default one. */
   openMicrophone?: () => Promise<MediaStream>;
-  /** The other side of a call wants this phone to call somebody else: how to do that, or nothing where it mustn't. */
+  /** The other side of a call refers this phone to somebody else. Gives how to call them, or nothing where it mustn't. */
   allowReferral(referral: Referral): Promise<CallOptions | undefined>;
   sendKeepAlives: boolean;
   bandwidthOptimization: boolean;
