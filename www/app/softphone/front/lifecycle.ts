@@ -23,7 +23,7 @@ let wakeUpTimer: ReturnType<typeof setTimeout> | undefined;
 export async function init(changed: boolean): Promise<void> {
   LOG.i('PSP', `init(${changed})`);
   if (kivo.app.launchedWithoutInternet) return LOG.i('PSP', 'Does not start PSP due to network unavailable');
-  // The start below waits for a stop that was ordered, but would be lost in one that just happens.
+  // The start below waits for the end of a `shutdown`. In a bare `shutdownStack` it would be lost.
   if (changed && isUsedFor(PspUseFlags.registration)) void shutdown();
   else if (changed) shutdownStack();
   LOG.i('PSP', 'init().initSetup()');

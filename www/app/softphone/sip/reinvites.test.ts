@@ -57,7 +57,7 @@ test.each([
   expect(onHoldRefused).toHaveBeenCalledTimes(isHeld ? 0 : 1);
 });
 
-test('who takes back a hold that has met another offer is heard at once', async () => {
+test('who takes back a hold after glare is heard at once', async () => {
   const session = sessionWith(() => 491);
   const hold = holdOf(session);
   for (const isWanted of [true, false]) {
