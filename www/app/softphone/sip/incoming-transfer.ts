@@ -1,8 +1,8 @@
 import type { EndEvent, ReferEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import type { IncomingRequest } from 'jssip/lib/SIPMessage.js';
 import type { URI } from 'jssip/lib/URI.js';
-import { stopTracks } from './microphone.ts';
 import { isTelUri, numberIn } from './addresses.ts';
+import { stopTracks } from './microphone.ts';
 import type { Mix } from './mix.ts';
 import type { Party } from './party.ts';
 import type { Line } from './sip-call.ts';
@@ -24,9 +24,9 @@ export interface TransferredCall extends Party {
 }
 
 /**
- * The other side of a call transfers it, without the call server's help: either it refers this phone to somebody, whom
- * this phone then calls (REFER), or that somebody calls in its place (an INVITE with Replaces). The call stays the same
- * for the user, and gets a new session.
+ * The other side of a call transfers it without the call server's help: either it refers this phone to somebody, whom
+ * this phone then calls (REFER), or somebody calls this phone in its place (an INVITE with Replaces). For the user the
+ * call stays the same; it gets a new session.
  */
 export class IncomingTransfer {
   /** The session that is about to take the place of the call's. */
@@ -51,7 +51,7 @@ export class IncomingTransfer {
       const voice = this.call.copyVoice();
       accept((next: RTCSession) => {
         this.awaitNext(next, voice, request);
-        // Right after this callback, the library sends its 180 Ringing. It takes no answer before that.
+        // The library completes the session only after this callback, and it can be answered then.
         queueMicrotask(() => next.isEnded() || next.answer({ mediaStream: voice }));
       });
     });
