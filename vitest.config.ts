@@ -34,7 +34,7 @@ const packages = sources
     ...text.matchAll(/(?:^(?:import|export|\}) (?!type ).*from |\bimport\()'([@a-z][^':?]*)'/gm),
   ])
   .map(([, name]) => name!)
-  .filter((name) => !/^vitest|\.css$/.test(name) && name !== SQLITE);
+  .filter((name) => !/^vitest|\.css$/.test(name));
 
 // Three kinds of test, told apart by where they live and how they end. One kind runs after the other, so that
 // browsers have the machine to themselves.
@@ -74,7 +74,7 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           ...patience,
           setupFiles,
-          include: ['www/**/*.page.test.ts'],
+          include: ['{www,dev}/**/*.page.test.ts'],
           browser: {
             enabled: true,
             headless: true,

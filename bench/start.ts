@@ -10,7 +10,7 @@ const CALLS = 6000;
 const STARTS = 2;
 
 /** What the first screen doesn't need. */
-const notNeeded = /emoji-table|mapsiframe|adaptivecards|\/sql\/|\/lang\/base\.(?!en\.)|\/i18n\/(?!.*\ben\b)/;
+const notNeeded = /emoji-table|mapsiframe|adaptivecards|\/lang\/base\.(?!en\.)|\/i18n\/(?!.*\ben\b)/;
 
 /** The company gives a history of 2,000 to somebody with so many colleagues. */
 function lengthenHistory({ servers, ann }: Desk): void {
@@ -55,7 +55,6 @@ async function filesUntil({ page }: Desk, time: number) {
 /** By a piece of what they hold, should one of them have got into a script of the page. */
 const marks = {
   'the emoji table': 'Grinning Face',
-  SQLite: 'sqlite3_open',
   'a translation': 'Einstellungen',
 };
 

@@ -3,7 +3,7 @@ import type { ContactFull, ContactLite } from '../www/app/store/contacts/types.t
 import { DATASTORE_IDB } from '../www/app/store/idb/index.ts';
 import { DATASTORE_WEBSQL } from '../www/app/store/sql/index.ts';
 import { settings } from '../www/app/core/settings/tree.ts';
-import { installSql } from '../www/host/sql/index.ts';
+import { installSql } from '../dev/sql/index.ts';
 import { PHONE_CACHE } from '../www/app/store/numbers/phone-index.ts';
 import { timed } from './timed.page.ts';
 

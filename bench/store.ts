@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { contactRecord } from '../dev/servers/company/directory.ts';
 import { makePeople } from '../dev/servers/company/people.ts';
 import type { Bench, Measurement } from '../tools/bench.ts';
-import { buildSqlWorker } from '../tools/build.ts';
+import { buildSqlStore } from '../tools/build.ts';
 import type { stage } from './store.page.ts';
 
 /**
@@ -24,7 +24,7 @@ const RECORDS = 'bench/contacts.json';
 /** The stored directory, as a start finds it. */
 const bench: Bench = async ({ openPage }) => {
   const results: Measurement[] = [];
-  await buildSqlWorker('dist/dev/sql');
+  await buildSqlStore();
   const page = await openPage('bench/store.page.ts', { onDisk: true });
   for (const target of targets) {
     await writeFile(`dist/dev/${RECORDS}`, JSON.stringify(makePeople(target.people).map(contactRecord)));

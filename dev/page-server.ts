@@ -26,10 +26,14 @@ export type Platform = 'browser' | 'android' | 'osx' | 'win10';
 export type RecordChanges = (origin: string) => Partial<BuildRecord>;
 
 /**
- * Serves the built page as a host does: the wanted platform's start script goes out as `start.js`, and the
- * stand-in of the native parts behind it where that is wanted.
+ * Serves the built page as a host does: the wanted platform's start script goes out as `start.js`, and behind it
+ * the scripts that play what a host brings.
  */
-export function pageHandler(platform: Platform = 'browser', changes?: RecordChanges, withShell = false) {
+export function pageHandler(
+  platform: Platform = 'browser',
+  changes?: RecordChanges,
+  standIns: string[] = [],
+) {
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     let path = normalize(decodeURIComponent(new URL(request.url ?? '/', 'http://page').pathname));
     if (path === '/') path = '/index.html';
@@ -44,10 +48,9 @@ export function pageHandler(platform: Platform = 'browser', changes?: RecordChan
       const record = JSON.stringify(changes(`http://${request.headers.host}`));
       body = Buffer.concat([body, Buffer.from(`\nObject.assign(build, ${record});\n`)]);
     }
-    if (path === '/index.html' && withShell) {
-      body = Buffer.from(
-        String(body).replace(/<script src="start\.js.*?<\/script>/, '$&<script src="shell.js"></script>'),
-      );
+    if (path === '/index.html') {
+      const tags = standIns.map((file) => `<script src="${file}"></script>`).join('');
+      body = Buffer.from(String(body).replace(/<script src="start\.js.*?<\/script>/, `$&${tags}`));
     }
     response.writeHead(200, {
       'Content-Type': types[extname(path)] ?? 'application/octet-stream',

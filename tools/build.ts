@@ -30,7 +30,6 @@ export async function buildPage(): Promise<void> {
       buildScript(script, out),
     ),
     buildStyles(),
-    buildSqlWorker(join(out, 'sql')),
     writeTables(join(out, 'lang')),
     cp('www/resources', join(out, 'resources'), { recursive: true }).then(() => writeSounds(out)),
     copyMessageAssets(out),
@@ -61,29 +60,6 @@ async function buildFramedPages(): Promise<void> {
   await buildScript({ entry: `www/${folder}/mapsiframe.ts`, file: `${folder}/mapsiframe.js` }, out);
   await cp('www/html', join(out, 'html'), { recursive: true, filter: (file) => !file.endsWith('.ts') });
   await buildScript({ entry: `www/${folder}/service-page.ts`, file: `${folder}/service-page.js` }, out);
-}
-
-/** A module beside SQLite's own files, which find each other by their addresses. Only the SQL store loads them. */
-export async function buildSqlWorker(folder: string): Promise<void> {
-  await bundle({
-    configFile: false,
-    logLevel: 'warn',
-    publicDir: false,
-    build: {
-      outDir: folder,
-      emptyOutDir: false,
-      target: ['chrome120', 'safari17'],
-      reportCompressedSize: false,
-      rolldownOptions: {
-        input: 'www/host/sql/worker.ts',
-        external: SQLITE,
-        checks: quiet,
-        output: { entryFileNames: 'worker.js', paths: { [SQLITE]: './index.mjs' } },
-      },
-    },
-  });
-  const isForBrowsers = (file: string) => !/(node\.mjs|\.d\.mts)$/.test(file);
-  await cp(`node_modules/${SQLITE}/dist`, folder, { recursive: true, filter: isForBrowsers });
 }
 
 /** The rich-text editor, which a phone loads into a web view of its own. */
@@ -173,12 +149,38 @@ export async function buildChatPage(): Promise<void> {
   await writeFile(join(folder, 'desk.html'), desk);
 }
 
-/** The stand-in of the native parts, and the desktop around it. They never ship. */
+/** The stand-ins of the native parts and of the SQL store, and the desktop around them. They never ship. */
 export async function buildShell(): Promise<void> {
   const folder = 'dist/dev';
+  await buildSqlStore();
   await buildScript({ entry: 'dev/shell/main.ts', file: 'shell.js' }, folder);
   await buildScript({ entry: 'dev/desktop/main.ts', file: 'desktop.js' }, folder);
   for (const file of ['desktop.html', 'desktop.css']) await cp(`dev/desktop/${file}`, join(folder, file));
+}
+
+/** Its worker is a module beside SQLite's own files, which find each other by their addresses. */
+export async function buildSqlStore(): Promise<void> {
+  const folder = 'dist/dev/sql';
+  await buildScript({ entry: 'dev/sql/main.ts', file: 'sql.js' }, 'dist/dev');
+  await bundle({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    build: {
+      outDir: folder,
+      emptyOutDir: false,
+      target: ['chrome120', 'safari17'],
+      reportCompressedSize: false,
+      rolldownOptions: {
+        input: 'dev/sql/worker.ts',
+        external: SQLITE,
+        checks: quiet,
+        output: { entryFileNames: 'worker.js', paths: { [SQLITE]: './index.mjs' } },
+      },
+    },
+  });
+  const isForBrowsers = (file: string) => !/(node\.mjs|\.d\.mts)$/.test(file);
+  await cp(`node_modules/${SQLITE}/dist`, folder, { recursive: true, filter: isForBrowsers });
 }
 
 async function buildStyles(): Promise<void> {

@@ -13,7 +13,7 @@ export async function setup(): Promise<void> {
 /** Generated files follow from sources, and are written again by each run of the tests. */
 async function newestSource(): Promise<number> {
   const folders = await Promise.all(
-    ['www', 'editor', 'tools', 'dev/shell', 'dev/chat', 'dev/desktop'].map(async (folder) =>
+    ['www', 'editor', 'tools', 'dev/shell', 'dev/sql', 'dev/chat', 'dev/desktop'].map(async (folder) =>
       (await readdir(folder, { recursive: true }))
         .filter((file) => !/\.test\.ts$|\.g\.\w+$/.test(file))
         .map((file) => `${folder}/${file}`),

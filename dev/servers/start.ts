@@ -174,7 +174,10 @@ export async function startCompany({
     neighbour: company.cloud,
     troubles,
     arrivals,
-    otherwise: pageHandler(platform, record, shell),
+    otherwise: pageHandler(platform, record, [
+      ...(shell ? ['shell.js'] : []),
+      ...(store === 'sql' ? ['sql.js'] : []),
+    ]),
     port,
     secure,
     log: company.log,

@@ -1,6 +1,5 @@
 import { installBrowserHost } from '../host/index.ts';
 import { nativePlugin } from '../host/native-plugin.ts';
-import { installSql } from '../host/sql/index.ts';
 import { kivo } from './core/kivo.ts';
 import { completeOlderSafari } from './core/older-safari.ts';
 import { setUp } from './setup.ts';
@@ -10,7 +9,6 @@ completeOlderSafari();
 if (!('Quendar' in window)) installBrowserHost();
 // Only a phone's shell has a native part for the platform plugin. Without one, no line could be logged.
 if (!('zamPlugin' in window)) Object.assign(window, { zamPlugin: nativePlugin });
-if (!('openDatabase' in window)) installSql();
 setUp();
 
 // The host shell answers by calling `onStdLoad`.

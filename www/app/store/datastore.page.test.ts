@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { useSql } from '../../host/sql/sql.fixture.ts';
+import { useSql } from '../../../dev/sql/sql.fixture.ts';
 import { settings } from '../core/settings/tree.ts';
 import type { ContactFull, ContactLite } from './contacts/types.ts';
 import type { DataStore, StoreName, VoicemailEntry } from './datastore.ts';

@@ -1,4 +1,4 @@
-// What this back end expects of the web view's SQL store. Where there is none, `www/host/sql/` brings it.
+// What this back end expects of the web view's SQL store. Browsers no longer have one: `dev/sql/` plays it.
 
 /** SQLite has no booleans: they come back as 1 and 0. */
 export type SqlValue = string | number | boolean | null | undefined;

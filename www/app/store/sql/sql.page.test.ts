@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { useSql, workers } from '../../../host/sql/sql.fixture.ts';
+import { useSql, workers } from '../../../../dev/sql/sql.fixture.ts';
 import { en } from '../../../lang/en.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';

@@ -1,5 +1,5 @@
-import { scriptAddress } from '../../app/core/utils/scripts.ts';
-import type { OpenDatabase, SqlDatabase, Transact } from '../../app/store/sql/platform.ts';
+import { scriptAddress } from '../../www/app/core/utils/scripts.ts';
+import type { OpenDatabase, SqlDatabase, Transact } from '../../www/app/store/sql/platform.ts';
 import { Connection } from './connection.ts';
 import { runTransaction } from './transaction.ts';
 

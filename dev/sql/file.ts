@@ -1,6 +1,6 @@
 import init, { type Database, type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
-import { pause } from '../../app/core/utils/waiting.ts';
-import { SQL_ERROR, type SqlError } from '../../app/store/sql/platform.ts';
+import { pause } from '../../www/app/core/utils/waiting.ts';
+import { SQL_ERROR, type SqlError } from '../../www/app/store/sql/platform.ts';
 
 /** A page that is being loaded anew holds the file for a moment, which is longer on a busy machine. In ms. */
 const PATIENCE = 5000;

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { sqlHost, type SqlDatabase, type SqlTransaction } from '../../app/store/sql/platform.ts';
+import { sqlHost, type SqlDatabase, type SqlTransaction } from '../../www/app/store/sql/platform.ts';
 import { killWorkers, useSql, workers } from './sql.fixture.ts';
 
 // Each tab loads SQLite anew, and one of them waits for another.

@@ -1,5 +1,5 @@
-import { Deferred } from '../../app/core/deferred.ts';
-import { SQL_ERROR, type SqlError } from '../../app/store/sql/platform.ts';
+import { Deferred } from '../../www/app/core/deferred.ts';
+import { SQL_ERROR, type SqlError } from '../../www/app/store/sql/platform.ts';
 import type { Order, Reply } from './messages.ts';
 
 /** The page's end of a database's worker. It takes one order at a time. */

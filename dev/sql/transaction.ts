@@ -1,4 +1,4 @@
-import { SQL_ERROR, type SqlError, type SqlTransaction } from '../../app/store/sql/platform.ts';
+import { SQL_ERROR, type SqlError, type SqlTransaction } from '../../www/app/store/sql/platform.ts';
 import type { Connection } from './connection.ts';
 import type { Reply } from './messages.ts';
 

@@ -1,4 +1,4 @@
-import type { SqlError, SqlRow, SqlValue } from '../../app/store/sql/platform.ts';
+import type { SqlError, SqlRow, SqlValue } from '../../www/app/store/sql/platform.ts';
 
 // All that the page and the worker say to each other. The page sends the next order when it has the last reply.
 

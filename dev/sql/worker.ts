@@ -1,5 +1,5 @@
 import type { PreparedStatement } from '@sqlite.org/sqlite-wasm';
-import { SQL_ERROR, type SqlRow, type SqlValue } from '../../app/store/sql/platform.ts';
+import { SQL_ERROR, type SqlRow, type SqlValue } from '../../www/app/store/sql/platform.ts';
 import { asSqlError, DatabaseFile, isBroken } from './file.ts';
 import type { Batch, Order, Outcome, Reply } from './messages.ts';
 
