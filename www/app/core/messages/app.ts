@@ -66,6 +66,8 @@ export interface AppMessages {
   /** A browser has come back from the cloud's login page. */
   wzlogin: { un: string; sn: string; at: string };
   wzLoginFail: { err: unknown };
+  /** The cloud's token has come, or was not renewed: the next renewal is due in so many seconds. */
+  cloudTokenDue: { seconds: number };
   /** The emergency location's component reads the account anew. */
   reconfigureRayBaum: Bare;
   /** The settings' page has other entries. */

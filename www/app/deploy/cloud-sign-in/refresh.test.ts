@@ -23,6 +23,8 @@ const issue = () => {
 beforeEach(async () => {
   [answers, asked, exchanged, told, opened] = [[], [], [], [], []];
   app = await new Device().start('browser');
+  const { on } = await import('../../core/bus.ts');
+  on('cloudTokenDue', (await import('./renewal.ts')).startRenewal);
   const { DialogUtils } = await import('../../widgets/dialogs/dialog-utils.ts');
   const { Locale } = await import('../../core/locale.ts');
   const { WSP } = await import('../../server/socket/index.ts');

@@ -1,3 +1,4 @@
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -9,7 +10,6 @@ import { openSignInPage } from './address.ts';
 import { authentication, forgetStoredToken, logCorrelationId, statusOf } from './authentication.ts';
 import { WZ_ANY_REQ_THROTTLE_DURATION } from './constants.ts';
 import { tellFailure } from './failure.ts';
-import { startRenewal } from './renewal.ts';
 import {
   didTokenRefreshFail,
   fetchWZAuthToken,
@@ -81,7 +81,7 @@ function waitAfter(failure: unknown, attempt: number): number {
   const wait = WAITS[attempt];
   if (wait !== undefined) return wait;
   // Until then the account stays cut off: that is no matter of half an hour.
-  startRenewal(2 * WZ_ANY_REQ_THROTTLE_DURATION);
+  send('cloudTokenDue', { seconds: WZ_ANY_REQ_THROTTLE_DURATION });
   tellFailure(failure);
   throw 'MaxRefreshRetryCountExceeds';
 }

@@ -13,11 +13,11 @@ const NOT_TRIED = ['no_network', 'too_early'];
 
 let timer: ReturnType<typeof setInterval> | undefined;
 
-/** Renews the token again and again, before it ends. */
-export function startRenewal(lifetime = Infinity): void {
+/** Renews the token in so many seconds, or sooner, and then again and again. */
+export function startRenewal({ seconds }: { seconds: number }): void {
   stopRenewal();
   if (!SETTINGS.isWZAuthEnable()) return LOG.e('AUTH', 'Without a cloud account there is no token to renew');
-  let last = { time: Date.now(), wait: Math.min(WZ_TOKEN_REFRESH_INTERVAL_SEC, lifetime / 2) * 1000 };
+  let last = { time: Date.now(), wait: Math.min(WZ_TOKEN_REFRESH_INTERVAL_SEC, seconds) * 1000 };
   timer = setInterval(() => {
     if (msSince(last.time) < last.wait) return;
     if (reloginRequired()) return stopRenewal();

@@ -1,10 +1,10 @@
+import { send } from '../../core/bus.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { setToken } from '../../server/settings/sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { WZ_ANY_REQ_THROTTLE_DURATION, WZ_TOKEN_REFRESH_INTERVAL_SEC } from './constants.ts';
-import { startRenewal } from './renewal.ts';
 import { msSince } from '../../core/utils/waiting.ts';
 
 /** As the platform gives it, and as the cloud's other parts take it. */
@@ -44,7 +44,7 @@ export function keepToken(token: CloudToken): void {
   setToken(token.access_token, token.refresh_token, token.expires_in, token.token_type);
   SETTINGS.passwordToAuthToken(token);
   if (DATASTORE?.dbConnectionStatus()) STORAGE.setFerrunToken(token).catch(nullFunc);
-  startRenewal(token.expires_in);
+  send('cloudTokenDue', { seconds: token.expires_in / 2 });
 }
 
 /** The cloud's other parts renew the same token when a request of theirs is refused. After a logout it is nobody's. */
