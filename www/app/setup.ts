@@ -32,6 +32,7 @@ import { WSP } from './server/socket/index.ts';
 import { followLink } from './server/socket/lost-link.ts';
 import { endMeeting } from './application/model/session-status.ts';
 import { resumePoll as resumeAdhocPoll } from './meet/adhoc/joining.ts';
+import { onTokenRenewed } from './meet/service/login.ts';
 import { restoreMeet, resumePoll as resumeMeetPoll } from './meet/channel-meets/joining.ts';
 import { followForms } from './widgets/dialogs/half-filled.ts';
 
@@ -70,6 +71,7 @@ export function setUp(): void {
   on('wspConnectionLost', endMeeting);
   on('wspConnectionLost', forgetKeptProperties);
   on('cloudTokenDue', startRenewal);
+  on('channelTokenRenewed', onTokenRenewed);
   on('markWhiteListRequestAsRead', ({ contactLogin, element }) =>
     WHITELIST.markWhiteListRequestAsRead({ contactLogin, element }),
   );

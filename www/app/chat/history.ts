@@ -7,12 +7,12 @@ import { constants, TAG } from './constants.ts';
 import { conversationOf, saveConversation } from './conversations.ts';
 import { keepDrafts } from './drafts.ts';
 import { ownLogin } from './participants.ts';
-import { forgetUnread } from './reading.ts';
+import { countsAsUnread, forgetUnread } from './reading.ts';
 import type { NewMessage, ServerChatMessage } from './records.ts';
 import { leaveRoom, roomOf, roomsOf } from './rooms.ts';
 import { chat, chatTypingRecord, echoKey, postChange, redactChatMessage, stored } from './state.ts';
 
-const { CHAT_CLEARED, CHAT_JOINED, CHAT_LEFT } = constants;
+const { CHAT_CLEARED } = constants;
 
 export async function getChatMessages(convId?: number | null): Promise<ServerChatMessage[]> {
   const messages = (await stored(DATASTORE.getChatMessages(convId ?? 0))) as ServerChatMessage[];
@@ -86,11 +86,6 @@ export async function addToHistory(
     summary.updateUnread(true);
   }
   return message;
-}
-
-/** That somebody came or went is no news of its own. */
-export function countsAsUnread({ _read, _messageType: type }: ServerChatMessage): boolean {
-  return !_read && type !== CHAT_JOINED && type !== CHAT_LEFT;
 }
 
 export async function clearConversation(convId: number): Promise<void> {

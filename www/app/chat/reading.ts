@@ -4,7 +4,6 @@ import { nullFunc } from '../core/namespace.ts';
 import { isAcceptingChats } from '../server/user/rights.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { constants } from './constants.ts';
-import { countsAsUnread } from './history.ts';
 import { nameOfLogin } from './participants.ts';
 import type { ServerChatMessage } from './records.ts';
 import { chat, postChange, stored } from './state.ts';
@@ -17,6 +16,11 @@ export function announce({ _id, convId, from, message }: ServerChatMessage): voi
   chat.lastUnreadId = _id;
   if (convId === chat.activeConvId) void chat.readings.newRequest(_id).catch(nullFunc).then(updateBadge);
   send('newChatMessage');
+}
+
+/** That somebody came or went is no news of its own. */
+export function countsAsUnread({ _read, _messageType: type }: ServerChatMessage): boolean {
+  return !_read && type !== constants.CHAT_JOINED && type !== constants.CHAT_LEFT;
 }
 
 export async function markChatsAsRead(messages: readonly ServerChatMessage[]): Promise<void> {

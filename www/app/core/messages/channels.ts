@@ -9,6 +9,8 @@ export interface ChannelMessages {
   /** A token of the service has ended, and another one is there. */
   expiredToken: Bare;
   tokenReset: Bare;
+  /** The service has given another token than before. */
+  channelTokenRenewed: Bare;
 
   // The service's page, of which a desktop has one for all channels
   showStreamPage: { show: boolean; channel?: ChannelRecord; el?: HTMLElement | null };

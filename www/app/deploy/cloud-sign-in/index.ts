@@ -7,9 +7,9 @@ import { isSigningIn, parseAuthCode } from './exchange.ts';
 import { stopSpinner } from './failure.ts';
 import { setManualLogin, setManualServer, setManualUser } from './log-in.ts';
 import { refreshWzAuthToken } from './refresh.ts';
-import { reLoginWithToken, setLoginFlowFinish, setServer } from './relogin.ts';
+import { reLoginWithToken, resetModel, setLoginFlowFinish, setServer } from './relogin.ts';
 import { reloginRequired } from './renewal.ts';
-import { resetForNewLogin, resetModel } from './reset.ts';
+import { resetForNewLogin } from './reset.ts';
 import { logoutUser } from './sign-out.ts';
 import { didTokenRefreshFail, fetchWZAuthToken, getLastSuccessRefreshTime, isTokenFresh } from './token.ts';
 

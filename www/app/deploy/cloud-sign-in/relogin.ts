@@ -7,7 +7,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { openSignInPage } from './address.ts';
 import { SIGNED_IN } from './exchange.ts';
 import { stopSpinner } from './failure.ts';
-import { logInWith } from './log-in.ts';
+import { forgetManualLogin, logInWith } from './log-in.ts';
 import { refreshWzAuthToken } from './refresh.ts';
 import { reloginRequired } from './renewal.ts';
 import { resetForNewLogin } from './reset.ts';
@@ -25,6 +25,14 @@ export function setServer(name = ''): void {
 }
 export function setLoginFlowFinish(): void {
   isInProgress = false;
+}
+
+/** Nobody is signed in any more. */
+export function resetModel(): void {
+  resetForNewLogin();
+  forgetManualLogin();
+  setServer();
+  setLoginFlowFinish();
 }
 
 /**

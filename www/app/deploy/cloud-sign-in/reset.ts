@@ -3,9 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { removePersistState } from '../../server/settings/sign-in-state.ts';
 import { forgetStoredToken } from './authentication.ts';
-import { forgetManualLogin } from './log-in.ts';
 import { forgetPending } from './pending.ts';
-import { setLoginFlowFinish, setServer } from './relogin.ts';
 import { stopRenewal } from './renewal.ts';
 import { forgetToken } from './token.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -22,12 +20,4 @@ export function resetForNewLogin(): void {
   // The device would go on setting the status at the user's places, with their credential.
   slots.PLATFORM_PLUGIN?.updateServiceGeofences('', '', []);
   if (build.browser && PSP.isPspOn()) void PSP.shutdown(true);
-}
-
-/** Nobody is signed in any more. */
-export function resetModel(): void {
-  resetForNewLogin();
-  forgetManualLogin();
-  setServer();
-  setLoginFlowFinish();
 }

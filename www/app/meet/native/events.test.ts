@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { bridge } from '../../core/bridge/index.ts';
 import { build } from '../../core/build.ts';
-import { Messenger } from '../../core/bus.ts';
+import { Messenger, on } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { namespace, nullFunc } from '../../core/namespace.ts';
@@ -13,6 +13,7 @@ import { COMMS } from '../../server/http/index.ts';
 import { readChannels } from '../channels/record.ts';
 import { model } from '../channels/state.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
+import { onTokenRenewed } from '../service/login.ts';
 
 /** What the native part and the server were asked, the bus has carried and the user has read, in order. */
 const seen = vi.hoisted((): string[] => []);
@@ -62,13 +63,15 @@ Object.assign(COMMS, {
 });
 slots.PLATFORM_PLUGIN = AndroidPlugin;
 model.channels = readChannels([{ binder: { id: 'B1', name: 'Sales' } }]);
+const quietNews = ['nativeUiChange', 'channelTokenRenewed'];
 Messenger.addAppMessageListener({
   onMessage(message) {
     if (message.name === 'showSubPage') seen.push(`showSubPage ${message.view}`);
     else if (message.name === 'davavaHeaderHeightChange') seen.push(`${message.name} ${message.px}`);
-    else if (message.name !== 'nativeUiChange') seen.push(message.name);
+    else if (!quietNews.includes(message.name)) seen.push(message.name);
   },
 });
+on('channelTokenRenewed', onTokenRenewed);
 
 const LOGIN = ['set up', 'unlink', 'token', 'link T1'];
 

@@ -3,6 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { hasNativeSdk, linkAccount, offerToken, prepareSdk } from '../native/link.ts';
+import { service } from './state.ts';
 import { refreshOauthToken } from './token.ts';
 import { blockVoip } from './voice.ts';
 
@@ -24,8 +25,8 @@ export async function loggedIn(): Promise<void> {
 }
 
 /** A login hands its token to the native part itself, when the time has come. */
-export function onNewToken(token: string): void {
-  if (!session?.isUnderWay) offerToken(token);
+export function onTokenRenewed(): void {
+  if (!session?.isUnderWay) offerToken(service.token);
 }
 
 async function logIn(relinks: boolean): Promise<void> {

@@ -1,9 +1,9 @@
+import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { bridgePost, bridgeRequest, offered } from './bridged.ts';
-import { onNewToken } from './login.ts';
 import { service } from './state.ts';
 
 const TAG = 'davavaservice';
@@ -37,7 +37,7 @@ async function renew(force: boolean): Promise<string> {
     );
     service.token = token;
     DATASTORE.replaceDavavaToken(answer).catch(reportException);
-    if (isNew) onNewToken(token);
+    if (isNew) send('channelTokenRenewed');
     return token;
   } catch (error) {
     LOG.e(TAG, `Failed to renew the token, the old one stays in use: ${error}`);

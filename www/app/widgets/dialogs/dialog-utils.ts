@@ -1,6 +1,6 @@
 import { facts } from '../../core/facts.ts';
 import { isIpad } from '../../core/platform.ts';
-import { showE911Warning } from './emergency-warning.ts';
+import { DO_NOT_SHOW_WARNING_POPUP_FLAG, showE911Warning } from './emergency-warning.ts';
 import {
   autoDismissToast,
   dismissAllDismissToast,
@@ -20,7 +20,7 @@ export const DialogUtils = {
   steadyToast,
   dismissAllDismissToast,
 
-  DO_NOT_SHOW_WARNING_POPUP_FLAG: 'doNotShowWarningPopupFlag' as const,
+  DO_NOT_SHOW_WARNING_POPUP_FLAG,
   showE911Warning,
   isIpad,
   isRayBaumActivated: () => facts.isRayBaumActivated(),

@@ -3,14 +3,16 @@ import { isIpad } from '../../core/platform.ts';
 import { build } from '../../core/build.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { dialogBase } from './dialog-base.ts';
-import { DialogUtils } from './dialog-utils.ts';
+
+/** The setting by which the user wants no more of it. */
+export const DO_NOT_SHOW_WARNING_POPUP_FLAG = 'doNotShowWarningPopupFlag' as const;
 
 /** What calls to emergency services can and cannot do here; only accounts that must be told have the flags. */
 export function showE911Warning(): void {
   const text = facts.needsEmergencyWarning() ? warningText() : undefined;
   if (!text) return;
   const dialog = new dialogBase(Locale.S.E911WarningHeader, 1, Locale.S[text]);
-  dialog.addDoNotShowAgain(Locale.S.DoNotShowAgain, DialogUtils.DO_NOT_SHOW_WARNING_POPUP_FLAG);
+  dialog.addDoNotShowAgain(Locale.S.DoNotShowAgain, DO_NOT_SHOW_WARNING_POPUP_FLAG);
   dialog.addButton(Locale.S.OK, null, null, false, true);
 }
 

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit/html.js';
 import { constants } from '../../../chat/constants.ts';
-import { countsAsUnread } from '../../../chat/history.ts';
+import { countsAsUnread } from '../../../chat/reading.ts';
 import { ownLogin } from '../../../chat/participants.ts';
 import type { ServerChatMessage } from '../../../chat/records.ts';
 import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';

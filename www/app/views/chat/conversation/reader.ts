@@ -1,4 +1,4 @@
-import { countsAsUnread } from '../../../chat/history.ts';
+import { countsAsUnread } from '../../../chat/reading.ts';
 import { CHATMODEL } from '../../../chat/index.ts';
 import type { ServerChatMessage } from '../../../chat/records.ts';
 import { on, send } from '../../../core/bus.ts';
