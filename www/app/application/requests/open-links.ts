@@ -4,8 +4,8 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { Ferrun } from '../../cloud/index.ts';
+import { isColleague } from '../../store/contacts/colleague.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
-import type { ContactLite } from '../../store/contacts/types.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 import { queueShowRequest, requestPlaceOf, requestShow } from './show-requests.ts';
@@ -29,8 +29,7 @@ export async function startChatWhenReadyNr(number: string | null, name: string |
     CONTACTS.isFullyLoaded(),
     kivo.app.launchedWithoutServer || CONTACTS.isSyncDonePromise(),
   ]);
-  const found = [PHONE_CACHE.getContact(number, name, true) ?? []].flat();
-  const colleague = [PHONE_CACHE.getBestOfEqual(found, name ?? ''), ...found].find(isColleague);
+  const colleague = [PHONE_CACHE.getContact(number, name, true) ?? []].flat().find(isColleague);
   if (!colleague) {
     LOG.e('App', 'startChatWhenReadyNr() no matching contact found for chat!');
     showToast(Locale.S.ContactUnavailableForChat, Locale.S.ChatError);
@@ -39,8 +38,4 @@ export async function startChatWhenReadyNr(number: string | null, name: string |
   LOG.d('App', 'startChatWhenReadyNr() starting chat');
   const ferrun = Ferrun.getIsEnabled();
   await startChat([colleague], { showHistory: true, ferrun, flushSubPageStack: true });
-}
-
-function isColleague(contact: (ContactLite & { isExternal?: boolean }) | null): boolean {
-  return Boolean(contact && !contact._isPersonal && !contact.isExternal);
 }

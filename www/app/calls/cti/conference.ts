@@ -4,7 +4,7 @@ import { mergeWithSoftphone } from '../merge/partner.ts';
 import { removeCallAction } from '../model/actions.ts';
 import { findCtiCall, movePspCall } from '../model/call-list.ts';
 import { aggregate } from '../model/call-states.ts';
-import { isColleague } from '../model/call-updates.ts';
+import { isColleague } from '../../store/contacts/colleague.ts';
 import type { CallV2, ConfParticipant } from '../model/call.ts';
 import { CALL_ACTION, CALL_FEATURES, CALL_STATE, HOLD_STATE, TAG } from '../model/constants.ts';
 import type { HoldState } from '../model/constants.ts';
@@ -116,13 +116,14 @@ function dropParticipant(occurrence: Occurrence, number: string): void {
   }
   const [last] = call.confParticipants;
   if (last) showParticipant(call, last);
+  endConference(call, sessionId, call.holdState);
+}
+
+/** Only one of the others is left: it goes on as a call of two. */
+export function endConference(call: CallV2, sessionId: string, oldHoldState: HoldState): void {
   call.isConferenceCall = false;
   call.confParticipants = [];
-  broadcastCallEvent('callConferenceSplit', call, {
-    sessionId,
-    oldState: call.state,
-    oldHoldState: call.holdState,
-  });
+  broadcastCallEvent('callConferenceSplit', call, { sessionId, oldState: call.state, oldHoldState });
 }
 
 function announceDrop({ call, sessionId }: Occurrence): void {

@@ -10,12 +10,12 @@ import type { CallV2 } from '../model/call.ts';
 import { CALL_DIRECTION, CALL_FEATURES, CALL_STATE, HOLD_STATE, TAG } from '../model/constants.ts';
 import type { CallState } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
-import { broadcastCallEvent } from '../model/events.ts';
 import { stampNextCall } from '../model/pending-properties.ts';
 import { setPspCallTimeout } from '../model/psp-timeout.ts';
 import { closeSingleLineWindow } from '../model/removal.ts';
 import { calls } from '../model/state.ts';
 import { noteCallthrough, recogniseOwnDial, showHotDeskNotice, takeWhatWaited } from './awaited.ts';
+import { endConference } from './conference.ts';
 import { followConsultation, startConsultation } from './consultation.ts';
 import { announce, announceStates, inBackground, statesOf, type Occurrence } from './occurrence.ts';
 
@@ -96,13 +96,7 @@ export function onCallEstablished(occurrence: Occurrence): void {
   // It may have been declined on the softphone, and then picked up at the desk.
   followSession(occurrence, call.direction === CALL_DIRECTION.INCOMING && !call.pspCall);
   if (!lookup.isNewCall && splitsConference(occurrence)) {
-    call.isConferenceCall = false;
-    call.confParticipants = [];
-    broadcastCallEvent('callConferenceSplit', call, {
-      sessionId,
-      oldState: call.state,
-      oldHoldState: before.holdState,
-    });
+    endConference(call, sessionId, before.holdState);
   } else if (!announce(occurrence, before) && source) {
     announceStates(source.call, source.before);
   }

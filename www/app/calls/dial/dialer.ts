@@ -2,7 +2,7 @@ import { LOG } from '../../core/log.ts';
 import { executePromiseList } from '../../core/utils/steps.ts';
 import { USER } from '../../server/user/index.ts';
 import { getPeerPrefixes, getPNI } from '../../store/numbers/peer-prefixes.ts';
-import { isColleague } from '../model/call-updates.ts';
+import { isColleague } from '../../store/contacts/colleague.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
 import { TAG } from './constants.ts';
 import { heldRules, loadRules, transformDialedDigits } from './rules.ts';

@@ -3,6 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { getDisplayString } from '../../core/utils/names.ts';
 import { getGroupSuffixed } from '../call-texts.ts';
 import { USER } from '../../server/user/index.ts';
+import { isColleague } from '../../store/contacts/colleague.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { destinationsOf } from './call-destinations.ts';
 import { shouldUseCtiICFeatures, updateEhduNumber } from './call-states.ts';
@@ -216,12 +217,6 @@ export function updateContacts(call: CallV2, clearIfUnknown: boolean, clearAlway
   if (call.contact === before) return false;
   call.contactLabel = call.contact ? getDisplayString(call.contact.firstName, call.contact.lastName) : '';
   return true;
-}
-
-/** The server knows neither the user's personal contacts nor those of other directories. */
-export function isColleague(contact: object): boolean {
-  const { _isPersonal, isExternal } = contact as { _isPersonal?: boolean; isExternal?: boolean };
-  return !_isPersonal && !isExternal;
 }
 
 function updatePublished(call: CallV2): void {

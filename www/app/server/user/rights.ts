@@ -8,6 +8,7 @@ import { meetings } from './meeting-app.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { getAdminSettings } from '../settings/admin.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { isColleague } from '../../store/contacts/colleague.ts';
 import { hasAccount, held, user } from './state.ts';
 
 // What the user may do, and how the client runs for them. Screens ask on every redraw: the answers come from memory.
@@ -150,10 +151,6 @@ export function isPresenceContextualActionRequired(contact?: Watched | null): bo
     user.account.presencePrivacyAccountSettings === 'enabled' &&
     isPresencePrivacyActivated()
   );
-}
-
-function isColleague({ isExternal, _isPersonal }: Watched): boolean {
-  return !isExternal && !_isPersonal;
 }
 
 export function isMeetingAppActivated(): boolean {

@@ -26,6 +26,7 @@ import { canChat, isCloudChat, offersChat } from '../../../items/person/quick-la
 import type { Person, PresenceEvent } from '../../../items/records.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { user } from '../../../server/user/state.ts';
+import { isColleague } from '../../../store/contacts/colleague.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import { ContactQuery } from '../../../store/contacts/query.ts';
 import { tellsDeviceClass } from '../../../store/contacts/search-entries.ts';
@@ -109,8 +110,7 @@ function section(heading: string, lines: ContactInformationItem[]): ContactInfor
 function linesOf(contact: Person, full?: ContactFull): ContactInformationItem[] {
   const { PhoneNumbers, EmailAddresses, IMAddresses, Groups } = Locale.S;
   const { features, account } = user;
-  const isColleague = !contact._isPersonal && !contact.isExternal;
-  const isSociable = isColleague && !isTelephonyOnlyMode() && (!features || Boolean(features.Chat));
+  const isSociable = isColleague(contact) && !isTelephonyOnlyMode() && (!features || Boolean(features.Chat));
   const rows = detailRows(
     { ...full, ...contact },
     {
