@@ -11,7 +11,7 @@ import { buildChatPage, buildGallery, buildPage, buildShell } from './build.ts';
 import { everyHostAt, findChromium, phoneAgent } from './chromium.ts';
 
 const usage =
-  'npm start -- [--port 4280] [--contacts 12] [--chat server|cloud|both] [--conversations 0] [--platform android|osx|win10] [--store idb|sql] [--no-open]';
+  'npm start -- [--port 4280] [--contacts 12] [--chat cloud|server|both] [--conversations 0] [--platform android|osx|win10] [--store idb|sql] [--no-open]';
 const platforms: Platform[] = ['browser', 'android', 'osx', 'win10'];
 const windowSizes: Partial<Record<Platform, string>> = { android: '400,860', win10: '1440,960' };
 const openers: Partial<Record<string, string[]>> = { darwin: ['open'], win32: ['cmd', '/c', 'start', '""'] };
@@ -92,7 +92,7 @@ function options() {
     options: {
       port: { type: 'string', default: '4280' },
       contacts: { type: 'string', default: '12' },
-      chat: { type: 'string', default: 'both' },
+      chat: { type: 'string', default: 'cloud' },
       conversations: { type: 'string', default: '0' },
       platform: { type: 'string', default: 'browser' },
       store: { type: 'string', default: 'idb' },
