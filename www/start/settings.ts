@@ -1,6 +1,6 @@
 /**
- * What whoever builds the app may set. The passphrase and the hash prefix keep their values as long as
- * files and logs of earlier installations are to be read and compared.
+ * What whoever builds the app may set. It ships in the page, where anybody can read it. The passphrase and the hash
+ * prefix keep their values as long as files and logs of earlier installations are to be read and compared.
  */
 export const buildSettings = {
   /** Seals the settings file, the tenant switch and the cloud store. */
