@@ -76,6 +76,17 @@ test('by the keyboard alone: the tour, a search with a silent source, and its hi
   expect(await box.inputValue()).toBe('');
 });
 
+test('another program that asks for a chat gets it, whoever was looked up before', async () => {
+  const page = await openAs(company, browser);
+  await hasDirectory(page);
+  await page.getByPlaceholder('Search or Dial').fill('elin strand');
+  await press(page.getByRole('search').getByRole('option', { name: 'Elin Strand' }).first());
+  await page.getByRole('heading', { name: 'Elin Strand' }).first().waitFor();
+  await page.evaluate(`CHATMODEL.startChatFromBackground(CONTACTS.getContactById('c101').primaryEmail)`);
+  await page.locator('.chat-list').getByRole('option', { name: 'Bob Hale' }).waitFor();
+  expect(await page.getByPlaceholder('Search or Dial').inputValue()).toBe('');
+});
+
 test('a second request for people cancels the first, and gets its own answer', async () => {
   const page = await openAs(company, browser);
   await hasDirectory(page);

@@ -1,4 +1,5 @@
 import type { Page } from '../application/screens.ts';
+import { send } from '../core/bus.ts';
 import { Deferred } from '../core/deferred.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -11,6 +12,7 @@ import { PRESENCE } from '../presence/index.ts';
 import { user } from '../server/user/state.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
+import { leaveForms } from '../widgets/dialogs/half-filled.ts';
 import { TAG } from './constants.ts';
 import { CHATMODEL } from './index.ts';
 import { loginsOf, withUser, type People } from './participants.ts';
@@ -29,6 +31,8 @@ interface ChatOptions {
   payload?: { content?: unknown } | undefined;
   /** Beside the list of conversations, in place of the page that shows now. */
   showMainPage?: boolean;
+  /** The search has found it, and goes on filtering that list. */
+  search?: boolean;
   flushSubPageStack?: boolean;
   /** The picker for more people opens at once. */
   addParticipants?: boolean;
@@ -92,8 +96,9 @@ async function findConversation(people: People | null, convId: number | string |
 
 async function showBesideList(
   conversation: ChatContent | CloudContent,
-  { ferrun = false, isStream }: ChatOptions,
+  { ferrun = false, isStream, search }: ChatOptions,
 ) {
+  if (!search) send('resetSearch');
   const convId = conversation.id ?? (await askForRoom(conversation as ChatContent));
   const initMsg = { convId, ferrun, showTab: isStream ? 'quillo' : 'chat' };
   roof.App.queueShowRequest({ name: 'showPage', pageName: 'quillo', pageId: 'quillo', initMsg });
@@ -146,7 +151,7 @@ export async function startChatFromBackground(email: string): Promise<void> {
   const known = await CHATMODEL.findConversationByParticipants(people, false).catch(() => undefined);
   try {
     if (known || (await PRESENCE.getBackgroundPresencePromise([contact]))) {
-      await startChat(people, { convId: known?.id, showHistory: true, showMainPage: true });
+      leaveForms(() => void startChat(people, { convId: known?.id, showHistory: true, showMainPage: true }));
     } else {
       DialogUtils.showToast(RecipientIsNotAvailable, ErrorStartingChat);
     }

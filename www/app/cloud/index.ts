@@ -8,6 +8,7 @@ import { LOG } from '../core/log.ts';
 import { authentication } from '../deploy/cloud-sign-in/authentication.ts';
 import { user } from '../server/user/state.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
+import { leaveForms } from '../widgets/dialogs/half-filled.ts';
 import { showToast } from '../widgets/notices/toasts.ts';
 import { setChatComponentSubRefreshRequired } from './channel/notification-service.ts';
 import { constants, TAG } from './constants.ts';
@@ -135,6 +136,7 @@ export const Ferrun = {
 /** Another program asks for a chat with whoever has this address. */
 function startChatFromBackground(email: string): void {
   const contact = CONTACTS.getContactByPrimaryEmail(email);
-  if (contact) void startChat([contact], { showHistory: true, ferrun: true, showMainPage: true });
+  const open = () => void startChat([contact!], { showHistory: true, ferrun: true, showMainPage: true });
+  if (contact) leaveForms(open);
   else showToast(Locale.S.imNoContactFound, Locale.S.ErrorStartingChat);
 }
