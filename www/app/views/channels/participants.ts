@@ -56,7 +56,6 @@ export class Participants {
       ...typedAddresses,
     });
     let hasDuplicate = false;
-    if (chosen?.length) noteChoice(this.list);
     for (const invitee of chosen?.flatMap(inviteeOf) ?? []) {
       const isSame = ({ unique_id }: Participant) =>
         unique_id.toLowerCase() === invitee.unique_id.toLowerCase();
@@ -75,7 +74,12 @@ export class Participants {
   private add(participant: Participant): void {
     if (participant.status === NEW_INVITE) this.invitees.push(participant);
     else this.leavers = this.leavers.filter((each) => each !== participant);
+    this.noteChange();
     this.addRow(participant);
+  }
+
+  private noteChange(): void {
+    noteChoice(this.list, this.invitees.length + this.leavers.length > 0);
   }
 
   private addRow(participant: Participant): void {
@@ -85,7 +89,7 @@ export class Participants {
       if (participant.status === NEW_INVITE)
         this.invitees = this.invitees.filter((each) => each !== participant);
       else this.leavers.push(participant);
-      noteChoice(this.list);
+      this.noteChange();
       row.remove();
       this.list.focus({ preventScroll: true });
     };

@@ -112,6 +112,7 @@ export class ConferenceForm {
 
   private remove(person: Person): void {
     this.show(this.added.filter((other) => other !== person));
+    if (!this.added.length) noteChoice(this.frame.people, false);
     this.frame.ways.querySelector('button')?.focus();
   }
 

@@ -13,12 +13,18 @@ const stateOf = (field: Field) =>
   field.type === 'checkbox' ? `${(field as HTMLInputElement).checked}` : field.value;
 
 export function followForms(): void {
-  const noteBefore = ({ target }: Event) => {
-    const { value } = target as Field;
-    if (written.get(target!) !== value) before.set(target!, value);
+  const noteBefore = (field: EventTarget, state: string) => {
+    if (written.get(field) !== state) before.set(field, state);
   };
-  const note = ({ target }: Event) => written.set(target!, stateOf(target as Field));
-  window.addEventListener('beforeinput', noteBefore, { capture: true });
+  const note = (event: Event) => {
+    const field = event.target as HTMLInputElement;
+    // A box that is ticked says so only afterwards.
+    if (field.type === 'checkbox') noteBefore(field, `${!field.checked}`);
+    written.set(field, stateOf(field));
+  };
+  window.addEventListener('beforeinput', ({ target }) => noteBefore(target!, stateOf(target as Field)), {
+    capture: true,
+  });
   window.addEventListener('input', note, { capture: true });
 }
 

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { en } from '../../../lang/en.ts';
+import { ce, createDiv } from '../../core/dom/elements.ts';
+import { Locale } from '../../core/locale.ts';
+import { followForms, isHalfFilled } from './half-filled.ts';
+
+test('a form is half filled while it holds something else than before', async () => {
+  Object.assign(Locale, en);
+  followForms();
+  const page = createDiv(document.body, 'subpage');
+  const name = Object.assign(ce('input', '', '', page), { value: 'Crew' });
+  const box = Object.assign(ce('input', '', '', page), { type: 'checkbox', checked: true });
+  ce('button', 'button-wrapper', Locale.S.Cancel, page);
+  const seen: boolean[] = [];
+  for (const keys of ['s', '{Backspace}']) {
+    await userEvent.type(name, keys);
+    seen.push(isHalfFilled());
+  }
+  for (const _ of [1, 2]) {
+    await userEvent.click(box);
+    seen.push(isHalfFilled());
+  }
+  expect(seen).toEqual([true, false, true, false]);
+});
