@@ -118,7 +118,8 @@ test('a blind transfer completes by itself, and a refused one leaves no mark for
   refuseNext();
   await expect(CALLS.blindTransferCtiCall(talk('70_1'), null, '2005')).rejects.toBeDefined();
   await CALLS.blindTransferCtiCall(talk(), null, '2004');
-  stage.report('Originated 72_1 C_DIAL ConsCallInvoked');
+  // Some servers name the source by an id that no call here has.
+  stage.report('Originated 72_1 C_DIAL ConsCallInvoked', { PRIMARY_CALL_ID: 'another' });
   stage.report('Delivered 72_1 C_RING');
   stage.report('Established 72_1 C_ACTIVE');
   expect(stage.calls()).toEqual(['70 ACTIVE', '71 ACTIVE LOCAL_HOLD with 72', '72 ACTIVE with 71']);

@@ -37,7 +37,7 @@ export class MeetAudio {
     if (this.attempt || MEET_MODEL.isMeetCall()) return;
     if (CALL_UI.showCallViews() || PHONE.phoneIsInUse())
       return void autoDismissToast(Locale.S.NoMultipleCalls);
-    if (isGuestUser()) return phoneNumber ? PHONE.dialNative(phoneNumber) : this.owner.showInfo();
+    if (isGuestUser()) return void (phoneNumber ? PHONE.dialNative(phoneNumber) : this.owner.showInfo());
 
     const { signal } = (this.attempt = new AbortController());
     this.owner.refresh();
