@@ -209,6 +209,15 @@ test.skipIf(!kamailio)('two softphones that both act at once', { timeout: 180_00
   const both = await Promise.all([open('ann', '3005'), open('bob', '3006')]);
   const [ann, bob] = both;
   const talk = () => Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  const loseSocket = (of: typeof ann) =>
+    of.page.evaluate(`sockets.forEach((each) => each.protocol === 'sip' && each.close())`);
+
+  // She changes to another network while it rings, and his phone doesn't ring on.
+  await ann.dial('3006');
+  await bob.has('callState', RINGING);
+  await loseSocket(ann);
+  await Promise.all([ann, bob].map((each) => each.has('callId')));
+
   // He answers, and his socket goes before she hears of it.
   await ann.dial('3006');
   await bob.has('callState', RINGING);
@@ -216,7 +225,7 @@ test.skipIf(!kamailio)('two softphones that both act at once', { timeout: 180_00
   await bob.ask('answer()');
   await bob.until('Boolean(window.allow)');
   const letBobIn = proxy!.shut();
-  await bob.page.evaluate(`sockets.forEach((each) => each.protocol === 'sip' && each.close())`);
+  await loseSocket(bob);
   await bob.until('PSP.getStackState() === PSP.PSP_Offline');
   await bob.page.evaluate('allow()');
   letBobIn();
