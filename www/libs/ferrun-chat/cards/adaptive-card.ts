@@ -1,7 +1,7 @@
 import type * as Renderer from 'adaptivecards';
 import { html, nothing, type PropertyValues } from 'lit';
 import { build } from '../../../app/core/build.ts';
-import { holdBack, holdBackground } from '../../../app/core/dom/pixels.ts';
+import { holdBackground, holdBackInMessage } from '../../../app/core/dom/pixels.ts';
 import { define } from '../../elements/base.ts';
 import { fieldsOf, parseRecord, textOf } from '../message-item/content/bodies.ts';
 import { log } from '../services/log.ts';
@@ -70,7 +70,7 @@ class AdaptiveCardRendererComponent extends BaseCardComponent {
       card.onExecuteAction = (action) => this.#executeAction(action);
       const drawing = card.render();
       if (!drawing?.childElementCount) throw new Error('The card holds nothing to show');
-      drawing.querySelectorAll('img').forEach((picture) => holdBack(picture));
+      drawing.querySelectorAll('img').forEach(holdBackInMessage);
       [drawing, ...drawing.querySelectorAll<HTMLElement>('[style]')].forEach(holdBackground);
       this.#release = () => card.releaseDOMResources();
       return drawing;

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { hasTooManyPixels } from '../../../app/core/dom/pixels.ts';
+import { fitsMessage } from '../../../app/core/dom/pixels.ts';
 
 interface Picture {
   /** None yet: its place is held. */
@@ -15,7 +15,7 @@ interface Picture {
 export function picture({ source, label, name, open, fail }: Picture) {
   const settle = ({ target }: Event) => {
     const image = target as HTMLImageElement;
-    if (hasTooManyPixels(image)) fail();
+    if (!fitsMessage(image)) fail();
     else image.parentElement!.classList.remove('loading-image');
   };
   return html`<button

@@ -155,6 +155,23 @@ test('a picture with too many pixels is never painted', async () => {
   expect(backgrounds[0]!.backgroundImage).toBe('none');
 });
 
+test('the pictures of a message have no more pixels together than one may have', async () => {
+  signIn();
+  const drawing = (side: number, content = '') =>
+    `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}">${content}</svg>`)}`;
+  const large = drawing(9000);
+  const html = `<img alt="One" src="${large}"><img alt="Two" src="${large}"><img alt="Three" src="${drawing(9)}">
+    <img alt="Endless" src="${drawing(9, '<use/>')}">`;
+  const card = { headerImageUrl: large, body: `<img alt="Two" src="${large}">`, bodyContentType: HTML };
+  const items = list.show([messageOf(HTML, html), messageOf(ACTIONCARD, JSON.stringify(card))]);
+  const shown = (item: Element) =>
+    [...item.querySelectorAll('img')]
+      .filter((picture) => getComputedStyle(picture).visibility === 'visible')
+      .map(({ naturalWidth }) => naturalWidth);
+  await expect.poll(() => items.map(shown)).toEqual([[9000, 9], [9000]]);
+  expect(items[0]!.textContent).toMatch(/(One|Two)\s+Endless/);
+});
+
 test('a text without end gets some pictures and chips, and plain letters', async () => {
   signIn();
   const [item, calls, tables, cells, nested] = list.show(

@@ -1,5 +1,5 @@
 import createPurifier, { type DOMPurify } from 'dompurify';
-import { holdBack } from '../../../../app/core/dom/pixels.ts';
+import { holdBackInMessage } from '../../../../app/core/dom/pixels.ts';
 import { dialAddress } from '../../../../host/dial-address.ts';
 import { absolute, pictureAddress } from './links.ts';
 
@@ -96,7 +96,7 @@ function clean(html: string): DocumentFragment {
     element.replaceWith(usual);
   }
   for (const [index, picture] of content.querySelectorAll('img').entries()) {
-    if (index < mostPieces) holdBack(picture);
+    if (index < mostPieces && picture.hasAttribute('src')) holdBackInMessage(picture);
     else picture.replaceWith(picture.alt);
   }
   return content;

@@ -1,5 +1,6 @@
 // The links in a message that change how it is shown. Bodies are long and come from others: no test here takes
 // longer than its text is long.
+import { embeddedPicture } from './embedded-picture.ts';
 
 export interface Place {
   latitude: number;
@@ -22,8 +23,7 @@ export function foreign(address: unknown, ...schemes: string[]): string | undefi
 }
 
 export function pictureAddress(address: unknown): string | undefined {
-  if (typeof address === 'string' && /^data:image\//i.test(address)) return address;
-  return foreign(address, 'http:', 'https:');
+  return (typeof address === 'string' && embeddedPicture(address)) || foreign(address, 'http:', 'https:');
 }
 
 function findLink(text: string, ending: RegExp, ...schemes: string[]) {
