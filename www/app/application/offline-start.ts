@@ -11,11 +11,13 @@ import { USER } from '../server/user/index.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { build } from '../core/build.ts';
+import { post } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { slots } from '../core/slots.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { pause } from '../core/utils/waiting.ts';
+import type { NetworkState } from './app.ts';
 import { setUpSoftphone } from './login.ts';
 import { GROUPS } from '../store/groups/index.ts';
 import { SHORTCUTS } from '../shortcuts/index.ts';
@@ -63,6 +65,7 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
     return false;
   }
   const loaded = startModels().then(finishModels);
+  if (!withoutInternet) void loaded.then(learnNetwork);
   await Promise.race([loaded, pause(LISTS_MAY_FOLLOW)]);
   LOG.d('App', 'loginLight completed');
   app.showMainView();
@@ -101,6 +104,14 @@ async function finishModels(): Promise<void> {
     attempt('phone', () => PHONE.start()),
     attempt('shortcuts', () => SHORTCUTS.load(true, true)),
   ]);
+}
+
+/** Without a server only, the app counts as offline while its models take what the device holds. */
+function learnNetwork(): void {
+  kivo.getNetworkStatus((state) => {
+    kivo.app.networkState = state as NetworkState;
+    post('networkStateChanged', { state });
+  });
 }
 
 async function startSoftphone(): Promise<void> {

@@ -3,6 +3,7 @@ import type { Claims, Token } from '../../libs/ferrun-sdk.bundle/runtime/authent
 import { post, send } from '../core/bus.ts';
 import { Deferred } from '../core/deferred.ts';
 import { kivo } from '../core/kivo.ts';
+import { pause } from '../core/utils/waiting.ts';
 import type { CloudContent } from '../items/chat/cloud/cloud-content.ts';
 import { user } from '../server/user/state.ts';
 import type { FerrunNotificationService } from './channel/notification-service.ts';
@@ -16,13 +17,13 @@ export const cloud = {
   enabledFlag: false,
   /** Ends when the switch goes off, and with it all retries. */
   run: new AbortController(),
-  /** The last start had no network. It made no clients, and none follow. */
+  /** The start had only what the device holds, and nobody has been let in since. There are no clients yet. */
   startedOffline: false,
   syncDone: false,
 
   authToken: undefined as Token | undefined,
   userClaims: undefined as Claims | undefined,
-  /** The token that lay with the stored conversations. */
+  /** The newest token that the device held at a start without the platform. */
   offlineToken: undefined as Token | undefined,
   chatService: undefined as ChatService | undefined,
   notificationService: undefined as FerrunNotificationService | undefined,
@@ -67,9 +68,18 @@ export function getIsEnabled(): boolean {
   return Boolean(user.account.ferrunEnabledOnServer ?? cloud.enabledFlag);
 }
 
-/** Whether the cloud is out of reach. A start without the server makes no clients, whatever network comes later. */
+export const hasNetwork = (): boolean => kivo.app.networkState > 0;
+
+/** In ms. */
+const NETWORK_POLL = 1000;
+
+export async function networkReturns(signal: AbortSignal): Promise<void> {
+  while (!hasNetwork()) await pause(NETWORK_POLL, signal);
+}
+
+/** Whether the cloud is out of reach. It needs a network, not the company's server. */
 export function isOffline(): boolean {
-  return kivo.app.launchedWithoutServer || kivo.app.networkState <= 0;
+  return cloud.startedOffline || !hasNetwork();
 }
 
 /** The user's id on the platform. */

@@ -7,11 +7,10 @@ import { pause } from '../../core/utils/waiting.ts';
 import { TAG } from '../constants.ts';
 import { getConversationsSinceDowntime, getStreamsSinceDowntime } from '../conversations/list-fetch.ts';
 import { generateBackoffRandValues } from '../failures.ts';
-import { cloud } from '../state.ts';
+import { cloud, networkReturns } from '../state.ts';
 
 /** In ms. A socket is dead for a while before that is noticed, and clocks differ. */
 const MARGIN = 120_000;
-const NETWORK_POLL = 1000;
 /** Nobody notices a shorter outage. */
 const BLINK = 5000;
 
@@ -51,7 +50,7 @@ export class Outage {
     const delay = generateBackoffRandValues(2000, 20_000);
     LOG.i(TAG, `Was down for ${(Date.now() - this.since) / 1000} s. request with delay of ${delay / 1000} s`);
     await pause(delay, signal);
-    while (kivo.app.networkState <= 0) await pause(NETWORK_POLL, signal);
+    await networkReturns(signal);
     const since = this.since - MARGIN;
     // Lost again meanwhile, it is missing from now on.
     this.since = cloud.notificationService?.websocketConnected ? Infinity : Date.now();

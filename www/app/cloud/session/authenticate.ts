@@ -7,8 +7,9 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { TAG } from '../constants.ts';
+import { everything, keep } from '../conversations/tables.ts';
 import { logFailure } from '../failures.ts';
-import { cloud, getIsEnabled, isOffline, ownId } from '../state.ts';
+import { cloud, getIsEnabled, hasNetwork, ownId } from '../state.ts';
 
 export const FOREIGN_TOKEN = 'Token is not valid for current user';
 
@@ -21,16 +22,17 @@ export async function authenticate(token?: Token): Promise<void> {
   if (!token && cloud.userClaims) return letIn();
   if (!token) throw new Error('There is no token');
   cloud.authToken = await authentication().setToken(token);
-  if (isOffline()) return cloud.authGate.resolve();
+  if (!hasNetwork()) return cloud.authGate.resolve();
 
   cloud.userClaims = await checkIdentity();
   // The request for the claims may have renewed it.
   cloud.authToken = await authentication().getToken();
   letIn();
-  // The lists are about to come anew.
+  // The lists are about to come anew. What is shown already is stored again, as they may hold no news of it.
   Promise.all([DATASTORE.deleteAllWZChatData(), DATASTORE.addWZChatToken(cloud.authToken)]).catch(
     logFailure('authenticate -> The offline cache was not renewed'),
   );
+  everything().forEach(keep);
 }
 
 async function checkIdentity(): Promise<Claims> {

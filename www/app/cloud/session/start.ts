@@ -14,14 +14,14 @@ import { FerrunNotificationService } from '../channel/notification-service.ts';
 import { constants, TAG } from '../constants.ts';
 import { createWebSocketSubscriptions } from '../conversations/events.ts';
 import { getConversations, getStreams } from '../conversations/list-fetch.ts';
-import { followDirectory, getClientCacheConversation } from '../conversations/tables.ts';
+import { everything, followDirectory, getClientCacheConversation } from '../conversations/tables.ts';
 import { convertTagsToVisibilityProperty } from '../conversations/visibility.ts';
 import { Backoff, isOutage, logFailure, statusOf } from '../failures.ts';
 import { syncAvatarWithFerrun } from '../profile.ts';
 import { cloudSdk, hasSdk } from '../sdk.ts';
-import { broadcast, cloud, renewAuthGate } from '../state.ts';
+import { broadcast, cloud, isOffline, networkReturns, renewAuthGate } from '../state.ts';
 import { authenticate, FOREIGN_TOKEN, usesPush } from './authenticate.ts';
-import { renewOrGetToken } from './token.ts';
+import { heldToken, renewOrGetToken } from './token.ts';
 
 /** In ms. What changes between a list and its subscription is in neither, so the lists wait: but not for long. */
 const SUBSCRIPTIONS_FIRST = 2000;
@@ -37,7 +37,9 @@ const backoff = new Backoff();
 /** Signs in, opens the channel of changes and fetches the lists. */
 export async function start(): Promise<void> {
   if (!hasSdk()) return LOG.e(TAG, 'start -> ferrunSdk does not exist.');
-  const gate = begin(false);
+  begin();
+  // Who has been shown what the device holds waits for nothing more.
+  const gate = cloud.startedOffline ? cloud.authGate : renewAuthGate();
   const { signal } = cloud.run;
   try {
     await signIn(gate, signal);
@@ -55,34 +57,31 @@ export async function start(): Promise<void> {
   sendSyncDone();
 }
 
-/** Shows what the device has kept. */
+/** Shows what the device has kept, and that stays until the platform has let the user in. */
 export async function startOffline(): Promise<void> {
   if (!hasSdk()) return LOG.e(TAG, 'start_offline -> ferrunSdk does not exist.');
-  const gate = begin(true);
-  try {
-    await getClientCacheConversation();
-    const stored = (await STORAGE.getFerrunToken()) as typeof cloud.authToken;
-    await authenticate(stored ?? cloud.offlineToken);
-  } catch (failure) {
-    logFailure('start_offline -> Authentication failed')(failure);
-    gate.reject(failure);
-  }
+  begin();
+  const { signal } = cloud.run;
+  const gate = renewAuthGate();
+  cloud.startedOffline = true;
+  await getClientCacheConversation();
+  cloud.offlineToken = await heldToken();
+  gate.resolve();
   openPushedConversation();
   sendSyncDone();
+  networkReturns(signal).then(start, nullFunc);
 }
 
-function begin(isOffline: boolean): Deferred {
-  cloud.startedOffline = isOffline;
+function begin(): void {
   followDirectory();
   cloudSdk().AuthenticationService.onLoss = signInAnew;
-  return renewAuthGate();
 }
 
 /** For a device that has slept for weeks, whose token has run out. A start that fails tries again itself. */
 function signInAnew(): void {
   // There the user may have to help.
   if (SETTINGS.isWZAuthEnable()) return void refreshWzAuthToken(true).catch(nullFunc);
-  if (!cloud.enabledFlag || cloud.authGate.state !== 'fulfilled') return;
+  if (!cloud.enabledFlag || cloud.startedOffline || cloud.authGate.state !== 'fulfilled') return;
   LOG.i(TAG, 'The session at the platform has ended');
   cloud.userClaims = undefined;
   void start();
@@ -122,6 +121,14 @@ function makeServices(): void {
   cloud.chatService ??= new (cloudSdk().ChatService)();
   channel.topicFocusedNotify = cloud.chatService.notifications();
   cloud.servicesGate.resolve();
+  if (cloud.startedOffline) comeOnline();
+}
+
+/** What is shown stays. Whom only the platform knows gets their name. */
+function comeOnline(): void {
+  cloud.startedOffline = false;
+  roof.WZ_CHAT_VIEW.setHeaderButtons(isOffline());
+  for (const conversation of everything()) void conversation.findStrangers();
 }
 
 async function fetchLists(): Promise<void> {

@@ -1,4 +1,5 @@
 import { send } from '../../core/bus.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { roof } from '../../core/roof.ts';
@@ -37,7 +38,7 @@ export function setFerrunEnabled(isWanted: boolean): void {
 
 function switchOn(): void {
   roof.WZ_CHAT_VIEW.init();
-  if (!isOffline()) return void start();
+  if (!kivo.app.launchedWithoutServer && !isOffline()) return void start();
   LOG.i(TAG, 'Starting Ferrun without internet');
   void startOffline();
 }

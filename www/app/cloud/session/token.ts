@@ -1,5 +1,7 @@
 import type { Token } from '../../../libs/ferrun-sdk.bundle/runtime/authentication.ts';
+import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { authentication } from '../../deploy/cloud-sign-in/authentication.ts';
 import { refreshWzAuthToken } from '../../deploy/cloud-sign-in/refresh.ts';
@@ -9,7 +11,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { TAG } from '../constants.ts';
 import { Backoff, isRetryable, logFailure } from '../failures.ts';
-import { cloud, isOffline } from '../state.ts';
+import { cloud, hasNetwork } from '../state.ts';
 
 const backoff = new Backoff();
 let request = new AbortController();
@@ -22,7 +24,7 @@ export async function getFerrunToken(): Promise<Token> {
   const signal = AbortSignal.any([request.signal, cloud.run.signal]);
   for (;;) {
     if (SETTINGS.isWZAuthEnable()) return keep(await tokenOfSignIn());
-    if (isOffline()) return keep(cloud.offlineToken);
+    if (kivo.app.launchedWithoutServer || !hasNetwork()) return keep(cloud.offlineToken);
     const token = await askServer();
     // The server may hand the same one to another device.
     if (token) return authentication().refresh(token);
@@ -30,6 +32,13 @@ export async function getFerrunToken(): Promise<Token> {
     LOG.i(TAG, `getFerrunToken -> Retrying in ${delay / 1000} s`);
     await pause(delay, signal);
   }
+}
+
+/** What the device holds. The SDK's store has the newest: a renewal leaves the other copies as they are. */
+export async function heldToken(): Promise<Token | undefined> {
+  const newest = await authentication().getToken().catch(nullFunc);
+  const stored = newest ?? (await STORAGE.getFerrunToken().catch(nullFunc));
+  return (stored as Token | undefined) ?? cloud.offlineToken;
 }
 
 /** The stored token, renewed; without one, a new one. The cloud sign-in renews its own. */
