@@ -142,3 +142,25 @@ test('a logout asks before it ends a call', async () => {
   await page.getByLabel('Enter Email or Login ID').waitFor();
   await expect.poll(legs).toEqual([]);
 });
+
+test('a reload asks before it ends a call, and not while one only rings', async () => {
+  const questions: string[] = [];
+  page.on('dialog', (question) => {
+    questions.push(question.type());
+    void question.dismiss();
+  });
+  const reload = () => page.evaluate('setTimeout(() => location.reload()) && 0');
+  await page.evaluate(`PSP.makeCall('1000')`);
+  await hears(page, 'ann');
+  await reload();
+  await expect.poll(() => questions).toEqual(['beforeunload']);
+  await hears(page, 'ann');
+  await theCall('hangup()');
+  await callStates();
+
+  company.servers.actions.call({ from: 'bob', to: 'ann' });
+  await callStates(1);
+  await reload();
+  await page.getByLabel('Enter Email or Login ID').waitFor();
+  expect(questions).toHaveLength(1);
+});

@@ -22,6 +22,7 @@ import { afterSettings, afterStart, beforeSettings, identifyDevice, styleStatusB
 import { followPushStart } from './push-start.ts';
 import { growWithText } from '../core/view/text-size.ts';
 import { isLandscape, onResize, reportedOrientation, sizeAreas } from '../core/view/layout.ts';
+import { askBeforeReload } from './reload-question.ts';
 import { linkForLog } from './requests/open-requests.ts';
 import { watchForUpdate } from './update-check.ts';
 import { showConnecting } from '../views/deploy/connecting.ts';
@@ -237,7 +238,9 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
       if (mode === 'win10deploy') app.onLoadFileRequest(loadUrl);
     }),
   );
-  if (build.browser) void watchForUpdate();
+  if (!build.browser) return;
+  askBeforeReload();
+  void watchForUpdate();
 }
 
 /** What the notice or push that has started the app is about. */

@@ -67,6 +67,8 @@ export const WZ_CHAT_VIEW = {
 
   /** A call needs the microphone. What was recorded stays in the composer. */
   endCaptures: (): void => host?.chatComponent?.endCaptures?.(),
+  /** Files that end with the page. */
+  holdsFiles: (): boolean => Boolean(host?.chatComponent?.holdsFiles?.()),
   showInfo: (show = true): void => host?.showInfo(show),
   showBackButton: (show: boolean): void => host?.configure({ headerShowBackButton: show }),
   setHeaderButtons: (isOffline: boolean): void => host?.setOffline(isOffline),

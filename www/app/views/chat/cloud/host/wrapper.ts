@@ -52,18 +52,9 @@ export class ChatComponentWrapper implements Host {
     this.spinner.hidden = true;
     this.creation.delay(ELEMENT_DELAY);
     this.giveWay();
-    if (build.browser) this.askBeforeReload();
     // An earlier page may have left something, so the element is made if need be.
     const unsent = async () => (await this.element.unsent?.()) ?? { count: 0, isMoving: false };
     addSender({ unsent, drop: () => this.chatComponent?.dropUnsent?.() }, this.life.signal);
-  }
-
-  /** A browser's user may reload or close the page without a thought of what it holds. */
-  private askBeforeReload(): void {
-    window.onbeforeunload = (event) => {
-      if (this.chatComponent?.holdsFiles?.()) event.preventDefault();
-    };
-    this.life.signal.addEventListener('abort', () => (window.onbeforeunload = null));
   }
 
   /** To calls, and to whatever else the user does with a phone. */
