@@ -55,8 +55,8 @@ interface Callable {
 }
 
 /**
- * The number of a contact's phone, or of the contact. On demand with a blank behind the prefix of the call
- * server's node.
+ * The number to dial for one of a contact's phones or, without a phone, for the contact. With `splitPrefix` a blank
+ * stands behind the prefix of the call server's node.
  */
 export function getNumberToCall(
   contact: Callable,

@@ -46,7 +46,7 @@ export async function startCalls(platform: 'browser' | 'android' = 'browser') {
     /** The feature or "dial", the session or the phone, and what else was sent. */
     requests: [] as string[],
     toasts: [] as string[],
-    /** What the server replies to the next requests. Beyond these it agrees. */
+    /** The server's replies to the next requests. It agrees to all that come after them. */
     replies: [] as (() => Promise<unknown>)[],
 
     /** The server reports: "Established 71_1 ACTIVE", perhaps with a cause behind it. */

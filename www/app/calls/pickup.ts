@@ -19,16 +19,16 @@ const TAG = 'PickupCall';
 /** In seconds. */
 const SHORTEST_DISPLAY = 10;
 
-/** The administrator's options under which each of the two may be named. */
+/** The event's `displayOption`: with which values the caller may be named, and with which the one who is called. */
 const SHOWS_CALLER = ['showCallingNumber', '1', 'showAll', '3'];
 const SHOWS_CALLED = ['showCalledNumber', '2', 'showAll', '3'];
 
 /** The announcement that waits for its delay. */
 let waiting: { event: CtiCallEvent; delay: Timer } | undefined;
-/** The one that is shown, and what ends it: its banner, its ring, its notice and its timer. */
+/** The announcement on the screen. `end` takes its banner, ring, notice and timer away. */
 let shown: { event: CtiCallEvent; end(): void } | undefined;
 
-/** Whether news of a call is about this one. Where the server doesn't say whose call it means, it is. */
+/** Whether news is about the announced call. News that names no numbers counts as well. */
 const isAbout = (news: CtiCallEvent, event: CtiCallEvent) =>
   (['DI2_CALLING_DEVICE_DN', 'DI2_CALLED_DEVICE_DN'] as const).every(
     (field) => (news[field] || event[field]) === event[field],
@@ -56,7 +56,7 @@ export const PICKUPCALL = {
     send('showPage', { pageName: 'settings' });
   },
 
-  /** The device keeps the values also when the server refuses them. */
+  /** Saves the user's choice. It holds on this device even when the server refuses it. */
   async onEditPickupCallSettings(values: {
     setNotifyOnPickupCall: 'enabled' | 'disabled';
     notificationDelayTime: number | string;
@@ -118,7 +118,10 @@ function nameOf(number: string | false | undefined): string {
   return obfuscatedNumber((contact && getPrimPhone(contact)) || number);
 }
 
-/** Quietly during a call, and not at all over another ring. The result stops it. */
+/**
+ * Rings for a colleague's call: quietly during a call of the user's own, and not at all while another one rings.
+ * Returns what stops the ring.
+ */
 function ring(): (() => void) | undefined {
   if (!isAudible(NOTIFICATIONS.NotificationType.PickupCall) || !mayRingInPage()) return undefined;
   const { currentCalls } = calls;

@@ -6,7 +6,7 @@ export function wordsOf(text?: string): string[] {
   return (text ?? '').trim().toLowerCase().split(' ');
 }
 
-/** Where the words stand in the text: in each of its parts between blanks, the first place. */
+/** The places at which a search marks its words in a text: each word once in each part between blanks. */
 export function rangesOf(words: readonly string[], text: string): Range[] {
   const lower = text.toLowerCase();
   const ranges = words.filter(Boolean).flatMap((word) =>

@@ -26,17 +26,17 @@ import {
 const { CONSULT, BLIND_TRANSFER } = CALL_ACTION;
 const { CONSULTATION, TRANSFER } = CALL_FEATURES;
 
-/** A call server needs a moment after a retrieve. */
+/** The time that a call server needs between a retrieve and a consultation. */
 const AFTER_RETRIEVE_MS = 500;
-/** A hold that the consultation overtakes is refused. So it goes first, unless the server is silent for so long. */
+/** How long a consultation waits for a hold that is under way: the server refuses a hold that is overtaken. */
 const HOLD_MS = 2000;
 
 interface Consultation {
   dialString: string;
   contact: Callee;
-  /** The bits that mark the source. */
+  /** Bits of `CALL_ACTION` that mark the call that is put aside. */
   actions: number;
-  /** With one of these features it can begin while the call is on hold. */
+  /** Bits of `CALL_FEATURES`. One of them must be allowed for a consultation to begin while the call is on hold. */
   fromHold: number;
   consultType?: string;
   callerLine?: string;
@@ -102,12 +102,15 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
   }
 }
 
-/** What a held call allows comes with the event, which may follow the answer. */
+/** Whether a hold is under way: until the server's event has come, too, which says what the held call allows. */
 function isBeingHeld({ unansweredHolds, latestEvent, latestActiveEvent }: CtiSession): boolean {
   return unansweredHolds > 0 || latestEvent === latestActiveEvent;
 }
 
-/** Marks that stayed would take the next consultation, from whichever call, for this one. */
+/**
+ * Takes the marks of a failed consultation off the call: with them, the next consultation of any call would be taken
+ * for this one's.
+ */
 function giveUp(call: CallV2, { sessionId }: CtiSession): void {
   if (call.consultLink || !call.ctiCallId) return;
   forgetConsultation(call);
@@ -137,7 +140,7 @@ async function complete(feature: string, chosen: MaybeSession, asked: MaybeSessi
   kivo.logCheckpoint(alt.checkpoint.CTIConsultComplete);
 }
 
-/** The session of the pair on which the server takes the request; of two that would, the consulted one. */
+/** The one of a consultation's two sessions on which the server takes the request; of both, the consulted one. */
 function findConsultPartner(session: MaybeSession, call: CallV2): MaybeSession {
   const partner = calls.currentCtiCalls.find(({ consultLink }) => consultLink === call.ctiCallId);
   const partners = partner?.isFeatureAllowed(TRANSFER) ? partner.getFirstSession() : null;

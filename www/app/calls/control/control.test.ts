@@ -182,7 +182,7 @@ test('each failed call of this app is hung up after five seconds, and its digits
   expect(stage.requests.slice(2)).toEqual(['Clear 71_1', 'Clear 74_1']);
   stage.report('Cleared 71_1 NONE');
   expect(CALLS.pendingCtiDtmf.size).toBe(0);
-  // One that is answered after all goes on.
+  // A failed call that is answered after all isn't ended.
   await CALLS.startCtiCall('2006', '2001');
   stage.report('Originated 75_1 OUT', { DIALED_DIGITS: '2006' });
   stage.report('Failed 75_1 OUT DestinationBusy');
@@ -190,7 +190,7 @@ test('each failed call of this app is hung up after five seconds, and its digits
   await vi.advanceTimersByTimeAsync(5000);
   stage.report('Cleared 75_1 NONE');
   expect(stage.requests.splice(4)).toEqual(['dial 2001 2006']);
-  // Of this dial no call comes at all.
+  // The first dial never becomes a call, and its digits aren't for the next one.
   await CALLS.startCtiCall('2002,4711', '2001');
   await CALLS.startCtiCall('2002', '2001');
   stage.report('Originated 73_1 OUT', { DIALED_DIGITS: '2002' });

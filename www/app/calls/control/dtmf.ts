@@ -13,7 +13,7 @@ const PAUSE_MS = 2000;
 
 type OnProgress = (progress: DtmfProgress) => void;
 
-/** Keys of the keypad. They go out behind what still waits, and they end a wait at a ";". */
+/** Sends keys of the keypad, after the digits that are still to be sent. A key also ends the wait at a ";". */
 export function sendTimedCtiDtmf(
   session: MaybeSession,
   digits: string,

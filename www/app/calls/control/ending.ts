@@ -14,7 +14,7 @@ import type { CtiRequestRef, MaybeCall, MaybeSession } from './request.ts';
 
 const { CLEAR, CANCEL_CONSULTATION, RETRIEVE } = CALL_FEATURES;
 
-/** The call is shown as ending at once, and comes back when the server refuses. */
+/** Ends a call. It is shown as ending at once, and comes back when the server refuses. */
 export async function endCtiCall(session: MaybeSession, given?: MaybeCall): Promise<void> {
   const [reference, call] = [referenceOf(session), callOf(session, given)];
   if (!session || !reference) return refuse('endCtiCall', session);
@@ -26,7 +26,7 @@ export async function endCtiCall(session: MaybeSession, given?: MaybeCall): Prom
   const mustRetrieve =
     !session.isFeatureAllowed(CLEAR | CANCEL_CONSULTATION) && session.isFeatureAllowed(RETRIEVE);
   try {
-    // When the server reports it retrieved, it is ended again.
+    // The call is ended when the server reports it retrieved (`onCallRetrieved`).
     if (mustRetrieve && !wasEnding) await retrieveCtiCall(session, call);
     else if (isConsulted(call)) await cancelConsultation(call, session, reference);
     else await sendEnding('Clear', call, reference);
@@ -59,7 +59,7 @@ async function cancelConsultation(
   const restore = source && freeSource(source);
   const onlyClears = session.isFeatureAllowed(CLEAR) && !session.isFeatureAllowed(CANCEL_CONSULTATION);
   try {
-    // The server spells it so.
+    // "Consulation" is the server's own spelling.
     await sendEnding(onlyClears ? 'Clear' : 'CancelConsulationCall', call, reference);
   } catch (error) {
     if (call.consultLink) restore?.();
@@ -83,7 +83,7 @@ function freeSource(source: CallV2): () => void {
 export function deflectCtiCallToVM(session: MaybeSession, contact?: Callee): Promise<void> {
   const tmbox = USER.account.voiceMailNumber || USER.account.voiceMailDID;
   if (!tmbox) return endCtiCall(session);
-  // The server reads the contact's id under another spelling than with a number.
+  // Here the server expects the contact's id as `destcontactID`; beside a number, as `destContactID`.
   return deflect(session, { tmbox, destcontactID: sharedIdOf(contact) ?? undefined });
 }
 

@@ -43,7 +43,7 @@ export function getHandOffDestinations(given?: MaybeSession, call?: MaybeCall): 
   return usable.filter((destination) => !current.includes(destination));
 }
 
-/** Without a call it is the screens' primary one. None for a call that can't move at all. */
+/** The call to move: the given one, or else the screens' primary one. Undefined when it can't be moved at all. */
 function movable(session: MaybeSession, given: MaybeCall): CallV2 | undefined {
   const call = given ?? CALL_UI.getPrimaryCall()?.callV2;
   if (!call || !(session ?? call.getFirstSession())) return undefined;
@@ -104,7 +104,10 @@ export async function takeCtiCall(session: MaybeSession, given?: MaybeCall): Pro
   await handOffCtiCall(session, call, USER.activeSipPhoneDest);
 }
 
-/** Here the softphone itself dials the code; one kind wants the number of the phone that has the call behind it. */
+/**
+ * Takes a call on a Kolbrek server: the softphone itself dials the feature code. A KOLBREK_Q770 wants the number of the
+ * phone that has the call behind the code.
+ */
 async function dialToTake(call: CallV2): Promise<void> {
   const session = call.getFirstSession();
   const softphone = PSP.isPSPReady() && USER.getActiveSipPhoneDest();

@@ -61,7 +61,7 @@ export async function retrieveCtiCall(
     }
     throw error;
   }
-  // Its event has come already, and the call may be on hold again since.
+  // The server's event has come before this answer and done the rest. The call may be on hold again since.
   if (!call.hasAction(RETRIEVE)) return;
   session.setNotHeld();
   followSession(call, session);

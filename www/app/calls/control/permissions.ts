@@ -13,7 +13,7 @@ import { linkedCall } from '../model/links.ts';
 import type { MaybeCall, MaybeSession } from './request.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 
-// What the screens may offer for a call now. Each asks the given session, or else the call's first.
+// What the screens may offer for a call now. Each function asks about the given session, or the call's first.
 
 const { NO_HOLD, LOCAL_HOLD, UNKNOWN_HOLD, UNKNOWN } = HOLD_STATE;
 /** A softphone call's `waitingForHold` while it is being put on hold. */
@@ -128,7 +128,7 @@ export function isDtmfAllowed(call: MaybeCall, session?: MaybeSession): boolean 
   return !phoneIsInUse() && !call.pspCall.isSendingDtmf && !PSP.isSendingWebRtcDtmf;
 }
 
-/** Asks the server's word, which there is only for a call with a session. */
+/** Whether the server allows one of the features. Undefined for a call that has no session at the server. */
 function allowedBy(
   call: CallV2,
   session: MaybeSession,

@@ -12,7 +12,7 @@ import { broadcastCallEvent } from '../model/events.ts';
 export type MaybeSession = CtiSession | null | undefined;
 export type MaybeCall = CallV2 | null | undefined;
 
-/** The three values by which the server knows which leg a request is about. */
+/** The values by which the server knows which leg a request is about. */
 export type CtiRequestRef = readonly [
   sessionId: string,
   eventCallId: string,
@@ -20,7 +20,7 @@ export type CtiRequestRef = readonly [
   device: string,
 ];
 
-/** A session's reference. None where its latest event lacks one of the values: nothing is sent then. */
+/** A session's reference. Undefined when its latest event lacks one of the values: then no request can be sent. */
 export function referenceOf(session: MaybeSession): CtiRequestRef | undefined {
   if (!session?.sessionId) return undefined;
   const { EVENT_CALL_ID: callId, MONITOR_ID: monitorId, THIS_DEVICE_NUM: device } = session.latestEvent;
@@ -45,12 +45,12 @@ export function send(feature: string, reference: CtiRequestRef): Promise<unknown
   return SERVICES.modifyWebCall(feature, ...reference);
 }
 
-/** Only this call server lets the user choose the number that the other side sees. */
+/** The number that the other side is to see. Only a VORLUND_7710 lets the user choose it. */
 export function callerLine(): string {
   return USER.account.pbxType === 'VORLUND_7710' ? getCLINumber() : '';
 }
 
-/** The server has refused to end a call that is shown as ending: it is what its parts say again. */
+/** Gives a call that is shown as ending the state of its parts again, after the server has refused to end it. */
 export function rollBack(call: CallV2, sessionId: string): void {
   if ((call.ctiCallId || call.pspCall) && aggregate(call, true)) {
     broadcastCallEvent('callStateChanged', call, { sessionId });

@@ -17,10 +17,10 @@ import { placeOfNumber, stampNextCall, stampProperty } from '../model/pending-pr
 import { calls } from '../model/state.ts';
 import { inBackground } from './occurrence.ts';
 
-// What was dialled here meets the call that the server reports.
+// What this app has dialled, and what waits for that call, is matched here with the calls that the server reports.
 
 const NOTICED_SESSIONS = 3;
-/** The phone's own call screen comes up first. */
+/** In ms. The phone's own call screen takes so long to come up, and the app can only go in front of it then. */
 const FOREGROUND_MS = 500;
 
 export function recogniseOwnDial(call: CallV2, isSame = isNumberMatch): void {
@@ -47,7 +47,10 @@ export function noteCallthrough({ dialedNumber }: CallV2, sessionId: string): vo
   if (build.android) setTimeout(() => slots.PLATFORM_PLUGIN?.sendToForeground(), FOREGROUND_MS);
 }
 
-/** An answered call gets the properties and the digits that waited for it: by what was dialled, or else is shown. */
+/**
+ * Gives an answered call the properties and the digits that wait for its number: the one that was dialled, or else the
+ * one that is shown.
+ */
 export function takeWhatWaited(call: CallV2, session: CtiSession): void {
   const { dialedNumber } = call;
   let isStamped = stampProperty(call, dialedNumber ? placeOfNumber(dialedNumber) : undefined);

@@ -23,7 +23,7 @@ export function isConferenceEvent({ call, event, cause = '' }: Occurrence): bool
   return CAUSES.includes(cause) || (cause === 'Retrieve' && !call.isConferenceCall && Boolean(event.PARTIES));
 }
 
-/** Makes the call a conference, or adds to it. Answers whether there was anything new in it to announce. */
+/** Makes the call a conference, or adds to it. Returns whether it has announced that. */
 export function takeConference(occurrence: Occurrence, oldHoldState: HoldState): boolean {
   const { session, sessionId, event, cause, lookup } = occurrence;
   let { call } = occurrence;
@@ -31,7 +31,7 @@ export function takeConference(occurrence: Occurrence, oldHoldState: HoldState):
     LOG.e(TAG, `onCallRetrieved(${cause}) missing participants! ${eventForLog(event)}`);
     return false;
   }
-  // The user only comes back to it from a consultation.
+  // The user only comes back to the conference from a consultation.
   if (call.isConferenceCall && session.isFeatureAllowed(CALL_FEATURES.CANCEL_CONSULTATION)) {
     aggregate(call);
     return false;
@@ -130,7 +130,7 @@ function announceDrop({ call, sessionId }: Occurrence): void {
   broadcastCallEvent('callUpdated', call, { sessionId, deviceDropped: true });
 }
 
-/** The one who stays is the other side now, also where the event doesn't say who that is. */
+/** Shows the only one who is left as the other side, unless the call names somebody already. */
 function showParticipant(call: CallV2, { displayNumber, displayLabel, contact }: ConfParticipant): void {
   if (['', PRIVATE_NUMBER, 'anonymous'].includes(call.displayNumber)) {
     call.displayNumber = displayNumber || call.displayNumber;

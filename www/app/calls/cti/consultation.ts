@@ -18,7 +18,10 @@ interface Source {
   before: Partial<States>;
 }
 
-/** Links a call that was dialled as a consultation. Gives its source when this app hasn't asked for it. */
+/**
+ * Links a call that was dialled as a consultation with the call that was put aside for it. Returns that one if its
+ * change is still to be announced, as this app hasn't asked for the consultation.
+ */
 export function startConsultation({ call, event }: Occurrence): Source | undefined {
   call.updateContacts(true, true);
   if (call.consultLink) return undefined;
@@ -44,10 +47,13 @@ function hold(call: CallV2): Source {
   return { call, before: putAside(call) ? { holdState } : {} };
 }
 
-/** The call rings or is answered. Gives its source when only this event has revealed that there is one. */
+/**
+ * Follows a consultation whose call rings or is answered. Returns the call that was put aside if only this event has
+ * revealed it.
+ */
 export function followConsultation(occurrence: Occurrence, handler: string): Source | undefined {
   const { call, sessionId } = occurrence;
-  // Its start has cleared the contact, and a number that was right from the start brings none back.
+  // The start of a consultation clears the contact, and only a change of the number would look it up again.
   if (!call.contact && call.updateContacts()) occurrence.lookup.callDataChanged = true;
   if (!call.consultLink) return checkLinkedCall(occurrence);
   if (!call.hasAction(CONSULT)) holdSource(call, `${handler}(${sessionId})`);
@@ -68,7 +74,7 @@ function holdSource(consulted: CallV2, where: string): void {
     LOG.w(TAG, `${where} consulting call session ${consulted.consultLink} is in a unknown hold state!`);
   }
   if (!removeCallAction(source, BLIND_TRANSFER)) return;
-  // It is tried again when the call is answered, unless the consultation is over by then.
+  // A failed transfer is tried again when the call is answered, unless the consultation is over by then.
   transferCtiCall(consulted.getFirstSession(), consulted).catch(() => {
     if (source.consultLink) addCallAction(source, BLIND_TRANSFER);
   });

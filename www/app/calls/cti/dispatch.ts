@@ -85,7 +85,7 @@ function onCallEvent(event: CtiCallEvent): void {
   const lookup: CtiCallLookup = {};
   const call = callOfEvent(event, reach, lookup);
   const session = call?.sessions[sessionId];
-  // The lookup has logged why there is none.
+  // `callOfEvent` has logged why there is no call.
   if (call && session) handle({ event, cause: event.EVENT_CAUSE_TEXT, call, session, sessionId, lookup });
 }
 

@@ -24,7 +24,7 @@ export function onCallCleared({ call, session, sessionId, cause }: Occurrence): 
 
 export function onCallFailed(occurrence: Occurrence): void {
   const { call, session, sessionId, cause } = occurrence;
-  // It may be older than the dial of a number that ends alike.
+  // Only exactly the same number counts: the failed call may be older than the dial of a number that ends alike.
   recogniseOwnDial(call, Object.is);
   session.state = CALL_STATE.FAILED;
   if (!call.pspCall) {
@@ -34,13 +34,13 @@ export function onCallFailed(occurrence: Occurrence): void {
   broadcastCallEvent('callSessionFailed', call, { isPspEvent: false, sessionId, session, causeText: cause });
 }
 
-/** The phone stays off the hook until somebody ends the call. */
+/** Ends a failed call after a while. Until then the phone stays off the hook. */
 function hangUpLater({ call, session }: Occurrence): void {
   const { ctiCallId } = call;
   if (calls.failedCallTimers.has(ctiCallId)) return;
   const hangUp = () => {
     calls.failedCallTimers.delete(ctiCallId);
-    // Somebody may have taken it after all.
+    // Somebody may have answered the call after all.
     if (call.state === CALL_STATE.TERMINATING || session.state !== CALL_STATE.FAILED) return;
     LOG.d(TAG, 'onCallFailed() terminating a hanging failed CTI session');
     inBackground(endCtiCall(session, call));

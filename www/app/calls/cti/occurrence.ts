@@ -15,7 +15,7 @@ export interface Occurrence {
   lookup: CtiCallLookup;
 }
 
-/** Runs to its end: it never waits for a request that it starts. */
+/** Handles an event in one go: it never waits for a request that it starts. */
 export type Handler = (occurrence: Occurrence) => void;
 
 export function statesOf({ state, holdState }: States): States {
@@ -23,8 +23,8 @@ export function statesOf({ state, holdState }: States): States {
 }
 
 /**
- * Says the one most important thing that has happened to the call. Answers whether there was any.
- * `before` are its states before the handler changed them.
+ * Announces the one most important thing that has happened to the call. Returns whether there was any. `before` are its
+ * states before the handler changed them.
  */
 export function announce({ call, sessionId, lookup }: Occurrence, before: States = call): boolean {
   const { isNewCall, isNewSession, mergedFrom, callDataChanged } = lookup;
@@ -47,7 +47,7 @@ export function announceStates(
   broadcastCallEvent('callStateChanged', call, { sessionId, oldState, oldHoldState });
 }
 
-/** A request that an event has set off has told the user of its failure itself. */
+/** For a request that an event has set off. It tells the user of a failure itself, so nothing is left to do here. */
 export function inBackground(request: Promise<unknown>): void {
   request.catch(() => {});
 }

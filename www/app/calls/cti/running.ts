@@ -25,7 +25,10 @@ const { HOLD, RETRIEVE, PENDING_HOLD } = CALL_ACTION;
 const { ACTIVE, TERMINATING } = CALL_STATE;
 const { NO_HOLD, LOCAL_HOLD, UNKNOWN_HOLD, INACTIVE } = HOLD_STATE;
 
-/** Whose hold it is, by the event's cause, when the server doesn't offer to end it. With that offer it is the user's own. */
+/**
+ * By the event's cause, the hold state when the server doesn't offer to retrieve the call. Otherwise the hold is the
+ * user's own.
+ */
 const withoutRetrieve = new Map<string | undefined, HoldState>([
   ['HardHoldInvoked', UNKNOWN_HOLD],
   ['ConsHold', UNKNOWN_HOLD],
@@ -65,7 +68,7 @@ export function onCallRetrieved(occurrence: Occurrence): void {
     call.state = call.pspCall?.callState ?? session.state;
   }
   const isUntold = takeCause(occurrence, before);
-  // A merge may have left another record.
+  // A merge may have replaced the call of the occurrence.
   if (!removeCallAction(occurrence.call, RETRIEVE)) removeCallAction(occurrence.call, PENDING_HOLD);
   announceRetrieval(occurrence, isUntold ? before : undefined);
 }
@@ -136,7 +139,7 @@ function toggle(occurrence: Occurrence): void {
   LOG.e(TAG, `onCallRetrieved(${cause}) linked call not found for call toggle, retrieved anyway!`);
 }
 
-/** The call was only taken from hold to consult from it. */
+/** Holds a call again that was only retrieved to consult from it. */
 function holdAgainIfWanted({ call, session, sessionId }: Occurrence): void {
   if (!call.hasAction(PENDING_HOLD) || call.hasAction(RETRIEVE)) return;
   LOG.i(TAG, `onCallRetrieved(${sessionId}) forcing the call back on hold`);

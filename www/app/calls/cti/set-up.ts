@@ -48,7 +48,7 @@ function endUnwantedCall(call: CallV2): void {
 export function onCallDelivered(occurrence: Occurrence): void {
   const { call, session, cause, lookup } = occurrence;
   const before = statesOf(call);
-  // A phone that was rung back, and now calls.
+  // The server has called the phone back, which now calls the other side.
   if (
     call.direction === CALL_DIRECTION.INCOMING &&
     session.isFeatureAllowed(CALL_FEATURES.CLEAR) &&
@@ -93,7 +93,7 @@ export function onCallEstablished(occurrence: Occurrence): void {
   takeWhatWaited(call, session);
   const source = followConsultation(occurrence, 'onCallEstablished');
   setPspCallTimeout(call, session);
-  // It may have been declined on the softphone, and then picked up at the desk.
+  // The call may have been declined on the softphone, and then picked up at the desk.
   followSession(occurrence, call.direction === CALL_DIRECTION.INCOMING && !call.pspCall);
   if (!lookup.isNewCall && splitsConference(occurrence)) {
     endConference(call, sessionId, before.holdState);
@@ -113,7 +113,7 @@ function setState(session: CtiSession, state: CallState, handler: string): void 
   LOG.w(TAG, `${handler}() unable to find a matching destination for this CTI session!`);
 }
 
-/** A merge has worked the call's states out itself. */
+/** Lets the call's states follow its sessions. After a merge they are up to date already. */
 function followSession({ call, lookup }: Occurrence, force = false): void {
   if (!lookup.isMergedCall) aggregate(call, force);
 }

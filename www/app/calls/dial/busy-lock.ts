@@ -6,7 +6,7 @@ import { TAG } from './constants.ts';
 // One dial is decided at a time.
 
 const LONGEST_MS = 35_000;
-/** A decision that takes longer says that something is going on. */
+/** After this time, the user reads that a call is being made. */
 const NOTICED_MS = 700;
 
 let release: (() => void) | undefined;
@@ -15,7 +15,7 @@ export function isBusy(): boolean {
   return release !== undefined;
 }
 
-/** Gives what frees it, unless another dial holds it by then. */
+/** Returns what frees the lock. It does nothing once another dial has the lock. */
 export function takeBusyLock(): () => void {
   let dismiss: (() => void) | undefined;
   const notice = setTimeout(() => {

@@ -17,7 +17,7 @@ export function callUsing(): Id {
   return settings.callUsingOverride || (settings.callUsing ?? 0);
 }
 
-/** The status's, whatever overrides it. */
+/** The phone that the status names, even while the user overrides it. */
 export function callUsingDest(): Destination | null {
   return findDestination(settings.callUsing) ?? null;
 }
@@ -35,13 +35,13 @@ export function setCallUsing(id: Id, alwaysBroadcast = false, isOverride = false
   settings[isOverride ? 'callUsingOverride' : 'callUsing'] = id;
   settings.callUsingType = type;
   if (mustSave) void SETTINGS.save();
-  // What the status says doesn't matter under an override.
+  // Under an override, a change of the status's phone changes nothing.
   if (hasChanged ? isOverride || !settings.callUsingOverride : alwaysBroadcast) {
     send(CHANGE_MESSAGE, { type: CALL_WITH_CHANGED, data: callUsing() });
   }
 }
 
-/** A Kolbrek server has no field for it: there it stands in the description. */
+/** The id of the phone that the status names. A Kolbrek server has no field for it, so it stands in the description. */
 function deviceOfStatus(): number {
   const { description = '', callSourceId } = STATUS.getCurrentStatus() ?? {};
   if (!isKolbrekPbx()) return typeof callSourceId === 'number' ? callSourceId : 0;
@@ -54,7 +54,7 @@ function deviceOfStatus(): number {
   return 0;
 }
 
-/** What the app begins with: the only phone, the remembered one, a phone's own softphone, or the question. */
+/** The phone to call with after a start: the only one, the remembered one, a phone's softphone, or else `PROMPT`. */
 export function firstChoice(dialables: readonly Dialable[]): Id {
   if (dialables.length === 1) return dialables[0]!.id;
   const remembered = callUsing();

@@ -19,7 +19,7 @@ function store(values: readonly Value[]): void {
   FIELDS.forEach((field, index) => SETTINGS.set(`selectedCallthrough.${field}`, values[index] ?? ''));
 }
 
-/** Without values nothing is chosen. */
+/** Stores which of the user's numbers calls through. Without values, none does. */
 export function updateCallthroughNumber(number?: Value, mobile?: Value, clCtiId?: Value, id?: Value): void {
   LOG.i(TAG, `Updating callthrough settings: destination ${id}, device ${clCtiId}`);
   before = FIELDS.map((field) => SETTINGS.get(`selectedCallthrough.${field}`));

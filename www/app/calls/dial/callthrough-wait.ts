@@ -7,13 +7,13 @@ import { SpinnerDialog } from '../../widgets/dialogs/dialogs.ts';
 import { TAG } from './constants.ts';
 import { dialNative } from './native-phone.ts';
 
-// While the server is asked for the number by which the phone dials in.
+// The wait for the server to name the number by which the phone dials in.
 
 const LONGEST_MS = 30_000;
 
 let wait: { spinner: SpinnerDialog; timer: ReturnType<typeof setTimeout>; signal: AbortSignal } | undefined;
 
-/** The signal drops the call, whenever the number comes. */
+/** Shows that the call is under way. Once the signal is aborted no number is dialled, even if it comes later. */
 export function awaitCallthrough(signal: AbortSignal): void {
   cancelCallthroughCall();
   const spinner = new SpinnerDialog(Locale.S.Callthrough, Locale.S.CallthroughInProgress);

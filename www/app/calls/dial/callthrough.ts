@@ -32,7 +32,10 @@ interface Answer {
   description?: string;
 }
 
-/** The server's own troubles, in any case; and why a number wasn't reached, exactly so. */
+/**
+ * The server's words for its own troubles, in any spelling of capitals; and those for why a number wasn't reached,
+ * exactly as they come.
+ */
 const serverTexts = new Map<string, TextKey>([
   ['server internal error, contact system administrator', 'CallthroughServerErrorServerInternalError'],
   ['configuration error, contact system administrator', 'CallthroughServerErrorConfigurationError'],
@@ -49,10 +52,10 @@ const causeTexts = new Map<string, TextKey>([
   ['Destination Unavailable', 'PSPCallBusy'],
 ]);
 
-/** Those that have neither failed nor been completed. */
+/** By id, the requests that have neither failed nor been completed. */
 const requests = new Map<number, CallthroughRequest>();
 let latestId = -1;
-/** The latest request's number to dial in is still to come. */
+/** Whether the latest request still waits for its number to dial in. */
 let awaitsDialIn = false;
 
 /** Calls from a mobile by way of the office: the server names a number, and the phone's own dialler calls that. */
@@ -64,7 +67,7 @@ export const CALLTHROUGH_HANDLER = {
   handleCallthroughProgess,
 };
 
-/** None without a mobile number. */
+/** The request that the server is to be sent. Null when the user's mobile number isn't known. */
 function generateCallthroughRequest(
   destinationNumber: string,
   dialable: Destination,
@@ -93,7 +96,7 @@ function generateCallthroughRequest(
 
 const idOf = ({ requestId }: Answer): number => Number(requestId ?? latestId);
 
-/** A late answer to an earlier request would call the earlier person. */
+/** Dials in. A late answer to an earlier request is ignored, as it would call the earlier person. */
 function handleCallthroughSuccess(answer: Answer = {}): void {
   LOG.i(TAG, `Success: ${LOG.stringifyRedacted(answer)}`);
   if (!answer.dialInNumber || !awaitsDialIn || idOf(answer) !== latestId) return;
@@ -126,7 +129,7 @@ function finish(answer: Answer): void {
   cancelCallthroughCall();
 }
 
-/** Gives the number that was asked for, if the request is known. */
+/** Drops a request. Returns the number that it was for, if the request is known. */
 function giveUp(answer: Answer): string | undefined {
   const number = requests.get(idOf(answer))?.destinationNumber;
   if (number) deleteCallthroughCallParams(number);

@@ -22,7 +22,7 @@ interface Section {
   title: string;
   labels: string[];
   pick(index: number): void;
-  /** So many entries at the section's end can't be picked. */
+  /** How many entries at the section's end can't be picked. */
   useless?: number;
 }
 
@@ -49,7 +49,7 @@ export function dialWithDialog(
       const pick = (index: number) => resolve(shown[index]!);
       return { title, labels: shown.map(describePhone), pick, useless: useless.length };
     };
-    // One that has ended meanwhile leaves its phone to the new call.
+    // If the chosen call has ended meanwhile, its phone makes the new call.
     const phonesInCall = consultable.map((call) => call.getDestinations()[0]);
     const consult = (index: number) => {
       const isConsulting = CALL_UI.doConsultation(consultable[index]!, number, contact);
@@ -114,7 +114,7 @@ export function showNoDevices(options: DialOptions = {}): void {
   DialogUtils.showToast(Locale.S.NoDialingDevices, Locale.S.CallError, options);
 }
 
-/** The phone on which the user wants to be called back. Where that isn't plain, they are asked, and may cancel. */
+/** The phone on which the user wants to be called back. If that isn't clear they are asked, and may cancel. */
 export async function getPrimaryDN(obfuscate = false): Promise<Destination> {
   const all = await USER.getDestinations();
   const plain = all.find(({ prgIndex }) => prgIndex === 1) ?? (all.length === 1 ? all[0] : undefined);

@@ -4,7 +4,7 @@ import type { Destination } from '../../server/user/numbers/destination-record.t
 export const NO_ZAM = 102;
 export const PROMPT = 103;
 
-/** Only the softphone tells them apart. */
+/** The types of a call. Only the softphone tells them apart. */
 export const PSP_AUDIO = 1;
 export const PSP_VIDEO = 0;
 

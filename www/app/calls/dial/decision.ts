@@ -31,7 +31,7 @@ interface Dial {
 }
 
 let last = { number: '', time: 0 };
-/** What phones were asked to dial and haven't answered: until then, the same with the same phone is a repeat. */
+/** The dials that a phone hasn't answered yet. Until it has, the same number with the same phone is a repeat. */
 const placing = new Set<string>();
 const orderOf = (number: string, phone: Dialable['id']) => `${phone} ${number}`;
 
@@ -94,7 +94,7 @@ function placeWindow({ suppressforeground: wish }: DialOptions): void {
   if (!staysBack && !USER.isTelephonyOnlyMode()) slots.PLATFORM_PLUGIN?.foregroundApp();
 }
 
-/** Without one, the user has been told why. */
+/** The phone to call with. Without one, the user has been told why. */
 async function choosePhone(dial: Dial, allowed: AllowedCalls): Promise<Dialable | undefined> {
   const { number, contact, options } = dial;
   const ask = (candidates: readonly Dialable[]) => dialWithDialog(candidates, options, number, contact);

@@ -33,7 +33,7 @@ export async function getDialableForCall(
     return own ?? noneAvailable('Brantlow mode, but neither a hot-desk device nor a native phone');
   }
 
-  // One that rings nowhere is not chosen unasked.
+  // A phone whose call would ring nowhere is never chosen without asking.
   const only =
     candidates.length === 1 && !softphoneTrouble(candidates[0]!)?.isUseless ? candidates[0] : undefined;
   const usual = byId(callUsing());

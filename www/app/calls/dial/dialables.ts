@@ -46,7 +46,7 @@ function dropForbiddenCallthrough(): void {
   CALLTHROUGH_HANDLER.resetCallthroughNumberUpdate();
 }
 
-/** When the destinations can't be fetched, the last known ones stand. */
+/** The phones from which the user may call. When the destinations can't be fetched, the last known ones stand. */
 export async function getDialableFrom(
   wantNative = false,
   addPrompt = false,
@@ -74,7 +74,7 @@ function isSoftphoneDevice({ type, destTypes }: Dialable): boolean {
   return type === 'ctiDevice' && (attributes.includes('sip') || attributes.includes('softphone'));
 }
 
-/** What kind of phone it was in the last list. */
+/** The kind of a phone, as it stood in the last list. */
 export function typeOfDialable(id: unknown): string {
   return String(lastList.find((each) => isSameId(each.id, id))?.type);
 }
@@ -83,7 +83,7 @@ export function isCallUsingAvail(): boolean {
   return getDestinationList(USER.destinations ?? [], true).length > 0;
 }
 
-/** The one on which the softphone runs, or else could. */
+/** The destination on which the softphone runs, or else could run. */
 export function getSipPhoneDestination(id?: number | string): Destination | undefined {
   const active = USER.getActiveSipPhoneDest();
   const possible = (USER.destinations ?? []).filter(({ clHasSoftphone }) => clHasSoftphone);
@@ -104,7 +104,7 @@ export function getDeviceLabel(id: unknown): string {
   return id === PROMPT ? Locale.S.Prompt : (findDestination(id)?.clDisplayLabel ?? '');
 }
 
-/** Empty for a phone that can't be used. */
+/** The label of a phone; empty if it can't be used. */
 export function getDeviceName(id: unknown): string {
   const destination = findDestination(id);
   const isRemote = destination?.deviceType === 'RemoteExtension' || destination?.type === 'Other';

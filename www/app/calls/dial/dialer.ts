@@ -7,7 +7,7 @@ import { dialStringForLog } from '../../core/text/dialled.ts';
 import { TAG } from './constants.ts';
 import { heldRules, loadRules, transformDialedDigits } from './rules.ts';
 
-/** The contact who is called, if it is one. */
+/** The contact who is called, if there is one. */
 export type Callee = object | null | undefined;
 
 /** A dial string, taken apart. */
@@ -15,11 +15,11 @@ export interface DialParams {
   /** What is dialled: all before the first "," or ";". */
   number: string;
   transformedNumber: string;
-  /** By this the call is known when the server reports it. */
+  /** The number by which the call is recognised when the server reports it. */
   baseNumber: string;
   /** What follows the number, from the first "," or ";" on. */
   dtmf: string | null;
-  /** Only one whom the server knows. */
+  /** The contact, if it is one that the server knows. */
   contact: object | null;
   contactId: string | null;
 }
@@ -76,7 +76,7 @@ function transform(dialString: string, whole: boolean, quiet: boolean): string {
   return transformDialedDigits(number, heldRules(), quiet) + rest;
 }
 
-/** On demand it loads the rules first. */
+/** Takes a dial string apart. With `wait` the rules are loaded first. */
 export function getDialParams(dialString: string, contact?: Callee, wait?: false): DialParams;
 export function getDialParams(dialString: string, contact: Callee, wait: true): Promise<DialParams>;
 export function getDialParams(
@@ -117,7 +117,7 @@ export function sharedIdOf(contact: Callee): string | null {
   return (contact && isColleague(contact) && (contact as { id?: string }).id) || null;
 }
 
-/** The server finds the node by the contact. */
+/** Takes the prefix of the contact's node away: the server finds the node by the contact. */
 function withoutPeerPrefix(number: string, contact: { id?: string; pni?: string } | null): string {
   const prefix = contact && (contact.pni || getPNI(contact.id ?? ''));
   const mark = number.startsWith('-') ? '-' : '';
@@ -126,7 +126,7 @@ function withoutPeerPrefix(number: string, contact: { id?: string; pni?: string 
     : number;
 }
 
-/** Only as long as the result is still an extension. */
+/** Puts the node's prefix before an extension, unless that makes it too long for one. */
 async function applyPeerPrefix(node: string, number: string): Promise<string> {
   const prefixes = getPeerPrefixes(false, true);
   const prefixed = (Object.hasOwn(prefixes, node) ? prefixes[node] : '') + number;

@@ -18,7 +18,7 @@ export const PHONE_UI = {
   overrideDefaultCall(number: string, contact?: Callee, type?: number, options?: DialOptions): void {
     makePhoneCall(number, contact, { ...options, type });
   },
-  /** Only the softphone has a picture. */
+  /** Makes a video call, which only the softphone can. */
   overridePSPVideoCall(number: string | null, contact?: Callee): void {
     makePhoneCall(number, contact, { type: PSP_VIDEO, softphoneOnly: true });
   },

@@ -13,7 +13,7 @@ export function isSoftphoneWanted(): boolean {
 interface Trouble {
   /** What is wrong, in a word. */
   text: string;
-  /** A call from here would ring nowhere. Else the call server rings the softphone where it is in use. */
+  /** A call from here would ring nowhere. If false, the call server rings the softphone where it is in use. */
   isUseless: boolean;
 }
 

@@ -47,7 +47,7 @@ export function updateDialablesBasedOnStatus(
   return filtered;
 }
 
-/** In the order of the reports. Here a phone is online when that is the first thing said of it. */
+/** The destinations that are reported online, in the order of the reports. Of a report's statuses the first counts. */
 function onlineOf(destinations: readonly Destination[], reports: readonly DeviceReport[]): Destination[] {
   const { candidates, remoteDevice } = withSelectedRemote(destinations);
   const all = build.browser && USER.account.pbxType === 'KOLBREK_Q8820';

@@ -9,7 +9,7 @@ import type { CallListType } from './entry.ts';
 import { allCalls, leaving, TAG } from './lists.ts';
 import { reconcileUntilGone } from './sync.ts';
 
-/** Settles once the lists have followed. The user is told of a failure. */
+/** Deletes calls at the server, and settles once the lists have followed. The user is told of a failure. */
 export function deleteCallLogs(
   sessionUuids: readonly string[],
   type?: CallListType | null,

@@ -22,7 +22,7 @@ export class CallLogItem {
   firstName: string;
   lastName: string;
   phoneNumber: string;
-  /** Only of somebody whom the directory knows. */
+  /** Set only if the directory knows the other side. */
   contactId: string | undefined;
   contact: ContactLite | null | undefined;
   device: string;
@@ -83,7 +83,7 @@ export class CallLogItem {
     return isLiteral ? `-${number}` : number;
   }
 
-  /** Having dialled an unpublished number doesn't tell whose it is. */
+  /** The contact on the other side. Having dialled an unpublished number doesn't tell whose it is. */
   getContact(lookUp = false): ContactLite | null {
     if (this.unpublished && this.type === 'OUTGOING') {
       return user.account.pbxType === 'KOLBREK_Q8820' ? PHONE_CACHE.getContact(this.phoneNumber) : null;

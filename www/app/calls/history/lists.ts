@@ -25,7 +25,7 @@ export const missed = {
   countedUntil: 0,
   /** Until the first answer: what was missed while the app didn't run raises no notice. */
   isStarting: true,
-  /** The history is on the screen. */
+  /** Whether the history is on the screen. */
   isWatched: false,
 };
 
@@ -37,7 +37,7 @@ export function storeList(type: CallListType): Promise<void> {
   return DATASTORE.populateCallHistory(type, lists[type].map(storedRecord));
 }
 
-/** With names, only the notices about these callers go; at 0 without them, all. */
+/** Sets the number of unseen missed calls. With names, only these callers' notices go; without, at 0, all. */
 export function setCallHistoryCount(count: number, names?: readonly string[]): void {
   missed.count = count;
   LOG.d(TAG, `setCallHistoryCount(${count})`);
@@ -47,7 +47,7 @@ export function setCallHistoryCount(count: number, names?: readonly string[]): v
   else if (count === 0) NOTIFICATIONS.clearMissed();
 }
 
-/** Or the next start would count them again. */
+/** Marks the missed calls as seen, on the device too: otherwise the next start would count them again. */
 function markAllSeen(): void {
   const unread = lists.MISSED.filter((call) => call.unread);
   for (const call of unread) call.unread = false;

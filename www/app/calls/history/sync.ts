@@ -23,7 +23,10 @@ import {
 } from './lists.ts';
 import { LONGEST_CALL, markMissed, recent, unlisted } from './process.ts';
 
-/** In ms. The server tells of a deletion also to the client that has asked for it. */
+/**
+ * In ms: how long the result of a reconciliation is shared after its end. The server tells of a deletion also to the
+ * client that has asked for it, which needs no second one.
+ */
 const REST_AFTER_RECONCILING = 1000;
 
 /** The one full fetch or reconciliation. Whoever asks for another one meanwhile gets its result. */
@@ -53,12 +56,12 @@ function callsIn(records: unknown): CallLogItem[] {
   return records.filter(isRecord).map((record) => new CallLogItem(record));
 }
 
-/** Unless forced, only what the list may lack. */
+/** Fetches what the list may lack or, when forced, all of it. */
 export async function fetchCallLogs(type: CallListType, force = false): Promise<void> {
   if (await fetchList(type, force)) send('callLogsUpdated');
 }
 
-/** Whether the list is another one now. */
+/** Fetches a list, and returns whether it has changed. */
 async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
   const asked = lists[type];
   const since = force ? undefined : asked.find(({ time }) => time < asked[0]!.time - LONGEST_CALL)?.date;
@@ -92,7 +95,10 @@ async function request(type: CallListType, since: string | undefined): Promise<C
   }
 }
 
-/** An empty list looks the same either way, so the screen is told. */
+/**
+ * Notes whether the list's last request has failed, and tells the open history: an empty list looks the same either
+ * way.
+ */
 function setFailed(type: CallListType, hasFailed: boolean): void {
   if (failedLists.has(type) === hasFailed) return;
   if (hasFailed) failedLists.add(type);
@@ -118,7 +124,7 @@ export function fetchAllCallLogs(force = false): Promise<CallLogItem[]> {
   });
 }
 
-/** For a call that has just ended: what is under way may not know of it. */
+/** Fetches a call that has just ended. A fetch that is under way may not know of it yet. */
 export async function fetchEndedCall(): Promise<void> {
   await shared?.freed;
   await fetchAllCallLogs();
@@ -142,7 +148,7 @@ export function fetchAllCallLogsForDelete(
   }, REST_AFTER_RECONCILING);
 }
 
-/** What is new, and what is gone. */
+/** Fetches what is new, and drops what is gone. */
 async function catchUp(): Promise<void> {
   await shared?.freed;
   await fetchAllCallLogs();
@@ -169,7 +175,7 @@ async function reconcile(type: CallListType, known: readonly string[]): Promise<
   return deleted;
 }
 
-/** What the notice of a missed call goes by. */
+/** The name under which the notice of a missed call can be cleared. */
 function noticeName(call: CallLogItem): string {
   if (!call.phoneNumber) return Locale.S.UnknownCaller;
   const contact = CONTACTS.getContactByPhone(call.phoneNumber);
@@ -177,7 +183,10 @@ function noticeName(call: CallLogItem): string {
   return getDisplayString(firstName, lastName, CONTACTS.obfuscatedNumber(call.phoneNumber, contact));
 }
 
-/** After a deletion of the user's. What runs already may have asked the server before it. */
+/**
+ * Drops what the user has deleted. A reconciliation that runs already may have asked the server before the deletion, so
+ * another may follow it.
+ */
 export async function reconcileUntilGone(
   deleted: readonly string[],
   type?: CallListType | null,

@@ -20,7 +20,10 @@ export function isCtiDriven(call: CallV2): boolean {
   return !call.pspCall || Boolean(call.pspIsSingleLine) || shouldUseCtiICFeatures(call);
 }
 
-/** A session that rings says more than one that talks, and that more than a held one. Of equals the last counts. */
+/**
+ * The states of the session that says most: one that rings before one that talks, and that before a held one. Of
+ * equals, the last counts.
+ */
 export function getCtiCallStates(call: CallV2, keptState?: CallState): States {
   const sessions = call.getSessions();
   const best = Math.min(...sessions.map(rankOf));

@@ -33,7 +33,7 @@ export type CtiCallEvent = Readonly<Partial<Record<Field, string>>>;
 
 const ofSomebody = /_(DN|NAME|NUM|NUMBER)$/;
 
-/** None for a text that holds no record. Numbers become texts, and what is neither is left out. */
+/** Reads an event; undefined if the text holds no record. Numbers become texts, and other types are left out. */
 export function readCtiEvent(json: string): CtiCallEvent | undefined {
   const received = fromJson(json);
   if (!isRecord(received)) return undefined;

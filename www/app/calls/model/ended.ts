@@ -2,22 +2,22 @@ import type { CtiCallEvent } from './cti-event.ts';
 import type { CtiSession } from './cti-session.ts';
 import { calls } from './state.ts';
 
-/** In ms: so long the server may still bring events from before a session's end, or bring them once more. */
+/** In ms: how long the server may still bring events from before a session's end, or bring them once more. */
 const MEMORY = 60_000;
 
-/** A call that comes back to a phone begins there anew. */
+/** The events with which a session begins, also one whose call comes back to the phone. */
 const beginnings = ['CallOriginatedEvent', 'CallDeliveredEvent', 'CallReceivedEvent'];
 
 /** By the session's id, the time of its end on the server's clock. */
 const ends = new Map<string, number>();
 
-/** A late event of an ended session would leave a call that nobody can end. */
+/** Notes that a session has ended, so that its late events are dropped: they would leave a call that nobody can end. */
 export function rememberEnd({ sessionId, latestEvent }: CtiSession): void {
   const time = Number(latestEvent.EVENT_TIME);
   calls.deadSessions.add(sessionId);
   ends.set(sessionId, time);
   setTimeout(() => {
-    // The session has come back and ended again.
+    // With another time, the session has come back and ended again.
     if (!Object.is(ends.get(sessionId), time)) return;
     calls.deadSessions.delete(sessionId);
     ends.delete(sessionId);

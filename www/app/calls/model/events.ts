@@ -59,7 +59,7 @@ export interface CallModelEvent extends CallEventFields {
   callV2: CallV2 | null;
 }
 
-/** The call screens' controller hears first. Only what it doesn't take goes on the bus. */
+/** Tells of a change. The call screens' controller hears first, and only what that doesn't take goes on the bus. */
 export function broadcastCallEvent(
   type: CallEventType,
   call: CallV2 | null,

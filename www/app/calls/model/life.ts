@@ -11,7 +11,10 @@ export async function onStart(): Promise<void> {
   Messenger.addAppMessageListenerFunc(followDestinations);
 }
 
-/** Phones are told apart by their records: with the old ones, a busy phone would pass for idle, or be listed twice. */
+/**
+ * Gives running calls the new records when the user's phones were fetched anew. Phones are told apart by their records:
+ * with the old ones, a busy phone would pass for idle, or be listed twice.
+ */
 function followDestinations(message: Message): void {
   if (message.name !== 'userModel' || message.type !== 'destinations') return;
   const running = calls.currentCtiCalls.slice();

@@ -37,10 +37,13 @@ export function getCallBySessionId(id: string | null | undefined): CallV2 | null
   return findCtiCall(id) ?? null;
 }
 
-/** An event only becomes its session's latest, is folded into the call, or may even create it. Each includes the ones before. */
+/**
+ * What an event may do: `find` only makes it its session's latest, `update` also folds it into the call, and `create`
+ * may also make a new call.
+ */
 export type Reach = 'find' | 'update' | 'create';
 
-/** The call that an event is about. None for an event that is older than its session's latest, or the same. */
+/** The call that an event is about. Null for an event that is older than its session's latest, or the same. */
 export function callOfEvent(event: CtiCallEvent, reach: Reach, lookup: CtiCallLookup): CallV2 | null {
   const { SESSION_ID: id = '' } = event;
   Object.assign(lookup, {
@@ -122,7 +125,7 @@ function addSession(id: string, event: CtiCallEvent, lookup: CtiCallLookup): Cal
   return merged ?? call;
 }
 
-/** The call that the softphone's call belongs to. On demand it is created, or brought up to date. */
+/** The call that the softphone's call belongs to. With `create` or `update` it is made, or brought up to date. */
 export function getCallByPspCallId(
   id: number | null | undefined,
   pspCall?: PspCall | null,
@@ -162,7 +165,7 @@ function takePspCall(call: CallV2, pspCall: PspCall, lookup: PspCallLookup): voi
   LOG.d(TAG, () => `getCallByPspCallId() updated call: ${JSON.stringify(change)}`);
 }
 
-/** The other call of a consultation or a conference. On demand the ids in the server's events are passed over. */
+/** The other call of a consultation or a conference. With `skipCtiIds`, the ids in the server's events don't count. */
 export function getRelatedCall(call: CallV2, skipCtiIds = false): CallV2 | null {
   const event = skipCtiIds ? undefined : call.getFirstSession()?.latestEvent;
   const { PRIMARY_CALL_ID: primary, SECONDARY_CALL_ID: secondary } = event ?? {};

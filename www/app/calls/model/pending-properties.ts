@@ -59,7 +59,7 @@ export function removePendingProperty(id?: number | string | null, number?: stri
   return number ? take(placeOfNumber(number)) : null;
 }
 
-/** A place without a digit would match every number. */
+/** Where a property waits for this number. Places without a digit don't count, as they would match every number. */
 export function placeOfNumber(number: string): string | undefined {
   const places = [...calls.pendingProps.keys()].filter((place) => place === number || /\d/.test(place));
   return findByNumber(places, number);
@@ -80,7 +80,7 @@ export function stampProperty(call: CallV2, place: string | undefined): boolean 
   return record !== null;
 }
 
-/** Gives the call all that waits for the next one in its direction. Who is a contact calls on their own account. */
+/** Gives the call all that waits for the next one in its direction. A contact who calls isn't the one waited for. */
 export function stampNextCall(call: CallV2, direction: CallDirection = call.direction): void {
   if (direction === CALL_DIRECTION.INCOMING && call.contact) return;
   for (const [place, { nextIn, nextOut }] of calls.pendingProps) {
@@ -93,7 +93,10 @@ export function stampNextCall(call: CallV2, direction: CallDirection = call.dire
 /** By the call's id, the properties of calls of which the server is out of reach, and will tell anew. */
 const kept = new Map<string, CallV2['props']>();
 
-/** A consultation doesn't outlive its pair. */
+/**
+ * Keeps a call's properties until the server tells of it anew. What its consultation was for isn't kept, as that ends
+ * with its pair of calls.
+ */
 export function keepProperties({ ctiCallId, props }: CallV2): void {
   kept.set(ctiCallId, omit(props, ['consultType']));
 }

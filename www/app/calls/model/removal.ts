@@ -116,7 +116,7 @@ function checkSingleLinePSP(call: CallV2, partner: CallV2 | undefined, removal: 
   return true;
 }
 
-/** Takes one session away, or all, and says so. */
+/** Takes one session away, or all of the call's, and announces it. */
 export function clearCallSessions(call: CallV2, only?: CtiSession | null): void {
   let removal = only ? removeSession(call, only) : undefined;
   while (!only && call.sessions._length && !removal?.isMergedCall) {
@@ -136,7 +136,10 @@ export function announceRemoval(
   else broadcastCallEvent('callSessionCleared', call, fields);
 }
 
-/** Without a session at the server nobody knows what the phones do. It reports their calls anew. */
+/**
+ * Clears all calls that the server has reported. Without a live session nobody knows what the phones do; the next one
+ * reports their calls anew.
+ */
 export function clearCtiCalls(): void {
   LOG.i(TAG, `clearCtiCalls() clearing out ${calls.currentCtiCalls.length} CTI calls.`);
   for (const call of calls.currentCtiCalls.slice()) {

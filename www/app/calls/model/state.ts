@@ -26,7 +26,7 @@ export const calls = {
   /** The hot-desk calls of which the user was told, the newest first. */
   notifiedEhduSessions: [] as string[],
 
-  /** By the call's id: they end failed calls that nobody hangs up. */
+  /** By the call's id, the timers that end failed calls if nobody hangs up. */
   failedCallTimers: new Map<string, Timer>(),
   /** While it runs, the next call that the server starts on an agent's softphone line is unwanted. */
   singleLineTerminateTimer: null as Timer | null,

@@ -67,7 +67,7 @@ function finish(): void {
   play = sequence = undefined;
 }
 
-/** What is typed or pasted may hold signs that have no tone. */
+/** Plays the tone of a key. Other signs, which may be typed or pasted, have none. */
 export function playKeyTone(key: string): void {
   if (!KEYS.includes(key)) return;
   const file = soundFile('DTMF', `tone${KEYS.indexOf(key)}`);

@@ -23,7 +23,7 @@ export function filterDestsNative(destinations: Destinations): Destination[] {
   );
 }
 
-/** Those that the call server can reach, in its order. Where it doesn't say, the first phone stands for all. */
+/** The phones that the call server can reach, in its order. When it doesn't say, the first phone stands for all. */
 export function filterDestsPresence(destinations: Destinations, dialableOnly = false): Destination[] {
   const usable = dialableOnly ? filterDestsDialableFrom(destinations) : destinations;
   const devices = USER.presence?.notification?.devices?.deviceStatus ?? [];
@@ -43,7 +43,7 @@ function isOnline({ status = '' }: DeviceReport): boolean {
   return status.split(',')[0] === 'online' || (build.browser && USER.account.pbxType === 'KOLBREK_Q8820');
 }
 
-/** On a desktop the line of a softphone that is off may still be that of another program. */
+/** Leaves out softphones that are off. Not on a desktop: there the line may still be that of another program. */
 export function filterDestsSoftphoneOff(destinations: Destinations): Destination[] {
   const dialable = filterDestsDialableFrom(destinations);
   if (IS_DESKTOP_CLIENT || !PSP.supported()) return dialable;
@@ -59,7 +59,7 @@ export function filterDestsDialableFrom(destinations: Destinations): Destination
   return destinations.filter(({ dialableFrom }) => dialableFrom);
 }
 
-/** Adds those that it leaves out to `found`. */
+/** Leaves out the excluded phones, and adds them to `found`. */
 export function filterDestsCustom(
   destinations: Destinations,
   excluded?: Destinations | null,
@@ -70,12 +70,12 @@ export function filterDestsCustom(
   return destinations.filter((destination) => !isExcluded(destination));
 }
 
-/** `filterDestsIdle` finds the phones that can take a second call. */
+/** Always empty: `filterDestsIdle` finds the phones that can take a second call. */
 export function filterDestsMulticall(_destinations?: Destinations, _options?: unknown): Destination[] {
   return [];
 }
 
-/** What can be done with the phones that are busy. The lists that are there get filled. */
+/** What can be done with the phones that are busy. Of these lists, those that are given are filled. */
 interface BusyPhones {
   consultCalls?: CallUiEntry[];
   blindTransferCalls?: CallUiEntry[];
@@ -83,7 +83,7 @@ interface BusyPhones {
   multicallDests?: Destination[];
 }
 
-/** Those without a call. The phones of a multi-device group are busy together. */
+/** The phones without a call. Those of a multi-device group are busy together. */
 export function filterDestsIdle(destinations: Destinations, busy: BusyPhones = {}): Destination[] {
   const phones = destinations.map((phone) => ({ phone, calls: getCallsByDestination(phone) }));
   const isGroupBusy = phones.some(
@@ -120,7 +120,7 @@ function isIdle([first, ...others]: readonly CallUiEntry[]): boolean {
   return others.length === 0 && first.callV2.state === CALL_STATE.CONNECTING && !first.callV2.pspCall;
 }
 
-/** Those on which a call of that direction can be. */
+/** The phones on which a call of that direction can be. */
 export function filterDestsActive(destinations: Destinations, direction?: number): Destination[] {
   const dialable = filterDestsDialableFrom(destinations);
   const device = direction === CALL_DIRECTION.OUTGOING ? '' : activeDevice();

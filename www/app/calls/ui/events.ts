@@ -12,7 +12,7 @@ import { endRingtone, startRingtone } from './notices/ringtone.ts';
 import { showCorrectView } from './show.ts';
 import { pending, ui } from './state.ts';
 
-/** The model's events come here first. Those that aren't taken, it tells the whole app of. */
+/** Takes each event of the call model first. Returns false for one that the model is to tell the whole app. */
 export function handleCallEvents(event: CallModelEvent): boolean {
   const { type, callV2 } = event;
   if (type === 'mediaStateChanged' || type === 'callStatsUpdated') return false;
@@ -29,7 +29,10 @@ export function handleCallEvents(event: CallModelEvent): boolean {
   return true;
 }
 
-/** A call that begins to ring never is, nor its end by the other side or its answer on another phone. */
+/**
+ * Whether this is the user's doing. It never is when a call begins to ring, or when a ringing one ends or is answered
+ * elsewhere.
+ */
 function isUsersDoing(call: CallV2): boolean {
   if (hasEnded(call)) return call.endedHere;
   const hasRung = ui.entries.some((entry) => entry.callV2 === call && isRinging(entry));
@@ -42,7 +45,7 @@ function newCallOf({ type, callV2, mergedFrom }: CallModelEvent): CallV2 | null 
   return (isNew && callV2) || null;
 }
 
-/** The ringing screen hears of the call by a timer, and a hidden page's timers are late. */
+/** Rings at once: the ringing screen hears of the call by a timer, and a hidden page's timers are late. */
 function ringAtOnce({ type, callV2 }: CallModelEvent): void {
   if (!build.browser || (type !== 'newCall' && type !== 'newPspCall') || !callV2?.pspCall) return;
   if (ui.currentView === CALL_VIEW.INCOMING && ui.primary?.callV2 === callV2) startRingtone();

@@ -21,7 +21,7 @@ export interface AllowedCalls {
   destsFiltered?: boolean;
 }
 
-/** Whether there may be another call now. Through what goes into the record. */
+/** Whether another call may be made now. The kinds of phone that may make it are noted in `allowed`. */
 export function isNewCallAllowed(allowed?: AllowedCalls | null, quiet = false): boolean {
   const kinds = allowedKinds();
   const nothing = { none: !kinds, all: false, cti: false, softphone: false, ehdu: false };

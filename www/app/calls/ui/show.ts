@@ -29,7 +29,7 @@ export function showCorrectView(dataChanged = false, _spare?: unknown, isNewCall
   if (view) showView(view, view !== CALL_VIEW.ACTIVE || !isNewCall, dataChanged);
 }
 
-/** The user's wish, unless it is programmatic. */
+/** Shows a view as the user has asked or, if `programmatic`, because of what happens to the calls. */
 export function showView(
   view: ViewRequest,
   programmatic = false,

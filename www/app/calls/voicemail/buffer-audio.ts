@@ -1,4 +1,4 @@
-/** In ms. */
+/** In ms: how often the position is reported. */
 const TICK = 200;
 
 let context: AudioContext | undefined;
@@ -12,14 +12,16 @@ export class BufferAudio extends EventTarget {
   private readonly context = (context ??= new AudioContext());
   private data: Blob | undefined;
   private decoded: AudioBuffer | undefined;
-  /** There while it plays. */
+  /** Set while it plays. */
   private source: AudioBufferSourceNode | undefined;
   private ticks: ReturnType<typeof setInterval> | undefined;
-  /** In seconds: where it stands, and while it plays, when its beginning was by the context's clock. */
+  /**
+   * In seconds: `offset` is where it stands. While it plays, `began` is when its beginning was, by the context's clock.
+   */
   private offset = 0;
   private began = 0;
 
-  /** Without data it only lets go of what it has. */
+  /** Loads a sound. Without data it only lets go of what it has. */
   async load(data?: Blob): Promise<void> {
     this.pause();
     [this.data, this.decoded, this.offset] = [data, undefined, 0];
@@ -53,7 +55,7 @@ export class BufferAudio extends EventTarget {
   play(): void {
     if (this.source || !this.decoded) return;
     if (this.offset >= this.duration) this.offset = 0;
-    // It is born suspended, until the user presses something.
+    // A new context is suspended until the user presses something.
     void this.context.resume();
     this.start();
     this.tell('play');
@@ -65,7 +67,7 @@ export class BufferAudio extends EventTarget {
     this.tell('pause');
   }
 
-  /** A source plays once. */
+  /** Plays from the current position, with a new source each time, as a source plays only once. */
   private start(): void {
     const source = new AudioBufferSourceNode(this.context, { buffer: this.decoded! });
     source.connect(this.context.destination);

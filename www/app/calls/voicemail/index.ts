@@ -50,7 +50,7 @@ export const VOICEMAIL = {
   verifyPin,
   changePin,
 
-  /** Unread ones; -1: some. */
+  /** How many messages are unread. -1: some, and nobody says how many. */
   getVoicemailCount: (): number => mailbox.unread,
   setVoicemailCount,
   decrementVoicemailCount,
@@ -87,13 +87,13 @@ async function loadStored(): Promise<void> {
 
 async function startSync(_throttle?: boolean): Promise<void> {
   LOG.d('SYNC', 'voicemailModel sync START');
-  // Locks are taken back, and nobody tells.
+  // The mailbox may have been unlocked since: nobody tells the app.
   if (mailbox.isLocked) Object.assign(mailbox, { refused: '', isLocked: false });
   await fetchVoiceMailMessages();
   LOG.d('SYNC', 'voicemailModel sync COMPLETED');
 }
 
-/** Without it, any number of messages may have come or gone. */
+/** What has happened to one message. A "vmListUpdated" without this can mean any number of messages. */
 export interface VoicemailChange {
   action: 'vmRead' | 'vmDelete';
   recordingId: string;
@@ -118,11 +118,14 @@ function getVoicemailUrl(recordingID: string): Promise<string> {
   return SERVICES.getVoicemailUrl(...numberAndPin(), recordingID);
 }
 
-/** The count follows. A forwarded message is marked inside the one that holds it, and was never counted. */
+/**
+ * Marks a message as read, and counts the unread ones anew. A forwarded message is marked inside the one that holds it,
+ * and was never counted.
+ */
 async function markVMAsRead(message: VoicemailMessage): Promise<void> {
   const { recordingID } = message;
   message.read = true;
-  // The others know by the download.
+  // Other kinds of mailbox know it by the download.
   atServer.outdate();
   if (isDuvo()) {
     await atServer.change(SERVICES.markVoicemailRead(recordingID)).catch((error) => {
@@ -156,7 +159,10 @@ async function removeMsgFromDBAndRefresh(recordingID: string): Promise<void> {
 
 const deletions = new Map<string, Promise<void>>();
 
-/** The user is told of a failure, and then it rejects. Who deletes it twice hears of the same outcome. */
+/**
+ * Deletes a message. The user is told of a failure before it rejects. A second request for the same message shares the
+ * outcome of the first.
+ */
 function deleteVoiceMailMessage(recordingID: string): Promise<void> {
   const running = deletions.get(recordingID);
   if (running) return running;
@@ -164,7 +170,7 @@ function deleteVoiceMailMessage(recordingID: string): Promise<void> {
   deletions.set(recordingID, deletion);
   tell();
   deletion.catch(() => {
-    // It comes back, also into the count, which may have followed the list.
+    // The message comes back, also into the count, which may have followed the list.
     recount();
     tell();
   });
@@ -208,7 +214,7 @@ async function changePin(oldPin: string, newPin: string): Promise<void> {
     async (failure) => !(failure instanceof ErrorResponseError) && isPinInAccount(newPin),
   );
   dropEnteredPin();
-  // It holds, even if the account can't be had now: attempts with the old one would lock the mailbox.
+  // The new PIN holds, even if the account can't be had now: attempts with the old one would lock the mailbox.
   USER.account.vmPassword = newPin;
   outdateAccount();
   await USER.getAccountInfo(true).catch(nullFunc);

@@ -32,7 +32,7 @@ export function isMWIVoicemail(): boolean {
   return isLegacyVoicemail() || user.account.voiceMailType === 'Avst';
 }
 
-/** This kind needs no PIN, hears of what was read, and has its own kind of addresses. */
+/** The DUVO kind needs no PIN, is told which messages were read, and has its own form of addresses. */
 export function isDuvo(): boolean {
   return user.account.voiceMailType === 'DUVO';
 }
@@ -47,7 +47,7 @@ export function canOpen(): boolean {
   return isDuvo() || isVoicemailSetup();
 }
 
-/** The user has given a PIN that works. */
+/** Forgets the PINs that were typed in here, once the account has one that works. */
 export function dropEnteredPin(): void {
   opened.pin = '';
   if (getSetting('voicemailPIN')) SETTINGS.set('voicemailPIN', '');

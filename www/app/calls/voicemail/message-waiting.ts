@@ -20,7 +20,7 @@ function showWaiting(event: WaitingEvent): unknown {
     VOICEMAIL.setVoicemailCount(0);
     NOTIFICATIONS.clearVoicemail();
   } else if (event === 'MWI_ON') {
-    // Here a second notification would stand beside the first.
+    // On Windows a second notification would stand beside the first.
     if (build.win10 && user.account.voiceMailType === 'Avst') NOTIFICATIONS.clearVoicemail();
     // Nobody says how many.
     VOICEMAIL.setVoicemailCount(-1);

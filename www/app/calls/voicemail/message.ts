@@ -14,7 +14,7 @@ export interface VoicemailMessage {
   /** In seconds. */
   length?: number;
   fax?: unknown;
-  /** Those that were forwarded inside it. */
+  /** The messages that were forwarded inside this one. */
   child?: VoicemailMessage[];
   unpublished?: boolean;
   highlightSection?: HighlightSection;

@@ -124,7 +124,7 @@ export class VoicemailPlayback {
     this.options.onPlayingStateChanged(isPlaying);
   }
 
-  /** The audio says so again after each seek. */
+  /** The message can be played. The audio says so again after each seek, which doesn't count. */
   private onReady(): void {
     if (this.state !== 'loading') return;
     this.state = 'loaded';
@@ -139,7 +139,7 @@ export class VoicemailPlayback {
     const error = 'error' in this.audio ? this.audio.error : undefined;
     const text = `Voice mail message audio error: ${mediaErrors[error?.code ?? 0]}`;
     LOG.e(TAG, text);
-    // There the player complains of what it then plays.
+    // On macOS the player complains of these messages, and then plays them.
     if (build.osx && isDuvo()) return;
     const reason = lacksSpeaker(error) ? PlaybackError.NO_SPEAKER : PlaybackError.AUDIO_ERROR;
     this.options.onError(new VoicemailLoadError(text, reason));
@@ -152,7 +152,7 @@ export class VoicemailPlayback {
     // Wakes the audio session.
     if (build.ios) kivo.playSound('');
     if (audio.currentTime >= this.duration) audio.currentTime = 0;
-    // It fails when a pause comes first.
+    // `play` fails when a pause comes before the sound.
     Promise.resolve(audio.play()).catch(nullFunc);
   }
 

@@ -24,20 +24,20 @@ import {
   type VoicemailMessage,
 } from './message.ts';
 
-/** In ms. */
+/** In ms: the wait before a busy server is asked again. */
 const BUSY_RETRY = 10_000;
-/** In ms. So long a dialog waits for the account to take a PIN. */
+/** In ms: how long a dialog waits for the account to take a PIN. */
 const KEEP_TIME = 5_000;
 
 /** The entries, or why there are none: one of `SyncError`. */
 type Outcome = VoicemailEntry[] | number;
 
-/** Until its list has come: who hears of a message later needs another one. */
+/** The request for the list, until that has come: whoever hears of a message after that needs another request. */
 let fetching: Promise<Outcome> | undefined;
 /** The next attempt at a server that was busy. */
 let retry: Promise<Outcome> | undefined;
 
-/** The last request brought no list, and whoever shows the mailbox says so. */
+/** Whether the last request brought no list: whoever shows the mailbox says so. */
 let hasFailed = false;
 
 /** One request at a time, each with an answer of its own: the PINs may differ. */
@@ -52,7 +52,7 @@ export function onVoicemailNews(): Promise<Outcome> {
   return fetchVoiceMailMessages();
 }
 
-/** Never rejects. */
+/** Fetches the messages. Never rejects: a failure is one of `SyncError`. */
 export function fetchVoiceMailMessages(): Promise<Outcome> {
   return fetching ?? retry ?? (fetching = sync());
 }
@@ -79,7 +79,7 @@ async function ask(): Promise<VoicemailMessage[] | undefined> {
     if (kind !== SyncError.PIN && kind !== SyncError.LOCKED) throw error;
     Object.assign(mailbox, { refused: String(access), isLocked: kind === SyncError.LOCKED });
     if (opened.pin === access[1]) opened.pin = '';
-    // Another device may have changed it.
+    // Another device may have changed the PIN.
     await USER.getAccountInfo(true).catch(nullFunc);
     if (String(numberAndPin()) === mailbox.refused) throw error;
     return ask();
@@ -164,7 +164,7 @@ function entryOf(message: VoicemailMessage): VoicemailEntry {
   return { message, contact: CONTACTS.getContactByPhone(message.callerID) };
 }
 
-/** What was there before the app started is no news. */
+/** Notifies the user of new messages. What was there before the app started is no news. */
 function announce(messages: readonly VoicemailMessage[]): void {
   const { newest } = mailbox;
   const timeOf = ({ receivedDate }: VoicemailMessage) => Date.parse(receivedDate) || 0;

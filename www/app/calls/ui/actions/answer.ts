@@ -19,7 +19,7 @@ import { noCall, refuse, selectCall, type CallChoice, type SessionChoice } from 
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 
-/** Whether the answer went out. If the server then refuses it, `onRefused` hears of that. */
+/** Answers a call. Returns whether the answer went out; if the server then refuses it, `onRefused` is called. */
 export function doAnswerCall(
   chosen?: CallChoice,
   phone?: Destination | null,
@@ -46,7 +46,7 @@ function answersWithVideo(): boolean {
   return !MEET_MODEL.isMeetCall() && !MEET_MODEL.getCaptureNextCall();
 }
 
-/** An agent's call can only be silenced. */
+/** Declines a call. An agent's call can only be silenced. */
 export async function doDeclineCall(
   chosen?: CallChoice,
   session?: SessionChoice,
@@ -67,7 +67,7 @@ export async function doDeclineCall(
   }
   if (isACDCall) return LOG.i(TAG, 'doDeclineCall() an ACD call rings on');
   const leg = session ?? call.getFirstSession();
-  // The server has no call of its own behind an id like that.
+  // Behind an id that begins with "_" the server has no call that it could deflect.
   if (!isIncoming || call.ctiCallId.startsWith('_')) return endOnServer(leg, call);
   LOG.i(TAG, 'doDeclineCall() the call goes to voicemail');
   return CALLS.deflectCtiCallToVM(leg);
@@ -94,7 +94,10 @@ export async function doEndCall(
   return undefined;
 }
 
-/** A call that the server can't end is over already. One that it wasn't asked to end goes on. */
+/**
+ * Ends a call at the server. If that refuses, the call is over already. If it is out of reach, the call goes on, and
+ * the user is told.
+ */
 async function endOnServer(...call: Parameters<typeof CALLS.endCtiCall>): Promise<void> {
   try {
     await CALLS.endCtiCall(...call);

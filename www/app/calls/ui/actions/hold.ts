@@ -24,7 +24,7 @@ export async function doToggleHold(chosen?: CallChoice, noHeadset = false): Prom
   else slots.HEADSET?.retrieveCallHeadset(call.pspCall.callId);
 }
 
-/** Both tell whether the call is held now. */
+/** Like `toggleOnServer`, returns whether the call is held now. */
 function toggleOnSoftphone(call: CallV2, softphone: PspCall, mayHold: boolean): boolean {
   if (call.holdState === LOCAL_HOLD) {
     softphone.hold(false);

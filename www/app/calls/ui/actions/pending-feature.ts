@@ -85,7 +85,7 @@ export function doExecutePendingFeature(number?: string | null, contact?: Target
   }
 }
 
-/** Takes a contact, or its id. */
+/** Consults with the call that waits. The contact can also be given by its id. */
 export function doExecutePendingConsultFeature(
   number: string,
   contact?: Target | string,
@@ -95,7 +95,7 @@ export function doExecutePendingConsultFeature(
   doExecutePendingFeature(number, typeof contact === 'string' ? CONTACTS.getContactById(contact) : contact);
 }
 
-/** With a call, only if that is the one that waits. It stays on hold. */
+/** Ends the wait for a number; with a call given, only if that is the one that waits. The call stays on hold. */
 export function doCancelPendingFeature(call?: CallChoice, showsCorrectView = false): boolean {
   if (call && call !== pending.call) return false;
   LOG.d(TAG, `doCancelPendingFeature() cancelling "${pending.feature}"`);

@@ -6,9 +6,9 @@ import type { PspCall } from '../../model/psp-call.ts';
 import { NO_CALL, TAG } from '../constants.ts';
 import { ui } from '../state.ts';
 
-/** Without one, an action is about the primary call. */
+/** The call that an action is about. Without one, it is the primary call. */
 export type CallChoice = CallV2 | null | undefined;
-/** Without one, about the call's first leg. */
+/** The leg that an action is about. Without one, it is the call's first. */
 export type SessionChoice = CtiSession | null | undefined;
 
 export function selectCall(call: CallChoice, softphoneOnly = false): CallV2 | undefined {

@@ -19,7 +19,7 @@ export function viewsByProgram(views: Views, wanted: CallView, hasCall: boolean)
   return { user: wanted, program: wanted };
 }
 
-/** Nobody walks away from a call that rings. */
+/** The views after the user has asked for one. A call that rings or is being dialled keeps its screen. */
 export function viewsByUser(views: Views, wanted: CallView, hasCall: boolean): Views {
   const { program } = views;
   if (wanted === MAIN) return isBeingSetUp(program) ? views : { program, user: MAIN };

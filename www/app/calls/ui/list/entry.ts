@@ -31,9 +31,12 @@ export interface CallUiEntry extends Features, Summary {
   readonly callV2: CallV2;
   lastInFront: number;
   confParticipants: Participants;
-  /** Empty unless it rings. */
+  /** The phones on which the call can be answered. Empty unless it rings. */
   answerDests: Destination[];
-  /** Both tell whether the screens must hear of it. While a call's screen is open, every feature is significant. */
+  /**
+   * Both bring the entry up to date, and return whether the screens must hear of it. `significant` is true while a
+   * call's screen is open: then every feature counts.
+   */
   update(significant: boolean): boolean;
   updateFeatures(significant: boolean): boolean;
 }

@@ -9,7 +9,7 @@ import { CALLS } from '../../index.ts';
 import type { CallV2 } from '../../model/call.ts';
 import { TAG } from '../constants.ts';
 
-/** With one number for all phones, the one that the user has chosen to ring, or "ALL". Empty without. */
+/** With one number for all phones, the phone that the user has chosen to ring, or "ALL". Otherwise empty. */
 export function activeDevice(): string {
   return oneNumberServiceActive() ? (USER.fetchTerminalData().activeDevice ?? '') : '';
 }
@@ -58,7 +58,7 @@ function isAnswerable(call: CallV2, destination: Destination): boolean {
   return (ringsEverywhere || device === destination.clCtiId) && CALLS.isAnswerAllowed(call, { destination });
 }
 
-/** One that the server can make pick up. */
+/** Whether the server can make this phone pick up. */
 function isDeskPhone({ destTypes }: Destination): boolean {
   const attributes = destTypes?.attribute ?? [];
   if (attributes.includes('sip') && USER.account.pbxType !== 'KOLBREK_Q8820') return false;

@@ -11,7 +11,7 @@ interface Call {
 /** What decides whether a call comes to the front. */
 interface Contender {
   readonly callV2: Call;
-  /** Grows with each turn. */
+  /** When the call was last in front: the higher, the later. */
   readonly lastInFront: number;
 }
 
@@ -21,7 +21,7 @@ export function isDialling({ state }: { state: number }): boolean {
   return state === CALL_STATE.CALLING || state === CALL_STATE.CONNECTING;
 }
 
-/** Or is about to: nothing more can be done with it. */
+/** Whether the call has ended or is about to: nothing more can be done with it. */
 export function hasEnded({ state }: { state: number }): boolean {
   const { IDLE, TERMINATING, FAILED } = CALL_STATE;
   return ([IDLE, TERMINATING, FAILED] as number[]).includes(state);
@@ -45,7 +45,7 @@ export function choosePrimary<Entry extends Contender>(
   return help && (chosen !== current || help.callV2 === newCall) ? help : chosen;
 }
 
-/** Older ones than the one in front have had their turn. */
+/** The call with the best claim. Those older than the one in front have had their turn. */
 function strongest<Entry extends Contender>(
   entries: readonly Entry[],
   current: Entry | null,
@@ -62,8 +62,8 @@ function strongest<Entry extends Contender>(
 }
 
 /**
- * The call in front is gone. Where none rings or is being dialled, the buttons are for the one in which the user talks,
- * else for the one from which the other has taken them.
+ * Who comes first when the call in front is gone. If none rings or is being dialled, it is the one in which the user
+ * talks, or else the one that was in front last.
  */
 function heirOf<Entry extends Contender>(entries: readonly Entry[]): Entry | undefined {
   if (entries.some(({ callV2 }) => isAlerting(callV2))) return entries[0];

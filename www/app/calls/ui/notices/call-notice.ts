@@ -21,7 +21,7 @@ export interface InboundCallNotice {
 const DESKTOP_DELAY = 700;
 
 let current: InboundCallNotice | undefined;
-/** Stops the one that is still to come. */
+/** Stops a notice that is still to come. */
 let callOff: (() => void) | undefined;
 
 function noticeOf({ displayNumber, displayLabel, callV2: call }: CallUiEntry): InboundCallNotice {
@@ -51,7 +51,7 @@ export function updateCallNotice(primary: CallUiEntry | null): void {
   if (!differs && !isMissing) return;
   if (before) clearRingingNotification(before.callingNum);
   if (!primary || !notice) return;
-  // In a browser it waits until the server tells of the call.
+  // In a browser the notice waits until the server tells of the call.
   if (!build.browser || primary.callV2.ctiCallId) raise(notice);
 }
 

@@ -27,7 +27,7 @@ import { deskPhoneFailure, softphoneFailure, type FailureWords } from './failure
 
 type Code = string | number | null | undefined;
 
-/** In ms. */
+/** In ms: how long a failure is shown while another call rings. */
 const BESIDE_RINGING = 4000;
 
 interface CallFailedNotice {
@@ -37,7 +37,7 @@ interface CallFailedNotice {
   stopTone?: () => void;
 }
 
-/** One call's legs may each fail: the user hears of one. */
+/** The failure on the screen. A call's legs may each fail, but the user hears of one only. */
 let notice: CallFailedNotice | undefined;
 let briefAt = -Infinity;
 
@@ -63,7 +63,7 @@ export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, 
     if (call) endFailedCall(call, isPSP, failedLeg);
   };
   if (ui.entries.some(({ callV2 }) => callV2 !== call && isRinging(callV2))) {
-    // A dialog would cover its buttons, and a tone its ring.
+    // A dialog would cover the ringing call's buttons, and a tone would drown its ring.
     if (msSince(briefAt) > BESIDE_RINGING) autoDismissToast(Locale.S[words.message], BESIDE_RINGING);
     briefAt = Date.now();
     onClose();
@@ -81,7 +81,7 @@ export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, 
 
 const isConnected = () => WSP.getStatus() === WSP.WSP_Success;
 
-/** Others can take a toast off without a word. */
+/** Asks the page itself, as others can take a toast off without a word. */
 function isShowing(): boolean {
   const shows = Boolean(notice?.dialog?.background.isConnected);
   if (shows) LOG.d(TAG, 'A failure is on the screen already');
@@ -100,7 +100,7 @@ function softphoneWords(call: CallChoice, code: Code, extendedCode: Code): Failu
   });
 }
 
-/** The toast may have stood for long: by now the record can be that of a call that works. */
+/** Ends what is left of a failed call. By the time its toast is closed, the record can be that of a call that works. */
 function endFailedCall(call: CallV2, isPSP: boolean, failedLeg: unknown): void {
   const session = call.getFirstSession();
   const isOurs = call.isLocalCall || call.ehduNumber || isOtherCallsActive(call);
@@ -122,7 +122,7 @@ export function endFailureTone({ type, callV2 }: CallModelEvent): void {
   if (notice?.call !== callV2) notice?.stopTone?.();
 }
 
-/** With a call, only if the notice is about that one. */
+/** Closes the notice; with a call given, only if it is about that one. */
 export function dismissCallFailed(call?: CallChoice): void {
   if (!notice || (call && notice.call !== call)) return;
   const { dialog } = notice;

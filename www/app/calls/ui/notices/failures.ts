@@ -43,7 +43,7 @@ function droppedCall({ extendedCode, isConnected }: SoftphoneFailure): FailureWo
   return extendedCode === '486' ? failed('PSPNotAvailableDuringNativeCall') : invalid('PSPCallFailed0');
 }
 
-/** Without tones: the desk phone plays its own. */
+/** What the user is told of a call that failed on a desk phone. That plays its own tones. */
 export function deskPhoneFailure(cause: string, isConnected: boolean): FailureWords {
   switch (cause) {
     case 'DestinationBusy':

@@ -16,10 +16,10 @@ import { ui } from '../state.ts';
 /** The Windows player's output for ringing. */
 const RINGER_PATH = 4;
 
-/** There while it rings, with or without a sound of ours. */
+/** Ends the ring. Set as long as it rings, with or without a sound of ours. */
 let silence: (() => void) | undefined;
 
-/** Whether it has begun to ring just now. */
+/** Begins to ring. Returns false if it rings already, or is to stay silent. */
 export function startRingtone(): boolean {
   if (!isAudible(NOTIFICATIONS.NotificationType.Incoming) || silence) return false;
   silence =
@@ -37,13 +37,13 @@ export function isAudible(kind: Parameters<typeof NOTIFICATIONS.getNotificationS
   return false;
 }
 
-/** It rings as long as the softphone does, whatever the screens still show. */
+/** Ends the ring once the softphone rings no more, whatever the screens still show. */
 export function endRingtone(): void {
   const rings = ({ callV2 }: CallUiEntry) => isRinging(callV2) && callV2.pspCall && !callV2.isSilenced;
   if (!ui.entries.some(rings)) stopRingtone();
 }
 
-/** Whether it was ringing. */
+/** Ends the ring. Returns whether there was one. */
 export function stopRingtone(): boolean {
   if (!silence) return false;
   LOG.d(TAG, 'stopRingtone()');
@@ -57,7 +57,7 @@ export function mayRingInPage(): boolean {
   return !build.ios && !build.android && (!kivo.paused || build.win10);
 }
 
-/** Round and round. The result stops it. */
+/** Plays a ringtone over and over. Returns what stops it. */
 export function playRingtone(file: string): () => void {
   const { PLATFORM_PLUGIN } = slots;
   if (build.win10 && PLATFORM_PLUGIN) {
