@@ -16,11 +16,11 @@ const PAUSE = 50;
 let question: Deferred<boolean> | undefined;
 const subscription = new holdoff(nullFunc);
 
-/** Whether the first of them can be written to. A later question takes the place of one that is still open. */
+/** Whether the first of these people can be written to. A later question takes the place of one that is still open. */
 export async function getBackgroundPresencePromise(people: readonly Watchable[]): Promise<boolean> {
-  question?.reject('Another question was asked');
+  question?.reject(new Error('Another question was asked'));
   const asked = (question = new Deferred<boolean>());
-  const timer = setTimeout(() => asked.reject('Nobody knows'), LONGEST_WAIT);
+  const timer = setTimeout(() => asked.reject(new Error('The presence did not come in time')), LONGEST_WAIT);
   const [first] = people;
   if (getCachedPresence(first)) asked.resolve(isAvailableIM(first));
   else replacePresence(OBSERVER, people).catch(nullFunc);

@@ -6,8 +6,8 @@ interface Request {
   done: Deferred;
 }
 
-/** What a request is refused with that a newer one has overtaken. Nothing has gone wrong. */
-export const REPLACED = Object.freeze({ replaced: true });
+/** With this a request is rejected that a newer one has overtaken. Nothing has gone wrong. */
+export const REPLACED = Object.assign(new Error('A newer status was asked for'), { replaced: true });
 
 /** One request is on the wire and one behind it. The last one wins, and each settles. */
 export class StatusQueue {
