@@ -27,7 +27,7 @@ export function matchConversation(people: People, isGroupChat?: boolean): Server
     .sort((a, b) => lastTime(b) - lastTime(a))[0];
 }
 
-/** With a full disk, a conversation lasts as long as the page. */
+/** Stores a conversation. With a full disk, it lasts as long as the page. */
 export async function saveConversation(conversation: ServerChatConversation): Promise<void> {
   await stored(DATASTORE.updateChatConversation(conversation)).catch(nullFunc);
   chat.conversations.set(conversation.id, conversation);

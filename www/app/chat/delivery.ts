@@ -28,7 +28,9 @@ export async function onMessageStatus(status: DeliveryStatus): Promise<void> {
   if (status.state === 'FAILED') summary?.tellUnsent();
 }
 
-/** Only this page waits for the echo. The next one finds a text that has failed, unless the echo comes before. */
+/**
+ * Stores a text as failed until its echo comes. Only this page waits for that, and the next one must find it unsent.
+ */
 export async function storeAsUnechoed({ messageId }: NewMessage): Promise<void> {
   const { message } = await findMessage(messageId!, ownLogin());
   await stored(DATASTORE.updateChatMessageStatus({ ...message!, _deliveryStatus: 'FAILED' }));

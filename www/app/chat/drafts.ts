@@ -3,7 +3,7 @@ import { keep } from '../store/keep.ts';
 import { STORAGE } from '../store/storage.ts';
 import { chatTypingRecord, logFailure } from './state.ts';
 
-/** Where the chat library keeps those of the cloud's conversations, for as long as the tab lives. */
+/** The key under which the chat library keeps the drafts of the cloud's conversations, for as long as the tab lives. */
 const CLOUD_DRAFTS = 'wzComponentChatInputs';
 
 /** What the user has written in both kinds of chat and not sent. */
@@ -12,10 +12,10 @@ export interface ChatDrafts {
   cloud: string | null;
 }
 
-/** Settles once the texts of before are back: what is stored sooner would take their place. */
+/** Settles once the stored drafts have been read: what is stored sooner would take their place. */
 let restoring = Promise.resolve();
 
-/** A shell may be ended whenever it is paused. A browser's tabs share the database, and keep theirs to themselves. */
+/** Stores the drafts, as a shell may be ended once it is paused. Not in a browser, whose tabs share the database. */
 export function keepDrafts(): void {
   if (build.browser) return;
   const store = () =>
@@ -23,12 +23,12 @@ export function keepDrafts(): void {
   void restoring.then(() => void store());
 }
 
-/** A notice may open its conversation at once: they are there before the history. */
+/** Reads the stored drafts, before the history: a notice may open its conversation at once. */
 export function restoreDrafts(): Promise<void> {
   return (restoring = restore().catch(logFailure('The unsent texts were not read')));
 }
 
-/** What has been written since the page began is newer. */
+/** Takes the stored drafts over, except where something was written since the page began: that is newer. */
 async function restore(): Promise<void> {
   const { server = [], cloud } = (await STORAGE.getChatDrafts()) ?? {};
   for (const [convId, text] of server) if (!chatTypingRecord.has(convId)) chatTypingRecord.set(convId, text);

@@ -15,7 +15,7 @@ import type { ActiveRoom, CorrId, NewMessage, ServerChatMessage } from './record
 import { leaveRoom, roomOf } from './rooms.ts';
 import { chat, echoKey, logFailure, newId, postChange, type RoomQueue } from './state.ts';
 
-/** In ms after the first member of a group is named: by then, all of them are. */
+/** In ms: so long after a group's first member was named, all of them have been. */
 const MEMBERS_NAMED = 2000;
 
 /** A message, and where it went. */
@@ -88,7 +88,7 @@ async function file(fresh: NewMessage, room: ActiveRoom): Promise<Filed | undefi
   return filed;
 }
 
-/** Whoever has answered on another device has read there. */
+/** Marks a conversation as read: whoever has answered on another device has read it there. */
 async function readElsewhere(convId: number): Promise<void> {
   if (!chat.summaryCache.get(convId)?.getUnread()) return;
   await getChatMessages(convId)
@@ -126,7 +126,7 @@ function inStoredForm(message: NewMessage): NewMessage {
 /** Files a text as if somebody had written it to the user, in a room that the server doesn't know. */
 export async function manuallyAddMessage(from: string, text: string): Promise<void> {
   const time = newId();
-  // It stays out of the table, or the user's answer would go into it.
+  // The room stays out of `activeChats`, or the user's answer would go into it.
   const room: ActiveRoom = { roomId: time, participants: withUser([from]), isGroupChat: false };
   await file(
     { _messageType: 'chatMessage', roomId: time, from, time, message: text, messageId: `${time}` },

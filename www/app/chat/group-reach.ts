@@ -17,7 +17,7 @@ export function anyAvailable(contacts: readonly ({ login?: string } | null)[]): 
   );
 }
 
-/** Whoever has left the directory leaves an empty place. */
+/** The group's members. In place of one who has left the directory stands null. */
 export function chatList(ids: readonly string[], includeSelf = false): (object | null)[] {
   const contacts = others(ids).map((id) => CONTACTS.getContactById(id));
   return includeSelf ? [USER.contact ?? null, ...contacts] : contacts;

@@ -24,7 +24,7 @@ function unstoredIn(convId?: number | null): ServerChatMessage[] {
   return [...chat.unstored.values()].filter((message) => message.convId === convId);
 }
 
-/** The disk may have room again, also for the conversation itself. */
+/** Stores what a full disk has kept out before, and the conversation itself: there may be room again. */
 async function storeLate(convId: number, participants: string[]): Promise<void> {
   const late = unstoredIn(convId);
   for (const message of late) {
@@ -54,7 +54,9 @@ function makeRecordId(message: NewMessage): string {
   return redactChatMessage(`${Math.random()}${Date.now()}${JSON.stringify(message)}`);
 }
 
-/** Stores the message and brings the conversation's summary up to date. Of one that is there already, nothing. */
+/**
+ * Stores the message and brings the conversation's summary up to date. Undefined for a message that is there already.
+ */
 export async function addToHistory(
   fresh: NewMessage,
   convId: number,
@@ -102,7 +104,7 @@ async function removeMessages(convId: number, withRecord: boolean): Promise<void
   for (const { _id } of unstoredIn(convId)) chat.unstored.delete(_id);
 }
 
-/** The store gives its id to the next new conversation, so nothing may stay behind under it. */
+/** Deletes a conversation, and all that stands under its id: the store gives that id to the next new conversation. */
 export async function deleteConversation(convId: number): Promise<void> {
   const conversation = chat.conversations.get(convId);
   if (!conversation) return LOG.w(TAG, `There is no conversation ${convId} to delete`);
@@ -117,7 +119,7 @@ export async function deleteConversation(convId: number): Promise<void> {
 
   const rooms = new Set(roomsOf(convId).map(({ roomId }) => roomId));
   const { latestRoomId } = conversation;
-  // It may have become another conversation's.
+  // The latest room may have become another conversation's.
   if (latestRoomId && !roomOf(latestRoomId)?.convId) rooms.add(latestRoomId);
   for (const roomId of rooms) leaveRoom(roomId);
   send('chatNotif', { action: 'deleteChat', id: convId });

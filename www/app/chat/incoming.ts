@@ -46,7 +46,7 @@ export function onWspNotification({ service = '', message }: ServerMessage): voi
   chat.waiter.enqueue(() => handle(Object(message), service)).catch(logFailure(service));
 }
 
-/** In ms. A wake-up asks several times. */
+/** In ms: requests that follow each other within this time are one, as a wake-up asks several times. */
 const PULL_PAUSE = 500;
 const pull = new holdoff(nullFunc);
 

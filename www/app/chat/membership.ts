@@ -43,7 +43,10 @@ export async function onParticipantChange(change: ParticipantChange): Promise<vo
   replayLater(room);
 }
 
-/** A change that has waited for the conversation is in its participants already, and only gets its line. */
+/**
+ * Notes in a conversation who has come or gone. A change that has waited for the conversation is in its participants
+ * already, and only gets its line.
+ */
 export async function recordParticipantChange(
   change: ParticipantChange,
   convId: number,
@@ -76,11 +79,14 @@ export async function recordParticipantChange(
   });
 }
 
-/** A new room is for those who can be written to. Of whom nothing is known, the server decides. */
+/**
+ * Takes those out who can't be written to, before the conversation gets a new room. About people of whom nothing is
+ * known, the server decides.
+ */
 export async function removeInactiveParticipants(convId: number): Promise<void> {
   const others = withoutUser(conversationOf(convId).participants);
   const gone = others.filter((user) => PRESENCE.getCachedPresence(user) && !PRESENCE.isAvailableIM(user));
-  // The conversation would be with nobody, for good.
+  // Without them, the conversation would be with nobody, for good.
   if (gone.length === others.length) throw new Error(constants.CHAT_PARTICIPANT_UNAVAILABLE);
   for (const user of gone) await recordParticipantChange({ user, isAdd: false }, convId);
 }

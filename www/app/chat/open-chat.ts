@@ -22,7 +22,7 @@ import type { CloudContent } from '../items/chat/cloud/cloud-content.ts';
 interface ChatOptions {
   /** Opens this conversation, whoever is in it. */
   convId?: number | string | null;
-  /** It is opened to be read: the field doesn't take the focus. */
+  /** The conversation is opened to be read: the field doesn't take the focus. */
   showHistory?: boolean;
   /** On the cloud platform, not on the company's server. */
   ferrun?: boolean | undefined;
@@ -31,7 +31,7 @@ interface ChatOptions {
   payload?: { content?: unknown } | undefined;
   /** Beside the list of conversations, in place of the page that shows now. */
   showMainPage?: boolean;
-  /** The search has found it, and goes on filtering that list. */
+  /** The search has found the conversation, and goes on filtering the list beside it. */
   search?: boolean;
   flushSubPageStack?: boolean;
   /** The picker for more people opens at once. */
@@ -44,7 +44,7 @@ interface ChatOptions {
 export interface ChatPageInit {
   conversation: ChatContent;
   participants: ChatContent['contacts'];
-  /** None while the conversation is still to be made. */
+  /** Null while the conversation is still to be made. */
   chatConvId: number | null;
   chatCorrId: CorrId;
   isGroupChat: boolean;
@@ -53,7 +53,7 @@ export interface ChatPageInit {
   defer: Deferred;
 }
 
-/** Opens the conversation with these people. It tells the user of what goes wrong, and the caller whether it has opened. */
+/** Opens the conversation with these people, and returns whether that worked. The user is told of what goes wrong. */
 export async function startChat(
   people: People | null,
   { convId = null, showHistory = false, ...options }: ChatOptions = {},
@@ -78,7 +78,9 @@ export async function startChat(
   }
 }
 
-/** Whoever hides their presence may not be there. Tells the user when nobody else is. */
+/**
+ * Whether perhaps nobody is there: somebody hides their presence, and nobody else can be written to. The user is told.
+ */
 function isNobodyThere(logins: readonly string[]): boolean {
   if (!logins.some(PRESENCE.isContactPresencePrivacyEnabled) || logins.some(PRESENCE.isAvailableIM))
     return false;
@@ -133,12 +135,12 @@ function pageOf(
     return { view: SubViewName.FerrunChat, msg: { ...more, conversation, chatConvId: conversation.id } };
   }
   const { id: chatConvId, corrId, contacts: participants, isGroupChat } = conversation;
-  // Every conversation that is opened has one.
+  // Every conversation that is opened has a `corrId`.
   const msg = { ...more, conversation, participants, chatConvId, chatCorrId: corrId!, isGroupChat };
   return { view: SubViewName.Chat, msg };
 }
 
-/** Another program asks for a chat with whoever has this address. */
+/** Opens a chat with whoever has this address, for another program. */
 export async function startChatFromBackground(email: string): Promise<void> {
   const { imNoContactFound, RecipientIsNotAvailable, ErrorStartingChat } = Locale.S;
   const contact = CONTACTS.getContactByPrimaryEmail(email);

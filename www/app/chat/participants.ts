@@ -10,7 +10,7 @@ export function ownLogin(): string {
   return getUserLogin() ?? '';
 }
 
-/** Each once, sorted as text. */
+/** The logins of these people, each once and sorted as text. */
 export function loginsOf(people: People): string[] {
   const list = typeof people === 'string' ? people.split(',') : people;
   const logins = list.map((person) => (typeof person === 'string' ? person : person?.login) ?? '');
@@ -34,7 +34,7 @@ export function getParticipantsString(people: People): string {
   return withUser(people).join(', ');
 }
 
-/** With the flag, whom the directory doesn't know stands there as a login. */
+/** The contacts behind these logins. With `keep`, people whom the directory doesn't know stay in the list as logins. */
 export function getContactsFromParticipants(logins: readonly string[]): ContactLite[];
 export function getContactsFromParticipants(logins: readonly string[], keep: true): (ContactLite | string)[];
 export function getContactsFromParticipants(logins: readonly string[], keep = false) {

@@ -18,7 +18,7 @@ export function announce({ _id, convId, from, message }: ServerChatMessage): voi
   send('newChatMessage');
 }
 
-/** That somebody came or went is no news of its own. */
+/** Whether a message counts as unread. That somebody came or went is no news of its own. */
 export function countsAsUnread({ _read, _messageType: type }: ServerChatMessage): boolean {
   return !_read && type !== constants.CHAT_JOINED && type !== constants.CHAT_LEFT;
 }
@@ -41,7 +41,7 @@ export async function markChatsAsRead(messages: readonly ServerChatMessage[]): P
   tellRead([...convIds]);
 }
 
-/** Gives those that were unread. What the store can't note, the user has read all the same. */
+/** Marks messages as read in the store, and returns those that were unread: all, if the store fails. */
 async function storeAsRead(messages: readonly ServerChatMessage[]): Promise<readonly ServerChatMessage[]> {
   const kept = messages.filter(({ _id }) => !chat.unstored.has(_id));
   const changed = await stored(DATASTORE.markChatsAsRead(kept)).catch(() => kept);

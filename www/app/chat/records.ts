@@ -6,7 +6,7 @@ export type CorrId = number | string;
 
 /** The server's channel for one exchange. It doesn't last: the same people meet again in another. */
 export interface ActiveRoom {
-  /** As it came, and as it goes back. */
+  /** As the server sent it, number or text: it goes back the same way. */
   roomId: RoomId;
   participants: string[];
   corrId?: CorrId | undefined;

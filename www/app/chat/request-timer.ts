@@ -14,7 +14,7 @@ export class RequestTimer<Answer = void> {
   private readonly requests = new Map<string, Request<Answer>>();
   private readonly timeout: number;
 
-  /** In ms. */
+  /** The time-out is in ms. */
   constructor(timeout: number) {
     this.timeout = timeout;
   }
@@ -26,7 +26,7 @@ export class RequestTimer<Answer = void> {
     try {
       return await within(this.timeout, request.deferred.promise);
     } finally {
-      // Another may have taken its place.
+      // Another request may have taken the place of this one.
       if (this.requests.get(String(key)) === request) this.requests.delete(String(key));
     }
   }
@@ -43,7 +43,7 @@ export class RequestTimer<Answer = void> {
     this.requests.get(String(key))?.deferred.resolve(answer);
   }
 
-  /** Fails all that are about the same. */
+  /** Fails all requests that are about the same. */
   failRequests(requestId: Key | undefined, reason: Error): void {
     for (const { deferred } of this.about(requestId)) deferred.reject(reason);
   }

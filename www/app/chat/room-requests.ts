@@ -81,7 +81,7 @@ export async function onChatRoomCreated(news: RoomNews): Promise<void> {
   if (groupChat) room.isGroupChat = true;
   try {
     if (convId && !room.convId) await addRoomToConversation(room, convId);
-    // Its members are named one by one, and half of them could pass for another group.
+    // A group's members are named one by one, and half of them could pass for another group.
     else if (isAskedFor && groupChat && !known) await createConversationForRoom(room);
   } catch (error) {
     chat.roomRequests.failRequests(corrId, error as Error);

@@ -15,15 +15,15 @@ import { bestRoom } from './rooms.ts';
 import { chat, echoKey, logFailure, newId, sendChatService } from './state.ts';
 
 /**
- * An echo takes moments. After so long, in ms, the link may be dead; the one that replaces it still brings the
- * echo before the text fails, and so before the user sends what has arrived a second time.
+ * In ms. A text whose echo takes longer may have met a dead link, which is then replaced. The next link still brings
+ * the echo before the text counts as failed, and so before the user sends again what has arrived.
  */
 const DOUBT = 3000;
 
 /** Texts that the server hasn't echoed, from the press on Send. */
 const underWay = new Set<object>();
 
-/** A logout waits for them. */
+/** A log out waits for these texts, or drops them. */
 export const textsUnderWay = {
   unsent: () => ({ count: underWay.size, isMoving: underWay.size > 0 }),
   drop: () => underWay.clear(),
@@ -86,7 +86,7 @@ async function awaitEcho(copy: NewMessage): Promise<void> {
   }
 }
 
-/** Where all these people have a conversation already, that one opens in its place. */
+/** Adds people to a conversation. If all of them have one together already, that opens in its place. */
 export async function addParticipantsToChatConversation(
   convId: number,
   corrId: CorrId | undefined,

@@ -37,7 +37,7 @@ const firstStart = new Deferred();
 export const chat = {
   /** Whatever changes rooms, conversations or their history is one of its steps. */
   waiter: new PromiseWaiter(firstStart.promise),
-  /** What the server says before it waits for the history to be read. */
+  /** Settles once the history has been read for the first time. What the server says before that waits. */
   firstStart,
 
   /** By room id, as text. */
@@ -80,7 +80,7 @@ export function redactChatMessage(text: string): string {
   return md5Of(text);
 }
 
-/** By this, a sent text is recognised when it comes back. */
+/** The key by which a sent text is recognised when it comes back. */
 export function echoKey({ time, message }: NewMessage): string {
   return `${time}_${redactChatMessage(String(message))}`;
 }
@@ -117,7 +117,10 @@ export function postChange(news: ChatNews): void {
   Messenger.postBroadcastMessage({ ...news, name: constants.CHANGE_MESSAGE });
 }
 
-/** What nobody would notice to be lost can wait for the link. */
+/**
+ * Sends to the chat service. `canWait` is for what nobody would notice to be lost: without a link, the next one takes
+ * it.
+ */
 export function sendChatService(
   service: string,
   message: { roomId?: RoomId; [field: string]: unknown },
@@ -127,7 +130,7 @@ export function sendChatService(
   WSP.sendServiceMessage('chat', service, message, canWait);
 }
 
-/** Whatever the store says of its failure, callers hear one thing. */
+/** Passes on what the store answers. Whatever its failure, callers get the same error. */
 export async function stored<Result>(work: Promise<Result>): Promise<Result> {
   try {
     return await work;

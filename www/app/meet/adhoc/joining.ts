@@ -83,7 +83,7 @@ export async function onMeetInviteReceived(notice: {
   const meet = await getMeetDetails(idOf(notice));
   if (meet.leader === true) return;
   announce({ type: kinds.ADHOC_MEET_INVITE, meet });
-  // Where the device's clock is fast, a new one looks old too: it has its row all the same.
+  // An old invitation raises no notice, but stays in the list: if the device's clock is fast, new ones look old, too.
   if (timestamp && Number(timestamp) + INVITATION_LIFE <= Date.now()) return;
   NOTIFICATIONS.notifyAdhocMeetStarted(meet);
   createNotificationDialog({

@@ -26,7 +26,7 @@ export function announce(news: ConferenceNews): void {
   post(kinds.ADHOC_CHANGE, news);
 }
 
-/** The app starts without conferences as well. */
+/** Fetches the conferences. Without them the app starts all the same. */
 export async function onStart(): Promise<void> {
   state.isOffered = isMinServer('8.1.');
   await getAdhocMeets(true).then(
@@ -62,7 +62,9 @@ async function clearActive(meet: MeetRecord): Promise<void> {
   if ((await storedMeetId()) === meet.meetId) clearStored();
 }
 
-/** News may overtake the first list, which doesn't hold it. */
+/**
+ * The details of a conference. News of one may come before the first list, which may not hold it, and waits for that.
+ */
 export async function getMeetDetails(meetId: MeetId, force = false): Promise<MeetRecord> {
   if (!state.isListed) await state.listing?.catch(nullFunc);
   if (!state.isListed) throw new Error('The conferences have not been listed yet');
@@ -72,7 +74,7 @@ export async function getMeetDetails(meetId: MeetId, force = false): Promise<Mee
 export function poll(meet: MeetRecord): Promise<void> {
   return pollStatus(state, meet, {
     onFailure(error, meetId, isFirst) {
-      // Of a server that can't be reached at all, the connection's banner tells.
+      // When the server can't be reached at all, the connection's banner says so.
       if (isGone(error) || (isFirst && failureOf(error).status)) handleError(error, meetId);
     },
     onStatus(meetId, participants) {

@@ -15,7 +15,7 @@ import { failing } from './errors.ts';
 
 // A conference has no screen in the app: its voice goes by phone, and the rest is its page in the browser.
 
-/** In ms. There the browser would take the screen from a call that is just beginning. */
+/** In ms: on iOS the conference's page waits, as the browser would take the screen from a call that just begins. */
 const IOS_DELAY = 5000;
 
 /** What the last join has put on the screen or asked for. It ends with the conference, or with the next join. */

@@ -24,7 +24,7 @@ export interface Proof {
   user?: { userId: string; accountId: string };
 }
 
-/** Lists of ids and addresses stay readable. */
+/** Escapes a value, but not the signs that lists of ids and addresses consist of. */
 function escape(value: string | true): string {
   return encodeURIComponent(value).replaceAll('%2C', ',').replaceAll('%40', '@');
 }

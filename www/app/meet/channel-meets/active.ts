@@ -72,7 +72,7 @@ export function clearMeet(): void {
 function setActive(meet: MeetRecord | undefined): void {
   state.active = meet;
   if (state.kind === kinds.DAVAVA_MEET) {
-    // For a page around the app: the room has the microphone.
+    // Tells a page around the app that the room has the microphone.
     if (build.browser) Object.assign(globalThis, { internetAudioInProgress: meet !== undefined });
     return;
   }

@@ -120,7 +120,7 @@ async function enter(meetId: string): Promise<void> {
   post('showPage', { pageName: 'quillo', initMsg: { showTab: 'davavahome' } });
 }
 
-/** Whether the user is in it, or on the way there. */
+/** Joins a meet that the user has just started. Returns whether they are in it, or on the way there. */
 async function joinStarted(meetId: string): Promise<boolean> {
   if (isInAnother(meetId)) {
     autoDismissToast(Locale.S.NoMultipleMeetsButMeetCreated, LONG_TOAST);
@@ -161,7 +161,10 @@ export async function onMeetInviteReceived(record: unknown): Promise<void> {
   });
 }
 
-/** The stored entry may also name an ad-hoc conference, or a meet that is over. */
+/**
+ * Brings the user back into their meet after a restart. The stored entry may also name an ad-hoc conference, or a meet
+ * that is over.
+ */
 export async function restoreMeet(): Promise<void> {
   const meetId = await storedMeetId();
   // The login doesn't wait for the first list.

@@ -22,7 +22,7 @@ export async function leaveMeet(id?: MeetId | null, connectionLost = false): Pro
   onMeetLeft({ meetId });
   if (!personalId) return;
   const leftAt = Date.now();
-  // Until it arrives, the others see the user there. Who has come back by then stays.
+  // Until this request arrives, the others see the user in the meet. A user who has come back by then stays.
   await outlasting(async () => {
     await state.joining?.answer.catch(nullFunc);
     const isBack = joinAnswerOf(state.meets.get(meetId)) !== undefined;
@@ -30,7 +30,7 @@ export async function leaveMeet(id?: MeetId | null, connectionLost = false): Pro
   }, FEW_RETRIES);
 }
 
-/** The server also says so when another of the user's clients has left. */
+/** The user has left a meet. The server also says so when another of their clients has left. */
 export function onMeetLeft(record: unknown): void {
   const meetId = idOf(record);
   if (!state.isStarted || (state.kind === kinds.ZEB_MEET && !state.leaving.has(meetId))) return;
@@ -39,7 +39,10 @@ export function onMeetLeft(record: unknown): void {
   state.leaving.delete(meetId);
 }
 
-/** Where the server refuses, the user is out of it all the same, and the meet comes back into the list. */
+/**
+ * Ends a meet for everybody. If the server refuses, the user is out of it all the same, and the meet comes back into
+ * the list.
+ */
 export async function endMeet(id: MeetId): Promise<void> {
   const meetId = String(id);
   const personalId = joinAnswerOf(state.meets.get(meetId))?.personalId;

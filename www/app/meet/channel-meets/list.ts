@@ -37,7 +37,7 @@ async function list(): Promise<void> {
   state.isStarted = true;
 }
 
-/** Whether news counts. What overtakes the first list waits for it, as that doesn't hold it. */
+/** Whether the model takes news. News that comes before the first list waits for it, as the list may not hold it. */
 export async function takesNews(): Promise<boolean> {
   if (!state.isStarted) await state.listing?.catch(nullFunc);
   return state.isStarted;

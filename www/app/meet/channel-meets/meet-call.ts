@@ -39,7 +39,7 @@ export function callIsMeetCall(call: CallV2): boolean {
   return Boolean(call.props[kinds.ZEB_MEET]);
 }
 
-/** Whether one is awaited, or runs. */
+/** Whether the meet's call is awaited, or runs. */
 export function isMeetCall(): boolean {
   return getCaptureNextCall() || getCallSession() !== undefined;
 }

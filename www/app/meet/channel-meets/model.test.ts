@@ -202,7 +202,7 @@ test.each([
   await press();
   expect(steps.join(' ')).toBe('start join invite invite');
 
-  // It has ended meanwhile.
+  // The meet has ended meanwhile.
   (kind === 'conference' ? ZEBCREATE_MODEL : MEET_MODEL).onMeetEnded({ meetId: '8' });
   steps.length = 0;
   Object.assign(DAVAVASERVICE, { startMeet: () => take('start').then(() => record('9')) });
@@ -230,7 +230,7 @@ test('an invitation that only lost its answer is no problem, and nobody is maile
     );
   await invite('Bob@a.test');
   expect(told).toEqual([]);
-  // Nor can the server say who is invited.
+  // Now the server can't say either who is invited.
   isListed = false;
   await expect(invite('eve@a.test')).rejects.toBeDefined();
   isListed = true;
@@ -247,7 +247,7 @@ test('a start that fails leads into no older conference of the same name', async
     startMeet: () => Promise.reject(refusal(503)),
   });
   await ZEBCREATE_MODEL.getAdhocMeets();
-  // As the home page does, which no longer shows it.
+  // The home page lists them, too, and no longer shows the conference that has expired.
   expect(await ZEBCREATE_MODEL.getAdhocMeets()).toEqual([]);
   await expect(ZEBCREATE_MODEL.startZeb('Review')).rejects.toBeDefined();
 });

@@ -31,7 +31,7 @@ export function isServiceKind(): boolean {
   return state.kind === kinds.DAVAVA_MEET;
 }
 
-/** These hosts show the room in a window of their own. */
+/** Whether the host shows the room in a window of its own. */
 export function runsOutside(): boolean {
   return Boolean(build.osx || build.win10);
 }
@@ -82,7 +82,7 @@ export function terminateMeet(meetId: MeetId): Promise<void> {
   return terminateCurrent();
 }
 
-/** Whether it is for the user to end it: what is over in the room stays listed until its host's client ends it. */
+/** Whether the user has to end the meet: what is over in the room stays listed until its host's client ends it. */
 async function hasEndedForHost(meetId: string): Promise<boolean> {
   const { data }: ServiceMeet = Object(await DAVAVASERVICE.getDavavaMeet(meetId));
   if (data?.status !== 'SESSION_ENDED') return false;

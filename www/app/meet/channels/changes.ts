@@ -68,7 +68,7 @@ export async function renameChannel({ binder }: ChannelRef, name: string): Promi
 }
 
 export async function uploadCoverPicture({ binder }: ChannelRef, dataUrl: string): Promise<void> {
-  // The list can't tell, but shows what has come.
+  // After a lost answer the list is read: it can't tell whether the picture has arrived, but then shows it.
   await unlessListed(DAVAVASERVICE.uploadCoverPicture(binder.id, dataUrl), () => false);
   await refreshChannels();
   tell({ type: CHANGE_MESSAGE });
@@ -90,7 +90,7 @@ export async function acceptInvite(channel: ChannelRecord): Promise<void> {
   NOTIFICATIONS.clearChannelInvite(channel);
   const isMember = () => getChannelForID(channel.binder.id)?.binder.status === CHANNEL_MEMBER;
   await unlessListed(DAVAVASERVICE.acceptInvite(channel.binder.id), isMember);
-  // Or its row would offer to accept once more, until the list has caught up.
+  // Without this, the channel's row would offer to accept once more until the list has caught up.
   updateChannel(withBinder(getChannelForID(channel.binder.id) ?? channel, { status: CHANNEL_MEMBER }));
   void refreshSoon();
 }
@@ -141,7 +141,7 @@ export function deleteCategory({ id }: CategoryRecord): Promise<void> {
   );
 }
 
-/** Their channels go to the default category. */
+/** Deletes categories. Their channels go to the default one. */
 export async function deleteCategories(categories: readonly CategoryRecord[]): Promise<void> {
   const channels = (await getChannelList()).filter(({ category }) =>
     categories.some(({ id }) => id === category),

@@ -26,7 +26,7 @@ function drop(channelId: string, time = LIST_LAG): void {
     setChannels(model.channels!.filter(({ binder }) => binder.id !== channelId));
 }
 
-/** The channel goes at once. After a failure it is back, and the user has been told. */
+/** Deletes or leaves a channel. It goes at once; after a failure it is back, and the user has been told. */
 async function giveUp(channel: ChannelRecord, request: (id: string) => Promise<unknown>): Promise<void> {
   const { id } = channel.binder;
   drop(id, Infinity);
@@ -75,11 +75,12 @@ export async function deleteChannelConfirmation(channel: ChannelRecord, answer?:
     me &&
     (await confirmDelete(isOwnedBy(channel, me) ? DavavaConfirmDeleteStream : DavavaConfirmLeaveStream));
   if (isAgreed) return answer?.resolve();
-  if (!answer) throw new Error('The user keeps the channel');
-  answer.reject();
+  const refusal = new Error('The user keeps the channel');
+  if (!answer) throw refusal;
+  answer.reject(refusal);
 }
 
-/** The banner comes with the list that has the channel. */
+/** The user was invited to a channel. The banner comes with the list that has the channel. */
 export async function onChannelInvite({ CID }: { CID: string }): Promise<void> {
   model.removed.delete(String(CID));
   await refreshChannels();
@@ -98,7 +99,7 @@ export async function onChannelDelete({ CID }: { CID: string }): Promise<void> {
   await refreshChannels();
 }
 
-/** The owner has taken the user out. */
+/** The owner has taken the user out of the channel. */
 export function removeUserFromChannelLocally(id: string): void {
   const channelId = String(id);
   if (METRICS.STATIC_LAYOUT) send('closeDeletedChannel', { channelId });

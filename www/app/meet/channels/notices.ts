@@ -33,7 +33,9 @@ export function showNotice(kind: 'invitation' | 'activity', channel: ChannelReco
   });
 }
 
-/** Whether it is news still: not once the user has answered, or read it, or has it on the screen. */
+/**
+ * Whether the notice is still due: not once the user has answered, has read the news, or has the channel on the screen.
+ */
 function isNews(kind: 'invitation' | 'activity', channel: ChannelRecord | null): boolean {
   if (!channel || isChannelOpen(channel.binder.id)) return false;
   return kind === 'invitation' ? isInvitation(channel) : channel.binder.unread_feeds > 0;

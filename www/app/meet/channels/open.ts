@@ -31,7 +31,7 @@ export interface ChannelPageRequest {
 
 type Origin = HTMLElement | null | undefined;
 
-/** Channels and meetings run in the service's web pages, not in native views. */
+/** Whether channels and meetings run in the service's web pages, not in native views. */
 export function useJsSdk(): boolean {
   return METRICS.STATIC_LAYOUT || isDesktopHost();
 }

@@ -68,7 +68,7 @@ export interface CategoryRecord {
 
 const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : []);
 
-/** What has no id is left out. */
+/** Reads the service's list. Channels without an id are left out. */
 export function readChannels(list: unknown): ChannelRecord[] {
   return listOf(list)
     .filter((entry) => entry?.binder?.id)
@@ -107,7 +107,7 @@ export function isOwnedBy(channel: ChannelRecord, me: ServiceUser | undefined): 
   return entryOf(channel, me)?.type === CHANNEL_OWNER;
 }
 
-/** When something last happened in it; of an invitation, when it came. */
+/** When something last happened in the channel; for an invitation, when that came. */
 export function channelTime(channel: ChannelRecord, me: ServiceUser | undefined): number {
   const { status, updated_time: updated } = channel.binder;
   return status === CHANNEL_MEMBER

@@ -117,7 +117,7 @@ async function readLists(isSequential: boolean): Promise<void> {
   const channels = getChannelList(true).catch(nullFunc);
   if (isSequential) await channels;
   await Promise.allSettled([channels, getCategoryList(true)]);
-  // Also after a failed fetch: nothing else would ask again.
+  // The polls begin after a failed fetch, too: nothing else would ask again.
   poll('channels', build.debug ? 10 : 120, () => getChannelList(true));
   poll('categories', build.debug ? 30 : 600, async () => kivo.app.state.isInCall() || getCategoryList(true));
   model.sync = 'succeeded';

@@ -8,7 +8,10 @@ export function listOf({ meets }: MeetBook): MeetRecord[] {
   return [...meets.values()].sort((a, b) => a.meetId.localeCompare(b.meetId, 'en', { numeric: true }));
 }
 
-/** Adds what is new, and gives the ids that are gone. One that began while the list was under way isn't. */
+/**
+ * Adds the meets that are new in the server's list, and returns the ids of those that are gone. A meet that began while
+ * the list was under way isn't gone.
+ */
 export async function takeList(
   { meets, ended }: MeetBook,
   request: () => Promise<unknown>,
@@ -23,7 +26,7 @@ export async function takeList(
   return known.filter((id) => !listed.some(({ meetId }) => meetId === id));
 }
 
-/** The record stays the same object: answers that are under way land on it. */
+/** Reads a meet's details into its record. That stays the same object, as answers that are under way land on it. */
 export async function detailsOf(book: MeetBook, meetId: string, force = false): Promise<MeetRecord> {
   const known = book.meets.get(meetId);
   if (known?._detailsResp && !force) return known;

@@ -8,7 +8,7 @@ import type { Invitee } from './record.ts';
 /** Meets with an invitation that got no answer. Guests from outside would get a second mail with the next one. */
 const unanswered = new Set<string>();
 
-/** Where only the answer got lost, nobody need hear of it. */
+/** Invites people. If only the answer got lost, that is no failure. */
 export async function invite(meetId: string, users: readonly Invitee[]): Promise<void> {
   const missing = unanswered.has(meetId) ? await notInvited(meetId, users) : users;
   const isDone = async (failure: unknown) => {
@@ -20,7 +20,7 @@ export async function invite(meetId: string, users: readonly Invitee[]): Promise
   unanswered.delete(meetId);
 }
 
-/** All of them, where the server doesn't tell. */
+/** Those of these people who aren't invited yet. All of them, if the server doesn't tell. */
 async function notInvited(meetId: string, users: readonly Invitee[]): Promise<Invitee[]> {
   const invitees = await DAVAVASERVICE.getAdhocMeetParticipants(meetId);
   const addresses = new Set(Array.isArray(invitees) ? invitees.map((each) => addressOf(Object(each))) : []);

@@ -1,6 +1,6 @@
 import type { Attendee, MeetRecord } from './record.ts';
 
-/** One whose record is gone already has only its id. */
+/** A meet; one whose record is gone already has only its id. */
 type Meet = MeetRecord | { meetId: string };
 
 /** What `MEET_MODEL` tells on the bus. */

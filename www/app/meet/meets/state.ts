@@ -3,7 +3,7 @@ import type { JoinAnswer, MeetId, MeetRecord } from './record.ts';
 /** What each of the two models keeps. */
 export interface MeetBook {
   readonly meets: Map<string, MeetRecord>;
-  /** Those that have ended since the last list: an answer that was under way must not bring one back. */
+  /** The ids of meets that have ended since the last list: an answer that was under way must not bring one back. */
   readonly ended: Set<string>;
   /** The last list, which may be under way. */
   listing: Promise<void> | undefined;
@@ -27,13 +27,13 @@ export const meetState = {
   kind: 'ZEB_MEET' as 'ZEB_MEET' | 'DAVAVA_MEET',
   /** Notifications count once a list has come. */
   isStarted: false,
-  /** Those that this client is leaving. */
+  /** The ids of meets that this client is leaving. */
   leaving: new Set<string>(),
 };
 
 export const adhocState = { ...emptyBook(), isOffered: false, isListed: false };
 
-/** Somebody who is invited hasn't come yet, and still can. */
+/** Whether an invitation is still due: the meet goes on, and the user is neither in it nor on the way there. */
 export function isAwaited({ meets, active, joining }: MeetBook, meetId: string): boolean {
   return meets.has(meetId) && active?.meetId !== meetId && joining?.meetId !== meetId;
 }

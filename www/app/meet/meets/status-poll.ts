@@ -17,7 +17,7 @@ interface StatusWatcher {
 
 const failing = new WeakSet<MeetRecord>();
 
-/** Asks now, and goes on while the meet is the active one, or its status can't be had. It never fails. */
+/** Asks for the meet's status now, and again while the meet is active or its status can't be had. It never fails. */
 export async function pollStatus(book: MeetBook, meet: MeetRecord, watcher: StatusWatcher): Promise<void> {
   const { meetId } = meet;
   clearTimeout(meet.zebStatusTimeout);
@@ -47,7 +47,7 @@ export async function pollStatus(book: MeetBook, meet: MeetRecord, watcher: Stat
   watcher.onStatus(meetId, meet._zebDetailsResp?._embedded.participants ?? []);
 }
 
-/** The user is no longer in it. */
+/** Forgets that the user was in the meet. */
 export function forgetJoin(meet: MeetRecord): void {
   clearTimeout(meet.zebStatusTimeout);
   delete meet._joinResp;

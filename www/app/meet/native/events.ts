@@ -136,7 +136,7 @@ function takeHeaderHeight({ headerHeight: px }: EventData): void {
 
 function enterMeet({ meetID = '' }: EventData): void {
   MEET_MODEL.onMeetJoined(meetID);
-  // It has ended meanwhile, and no screen could lead out of its room.
+  // The meet has ended meanwhile, and no screen could lead out of its room.
   if (!MEET_MODEL.isActiveMeet()) removeDavavaPlugin('davavaMeet');
   send('nativeUiChange');
 }

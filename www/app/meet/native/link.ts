@@ -20,7 +20,7 @@ type Stage = 'none' | 'setUp' | 'unlinked' | 'linked';
 
 /** What the SDK has reported last. */
 let stage: Stage = 'none';
-/** Its answers name no request: one is out for each stage at a time. */
+/** By stage, who waits for it. The SDK's answers name no request, so one is out for each stage at a time. */
 const awaited = new Map<Stage, Deferred>();
 
 export function hasNativeSdk(): boolean {

@@ -12,7 +12,7 @@ import { getNativeUISize, removeDavavaPlugin } from './views.ts';
 interface Open {
   readonly shown: Deferred;
   readonly launchMeet: boolean;
-  /** It has met an ended token once, and was asked for again. */
+  /** Its first request has met an ended token, and was repeated. */
   isRetried: boolean;
 }
 
@@ -68,7 +68,7 @@ export function onChannelOpened(binderId: string): void {
   send('davavaChatLoaded', { binderId });
 }
 
-/** With a login that the failure has begun, the channel gets one more try. */
+/** A channel couldn't be opened. If the failure has begun a login, the channel gets one more try after that. */
 export function onChannelFailed(binderId: string, cause: Error | undefined, loggingIn?: Promise<void>): void {
   const open = opens.get(binderId);
   if (!open) return releaseChannelView();

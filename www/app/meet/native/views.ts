@@ -14,7 +14,7 @@ export interface NativeViewRect {
 /** The service's two native views: one for whichever channel is open, and the meeting's. */
 type NativeViewName = 'davava' | 'davavaMeet';
 
-/** Both lie at the same place. At first that is the whole window. */
+/** Where both views lie. At first that is the whole window. */
 let rectangle: NativeViewRect | undefined;
 let headerHeight = 100;
 const added = new Set<NativeViewName>();
@@ -30,7 +30,7 @@ export function setNativeUISize(left?: number, top?: number, width?: number, hei
   for (const name of ['davavaMeet', 'davava']) slots.PLATFORM_PLUGIN?.resizeDavavaPlugin(name, l, t, w, h);
 }
 
-/** All of the window below this line. */
+/** Lets the native views take all of the window below this line. */
 export function placeNativeViewsBelow(top: number): void {
   setNativeUISize(0, top, kivo.v.w, kivo.v.h - top);
 }
@@ -43,7 +43,9 @@ export function setDavavaHeaderHeight(height: number): void {
   headerHeight = height;
 }
 
-/** A view that is there stays the only one. Other platforms add theirs by themselves. */
+/**
+ * Adds a native view, unless it is there already. Only Android needs that: other platforms add theirs by themselves.
+ */
 export function addDavavaPlugin(name: NativeViewName, z?: number): void {
   if (!build.android || added.has(name)) return;
   added.add(name);

@@ -70,7 +70,10 @@ function giveUp(cause: unknown): never {
   throw cause;
 }
 
-/** Goes by the channels that are known: asking for them would fail the same way, and lead here again. */
+/**
+ * Tells users who have channels or meets. Only the channels that are known count: asking for them would fail the same
+ * way, and lead here again.
+ */
 async function tellFailure(): Promise<void> {
   const meets = await MEET_MODEL.getMeets();
   if (kivo.app.launchedWithoutServer && hasToldFailure) return;

@@ -10,7 +10,7 @@ import { blockVoip } from './voice.ts';
 /** In ms. */
 const RENEWAL_PERIOD = 7_200_000;
 
-/** None before the first login, and after one that has failed. */
+/** The last login. Undefined before the first, and after one that has failed. */
 let session: { done: Promise<void>; isUnderWay: boolean } | undefined;
 let renewals: ReturnType<typeof setInterval> | undefined;
 
@@ -24,7 +24,7 @@ export async function loggedIn(): Promise<void> {
   await session?.done;
 }
 
-/** A login hands its token to the native part itself, when the time has come. */
+/** Offers a renewed token to the native part. A login that is under way does that itself, when the time has come. */
 export function onTokenRenewed(): void {
   if (!session?.isUnderWay) offerToken(service.token);
 }

@@ -74,7 +74,7 @@ export async function getMeetStatus(id: Id) {
   return offered(bridgeRequest(path`meets/${id}/status`, 'QuilloGetMeetStatus'));
 }
 
-/** With a number, the conference calls it. */
+/** Joins a meet. With a number, the conference calls that. */
 export async function joinMeet(
   id: Id,
   phoneNumber?: string | null,
@@ -89,7 +89,7 @@ export async function removeUserFromMeet(id: Id, personalId: Id) {
   return offered(bridgePostDelete(path`meets/${id}/users/${personalId}`, 'QuilloKickMeetUser'));
 }
 
-/** Nobody after a failure. */
+/** An empty list after a failure. */
 export async function getAdhocMeetParticipants(id: Id): Promise<unknown> {
   try {
     return await offered(
@@ -101,7 +101,7 @@ export async function getAdhocMeetParticipants(id: Id): Promise<unknown> {
   }
 }
 
-/** Nobody after a failure. */
+/** An empty list after a failure. */
 export async function getMeetParticipants(id: Id): Promise<unknown> {
   try {
     const { participants, personalId } = await offered<{ participants: { href: string }; personalId: Id }>(

@@ -5,7 +5,7 @@ export function path(parts: TemplateStringsArray, ...values: (string | number)[]
 
 function segment(value: string | number): string {
   const text = String(value);
-  // These stay what they are, escaped or not.
+  // Escaping doesn't change these, and they would lead to another path.
   if (['', '.', '..'].includes(text)) throw new Error(`"${text}" is no id`);
   return encodeURIComponent(text);
 }

@@ -1,7 +1,7 @@
 import { service } from './state.ts';
 import { oauthKey } from './token.ts';
 
-/** The token opens the service's own pictures, and goes to no other host. */
+/** Whether the address is the service's own: the token opens the pictures there, and goes to no other host. */
 function isServiceAddress(address: string): boolean {
   if (!URL.canParse(address)) return false;
   const { origin } = new URL(address);
