@@ -9,7 +9,7 @@ import { TAG, type AuditEvent } from './constants.ts';
 import { helper } from './helper-launch.ts';
 import { locationReference } from './reference.ts';
 
-/** After an event that many clients share, their records arrive spread over so many ms. */
+/** In ms: the records of an event that many clients share arrive spread over this time. */
 const SPREAD = 2000;
 const RESEND_TIME = 5000;
 

@@ -32,7 +32,7 @@ export function onRequestStarted(network: string): void {
   cause = 'move';
 }
 
-/** The location goes before the new one is asked for; the user hears of the answer only. */
+/** The component withdraws the location before it asks for the new one. The user hears of the answer only. */
 export function onWithdrawn(): void {
   // A move that was never answered is still news when it is asked about again.
   if (cause === 'move') lastNetwork = undefined;

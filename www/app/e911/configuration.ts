@@ -23,7 +23,10 @@ export const localeOf = (language: string): string | undefined => locales.get(la
 
 export const isVirtual = (account: Account): boolean => account.virtualEnvironment === 'enabled';
 
-/** None for another kind of provider, and for Intrado without a softphone, by which it knows its subscribers. */
+/**
+ * How the account's location provider is asked. Undefined for an unknown kind, and for Intrado without a softphone, by
+ * which it knows its subscribers.
+ */
 export function configurationOf(
   account: Account,
   email: string | undefined,

@@ -31,14 +31,15 @@ export function followTyping(signal: AbortSignal): void {
   addEventListener('keydown', () => (typedAt = Date.now()), { capture: true, signal });
 }
 
-/** What is typed into a page in a frame isn't heard here. */
+/** Whether the user may be typing. What is typed into a page in a frame isn't heard here, so its focus counts. */
 function mayBeTyping(): boolean {
   return Date.now() - typedAt < PAUSE || Boolean(document.activeElement?.matches('iframe'));
 }
 
 /**
- * Browsers ask before they start a program, and Chromium gives the page no key or click until that is answered. So
- * they get one chance, and neither amid what somebody types nor in a call or meeting. Tells whether they have had it.
+ * Starts the helper although nobody has asked for it. Browsers first put that to the user, and Chromium gives the page
+ * no key or click until they have answered. So they are asked once, and neither amid what they type nor in a call or
+ * meeting. False if this wasn't the moment.
  */
 function launchUnbidden(): boolean {
   if (build.browser) {

@@ -73,7 +73,7 @@ export function reconfigureComponent(keep = false): void {
   Object.assign(indicator, setup);
 }
 
-/** The location goes with the indicator. */
+/** Removes the indicator, and with it the location. */
 export function drop(): void {
   if (!indicator) return;
   listening?.abort();

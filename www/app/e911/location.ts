@@ -4,7 +4,7 @@ import { hasRunOut, keepReference } from './reference.ts';
 
 let known: KnownLocation | undefined;
 
-/** Key, softphone, details and icon change together, so that they never tell different things. */
+/** Takes a new location. Key, softphone, details and icon change together, so that they never tell different things. */
 export function setLocation(location: KnownLocation | undefined, indicator?: HTMLElement): void {
   known = location;
   keepReference(indicator && (location?.locationUri ?? ''), location?.expires);
@@ -12,7 +12,7 @@ export function setLocation(location: KnownLocation | undefined, indicator?: HTM
   PSP.updateRayBaumData();
 }
 
-/** What an earlier run has left is yesterday's place, or another user's. */
+/** Forgets the location that an earlier run has left: it is yesterday's, or another user's. */
 export function forgetStaleLocation(): void {
   if (!known) keepReference(undefined);
 }

@@ -1,7 +1,10 @@
 import { LOG } from '../core/log.ts';
 import { LOCATION_KEY, TAG } from './constants.ts';
 
-/** The store is for hosts only: it may be full, cleared, or written by another window. */
+/**
+ * The location's reference, and when it runs out. The store has a copy for hosts only: it may be full, cleared, or
+ * written by another window.
+ */
 let kept: string | undefined;
 let expires = Infinity;
 
@@ -10,12 +13,12 @@ export function locationReference(): string | undefined {
   return hasRunOut() ? '' : kept;
 }
 
-/** On a computer that has just woken up, the location may not be withdrawn yet. */
+/** Whether the location has run out. On a computer that has just woken up, it may not be withdrawn yet. */
 export function hasRunOut(): boolean {
   return expires <= Date.now();
 }
 
-/** Not every provider's references run out. */
+/** Keeps the reference, here and in the store. Not every provider's references run out. */
 export function keepReference(reference: string | undefined, until = ''): void {
   kept = reference;
   expires = Date.parse(until) || Infinity;

@@ -7,7 +7,9 @@ import type { PresenceNotification, PresenceRecord } from './record.ts';
 /** In ms after the start. */
 const QUESTION_DELAY = 15_000;
 
-/** A Windows desktop shows colleagues' presence in other programs too. It may have chosen another one for chats. */
+/**
+ * Asks a Windows desktop which program it has chosen for chats: it shows colleagues' presence in other programs, too.
+ */
 export function askForProvider(): void {
   if (build.win10) setTimeout(() => slots.PLATFORM_PLUGIN?.getDefaultIMProvider(), QUESTION_DELAY);
 }

@@ -24,13 +24,13 @@ export function isAvailableVideo(person?: Watchable | null): boolean {
   return isAvailable(person, 'AvailableVideo');
 }
 
-/** Somebody else can be written to, but is not at the keys. */
+/** Whether somebody else can be written to, but isn't at the keys. */
 export function isImPresenceAway(person?: Watchable | null): boolean {
   const isAway = getCachedPresence(person)?.notification?.imState === 'Away';
   return isAway && isAvailableIM(person) && !isContactPresencePrivacyEnabled(person);
 }
 
-/** Somebody else hides their presence from the user. */
+/** Whether somebody else hides their presence from the user. */
 export function isContactPresencePrivacyEnabled(person?: Watchable | null): boolean {
   return ofOther(person)?.presencePrivacyValue === 'true';
 }

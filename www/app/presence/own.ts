@@ -5,7 +5,7 @@ import { SERVICES } from '../server/services/index.ts';
 import { USER } from '../server/user/index.ts';
 import { isSameRecord, USER_PRESENCE_CHANGED, type PresenceRecord } from './record.ts';
 
-/** The user's own presence says which of their phones are there, and other models follow it. */
+/** Takes the user's own presence. It says which of their phones are there, and other models follow it. */
 export function takeOwnPresence(record: PresenceRecord): void {
   const before = USER.presence;
   if (before && isSameRecord(before, record)) return;

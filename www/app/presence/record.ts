@@ -31,7 +31,7 @@ export interface PresenceNotification {
   calendarAdv?: string;
   /** "true" when the person hides it. */
   presencePrivacyValue?: string;
-  /** Only the user's own has these two. */
+  /** Only the user's own presence has this and the next field. */
   devices?: { deviceStatus?: readonly DeviceReport[] };
   primaryDestination?: string;
 }
@@ -76,7 +76,7 @@ function listIn(holder: unknown, name: string): readonly unknown[] {
   return Array.isArray(value) ? value : [value];
 }
 
-/** The server doesn't tell of the person, or no longer: about anybody else it has more than one thing to say. */
+/** Whether the server refuses to tell of the person, or has stopped: of anybody else it has more to say. */
 export function isRefusal({ notification = {} }: PresenceRecord): boolean {
   const { message } = notification as { message?: { message?: unknown } };
   return message?.message === 'Subscription terminated' || Object.keys(notification).length < 2;

@@ -48,7 +48,7 @@ export interface HuntGroup {
 
 let groups: RingGroup[] | undefined;
 let isInGroups = true;
-/** While it answers a change, what it says of the groups is half done. */
+/** The server's list. While the server takes a change, its list is half done. */
 const atServer = new ServerCopy<GroupInfo>();
 
 /** The groups whose calls ring the user: in or out of each, and out of all at once. */
@@ -76,7 +76,7 @@ const serverRemembers = (): boolean => isMinServer('9.2.0.104');
 
 const findGroup = (number: unknown) => groups?.find(({ groupNumber }) => groupNumber === String(number));
 
-/** Fails without a server. One that has no such groups may refuse, which is no failure of the sync. */
+/** Fails if the server can't be reached. One that has no such groups may refuse, which is no failure of the sync. */
 async function startSync(): Promise<void> {
   LOG.i('SYNC', 'ringgroupModel sync START');
   await fetchForUser().catch((error) => {
@@ -98,7 +98,7 @@ function getGroups(force = false, noPromise = false): RingGroup[] | Promise<Ring
   return force ? ask() : Promise.resolve(groups ?? []);
 }
 
-/** For who has to tell a user in no group from a server that can't be asked: that gives nothing. */
+/** Like `getGroups(true)`, but undefined if the server can't be asked: an empty list is a user in no group. */
 async function askForGroups(): Promise<RingGroup[] | HuntGroup | undefined> {
   return fetchForUser().catch(() => undefined);
 }
@@ -195,8 +195,8 @@ function tellServer(
 }
 
 /**
- * With `keepLocal` only the server hears of it, and the user's choice for the group stays. Out of all groups, the
- * user is absent from this one, whatever they choose for later.
+ * Sets whether the user is present in a group. With `keepLocal` only the server hears of it, and the user's choice for
+ * the group stays. Out of all groups, the user is absent from this one, whatever they choose for later.
  */
 async function updatePresence(
   isPresent: boolean,
@@ -221,7 +221,9 @@ async function updatePresence(
   }
 }
 
-/** Out of all groups, the user is absent from each, and each remembers their choice. */
+/**
+ * Tells the server of the user's presence in each group: absent, while they are out of all. It remembers their choice.
+ */
 async function updateGroupsPresence(): Promise<void> {
   const updates = (groups ?? []).map(({ groupNumber, groupPresence }) => {
     LOG.d(TAG, `Temporary Presence for Group ${groupNumber}: ${groupPresence}`);
@@ -235,7 +237,7 @@ async function updateGroupsPresence(): Promise<void> {
   throw failure.reason;
 }
 
-/** Who is out of all groups would still be rung by one whose request got lost. */
+/** Tells the server once more of the absence from all groups: one whose request got lost would still ring the user. */
 async function leaveGroups(): Promise<void> {
   try {
     // Meanwhile the user may have chosen otherwise on another device.

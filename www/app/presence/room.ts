@@ -1,12 +1,12 @@
-/** The server tells a client of so many people, and refuses to tell of more. */
+/** How many people the server tells a client of. It refuses to tell of more. */
 export const LIMIT = 300;
 
-/** Whoever comes next should not have to ask for room again. */
+/** How many places are freed beyond those that are needed, so that the next people find room. */
 const SPARE = 30;
 
 /**
- * Who is no longer watched when there are so many too many. `logins` names those who may go, the one asked for longest
- * ago first. People on the screen stay as far as that is possible: they would show as unknown.
+ * Who is no longer watched when there are `excess` people too many. `logins` names those who may go, the one asked for
+ * longest ago first. People on the screen stay as far as that is possible: they would show as unknown.
  */
 export function whoGivesWay(
   logins: readonly string[],

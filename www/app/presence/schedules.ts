@@ -77,7 +77,7 @@ function save(): void {
   void keep('Schedules', heldSchedules());
 }
 
-/** Without a record, it is removed. */
+/** Puts a schedule into the list. Without one, what has the id is removed. */
 function put(id: number, schedule: Schedule | undefined): void {
   schedules ??= {};
   if (schedule) schedules[id] = schedule;
@@ -107,7 +107,7 @@ async function getSchedules(force = false): Promise<Readonly<Record<number, Sche
   return schedules!;
 }
 
-/** What a new one begins with: off, every day, at this time of day. The server doesn't know it yet. */
+/** What a new schedule begins with: off, every day, at this time of day. The server doesn't know it yet. */
 async function newSchedule(): Promise<Schedule> {
   const ids = Object.keys(await getSchedules()).map(Number);
   if (ids.length >= MOST_SCHEDULES) throw new TooManySchedulesError();
@@ -142,13 +142,16 @@ async function addSchedule(chosen: Partial<Schedule> = {}): Promise<Schedule> {
   return added;
 }
 
-/** Holds at once. What the server refuses is taken back. Fails with `ObjectNotFoundError` when another device has deleted it. */
+/**
+ * Changes a schedule at once; what the server refuses is taken back. Fails with `ObjectNotFoundError` when another
+ * device has deleted it.
+ */
 async function editSchedule(schedule: Schedule): Promise<Schedule> {
   const { id } = schedule;
   await getSchedules();
   put(id, schedule);
   announce(schedule);
-  // A fetch or a later edit may have had its say.
+  // A fetch or a later edit may have replaced this one.
   const isNewest = () => schedules?.[id] === schedule;
   try {
     const saved = checkHasResult<Schedule>(await atServer.change(SERVICES.editStatusAlarm(schedule)));

@@ -88,7 +88,7 @@ export function takeAnswer(login: string): boolean {
   return (question.isAnswered = true);
 }
 
-/** The server doesn't tell of them, whoever shows them. */
+/** Stops watching people of whom the server doesn't tell, whoever shows them. */
 export function drop(logins: readonly string[]): void {
   showAsUnknown(logins);
   tell([], watchers.release(logins));
@@ -136,7 +136,7 @@ function forget(logins: readonly string[]): void {
   }
 }
 
-/** Without a link there is nothing to say: the next one begins with everybody. */
+/** Sends a change of who is watched. Without a link nothing is sent, as the next one begins with everybody. */
 function send(added: readonly string[], dropped: readonly string[], isEverybody: boolean): void {
   if (!WSP.isLoggedIn()) return;
   LOG.d(TAG, () => `pres additions(${added.length}): ${added}`);
@@ -171,7 +171,7 @@ function findObstacle(): string | undefined {
   return 'Cannot subscribe for presence as chat and telephony is disabled for user';
 }
 
-/** From now on the server may be asked. */
+/** Lets the server be asked from now on, and begins with everybody. */
 export function startSubscriptions(): Promise<void> {
   isStarted = true;
   return restartPresences();

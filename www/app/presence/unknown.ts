@@ -4,7 +4,7 @@ import { known } from './known.ts';
 import { paint } from './paint.ts';
 import type { PresenceRecord } from './record.ts';
 
-/** Nobody tells of these people any longer. Rows that still show them take back how they were. */
+/** Shows people as unknown of whom nobody tells any longer, also in the rows that still show how they were. */
 export function showAsUnknown(logins: readonly string[]): void {
   const lost = logins.flatMap((login) => known.get(login) ?? []).map(asUnknown);
   for (const record of lost) known.set(record.id, record);
@@ -19,7 +19,7 @@ export function showOthersAsUnknown(): void {
   showAsUnknown([...known.keys()].filter((login) => login !== getUserLogin()));
 }
 
-/** Whether somebody can be written to, and whether they hide, hardly changes. */
+/** A record that leaves open how somebody is, but not whether they can be written to or hide: that hardly changes. */
 function asUnknown({ id, notification = {} }: PresenceRecord): PresenceRecord {
   const { availabilities, presencePrivacyValue = 'false' } = notification;
   const availability = union(availabilities?.availability ?? [], ['AvailableCall']);

@@ -20,7 +20,7 @@ export class Watchers {
     return this.observersOf(login).length > 0;
   }
 
-  /** Gives the observer these, in place of those before. */
+  /** Gives the observer these people, in place of those before. */
   replace(observer: string, logins: Iterable<string>): Change {
     const wanted = new Set(logins);
     const before = this.of(observer);
@@ -30,7 +30,7 @@ export class Watchers {
     return { added, dropped: [...before].filter((login) => !this.has(login)) };
   }
 
-  /** Takes these from the observer, or from all. Answers whom nobody wants any longer. */
+  /** Takes these people from the observer, or from all. Returns those whom nobody wants any longer. */
   release(logins: readonly string[], observer?: string | null): string[] {
     const observers = observer ? [observer] : [...this.wishes.keys()];
     return observers.flatMap((each) => {

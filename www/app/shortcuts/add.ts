@@ -21,7 +21,7 @@ export function shortcutExists(value: ShortcutValue, list: readonly ShortcutEntr
   return list.some((entry) => isSame(value, entry.value));
 }
 
-/** Stores those that aren't there yet: from a place on, or at the end. */
+/** Stores the shortcuts that aren't there yet: from a place on, or at the end. */
 function add(values: readonly ShortcutValue[], position?: number | null, check = true) {
   const isNew = (value: ShortcutValue, place: number) =>
     !shortcutExists(value) && !values.slice(0, place).some((earlier) => isSame(value, earlier));
@@ -38,7 +38,7 @@ function addUnheard(values: readonly ShortcutValue[], check: boolean, position?:
   return skipped;
 }
 
-/** True when one of them was there already. */
+/** Returns whether one of them was there already. */
 export async function addContactShortcuts(
   contacts: readonly { id: string }[],
   _check?: boolean,
@@ -50,7 +50,7 @@ export async function addContactShortcuts(
   return skipped > 0;
 }
 
-/** Counts those that were there already, as the next two do. */
+/** Returns how many were there already, as the next two do. */
 export async function addGroupShortcuts(
   groups: readonly { id?: number; name?: string }[],
   position?: number,

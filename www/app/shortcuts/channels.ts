@@ -7,7 +7,7 @@ import { publish, state, tellChanged } from './state.ts';
 import { channelOf, validateShortcuts } from './validate.ts';
 import { deleteShortcutsAndUpdateIndices } from './writes.ts';
 
-/** Tiles may have been drawn before any channel was known. */
+/** Whether the tiles were drawn anew since channels are known: they may have been drawn before. */
 let hasRedrawn = false;
 
 /** The shortcuts follow what becomes of their channels. */

@@ -37,7 +37,7 @@ export const keystore = {
   put: (entry: ShortcutEntry) => SERVICES.updateKeyStore(entry.key, onWire(entry).value),
   /** From release 9.3.0.11 on. */
   putAll: (entries: readonly ShortcutEntry[]) => SERVICES.updateKeyStoreList(entries.map(onWire)),
-  /** An empty answer means that nothing was deleted. */
+  /** Deletes an entry. An empty answer means that nothing was deleted. */
   delete: async (key: string) => {
     unannounced.add(key);
     return unlessDone(ask(`${PATH}/${inPath(key)}`, 'DELETE'), async () => !(await has(key)));

@@ -77,7 +77,7 @@ function logFailure(error: unknown): void {
   LOG.e(TAG, `Writing to the keystore failed: ${stringifyError(error)}`);
 }
 
-/** The keystore holds other things as well. */
+/** The shortcuts among the keystore's entries, which hold other things as well. */
 function shortcutsAmong(received: readonly unknown[]): ShortcutEntry[] {
   const isWanted = (entry: unknown) => {
     const key = String((entry as { key?: unknown } | null)?.key);

@@ -11,7 +11,7 @@ function withIndex(entry: ShortcutEntry, index: number): ShortcutEntry {
   return { ...entry, value: { ...entry.value, index } };
 }
 
-/** Where those come to lie that want these places: beside each other, and beside what the administrator has pinned. */
+/** The places that entries get in answer to those that they want: no two the same, and none that is pinned. */
 export function besidePinned(wanted: readonly number[], entries: readonly ShortcutEntry[]): number[] {
   const taken = new Set(entries.map(pinnedIndex));
   return wanted.map((place) => {
@@ -24,7 +24,7 @@ export function besidePinned(wanted: readonly number[], entries: readonly Shortc
 const looseIn = (entries: readonly ShortcutEntry[]): ShortcutEntry[] =>
   inOrder(entries).filter((entry) => pinnedIndex(entry) === undefined);
 
-/** Those that must be written after a deletion, with their new places. An entry at 0 is never one of them. */
+/** The entries that must be written after a deletion, with their new places. An entry at 0 is never one of them. */
 export function closingGaps(entries: readonly ShortcutEntry[]): ShortcutEntry[] {
   const loose = looseIn(entries);
   const places = besidePinned(Array(loose.length).fill(0), entries);
@@ -33,7 +33,7 @@ export function closingGaps(entries: readonly ShortcutEntry[]): ShortcutEntry[] 
   );
 }
 
-/** Those that must be written to make room for new ones at these places. */
+/** The entries that must be written to make room for new ones at these places. */
 export function makingRoom(entries: readonly ShortcutEntry[], fresh: readonly number[]): ShortcutEntry[] {
   const pushed = looseIn(entries).filter(({ value }) => value.index! >= fresh[0]!);
   const wanted = pushed.map(({ value }) => value.index! + fresh.length);
@@ -74,7 +74,7 @@ function aroundFixed<Item>(
   return places.flatMap((item) => (isFixed(item) ? [item] : loose.splice(0, 1)));
 }
 
-/** So much of a tile's width, at each of its sides, makes the dragged one move. */
+/** The part of a tile's width, at each of its sides, that makes the dragged one move. */
 const EDGE = 1 / 5;
 
 /**

@@ -36,7 +36,7 @@ export async function validateShortcuts(): Promise<ShortcutEntry[]> {
   return inOrder(kept);
 }
 
-/** Of two that are the same, the first goes that isn't locked. */
+/** The shortcuts to delete, as they are there twice. Of two that are the same, the first goes that isn't locked. */
 export function duplicatesIn(list: readonly ShortcutEntry[]): ShortcutEntry[] {
   const going: ShortcutEntry[] = [];
   for (const entry of list) {

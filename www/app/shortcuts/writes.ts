@@ -7,7 +7,7 @@ import { keystore } from './keystore.ts';
 import { besidePinned, closingGaps, inOrder, makingRoom } from './order.ts';
 import { publish, state } from './state.ts';
 
-/** In ms: so long a key is not deleted a second time. */
+/** In ms: how long after its deletion a key isn't deleted again. */
 const LOCKOUT = 300_000;
 
 const usesServer = () => state.home === 'keystore';
@@ -26,7 +26,7 @@ async function change<Result>(writes: () => Promise<Result>): Promise<Result> {
   }
 }
 
-/** Waits for all, also when one fails. */
+/** Waits for all writes, also when one fails. */
 async function all<Result>(writes: readonly Promise<Result>[]): Promise<Result[]> {
   await Promise.allSettled(writes);
   return Promise.all(writes);

@@ -33,10 +33,10 @@ type Ringing = 'incoming' | 'pickupcall';
 /** The dock bounces until the call ends. */
 const CALL_BOUNCE = 2;
 
-/** For the last call of each kind that came without a number. */
+/** By kind, the id that the last call without a number was given. */
 const madeUpIds = new Map<Ringing, string>();
 
-/** Of the number as it may be shown: an unpublished one has none. */
+/** The digits of a number as it may be shown: an unpublished one has none. */
 const digitsOf = (number?: string | null): string =>
   number ? obfuscatedNumber(number).replace(/\D/g, '') : '';
 
@@ -47,7 +47,7 @@ function ringingId(kind: Ringing, number?: string | null): string {
   return madeUpIds.get(kind)!;
 }
 
-/** False when there is nothing by which to find the notice. */
+/** Takes the notice of a ringing call back. False when there is nothing by which to find it. */
 function clearRinging(kind: Ringing, number?: string | null): boolean {
   if (!number && !madeUpIds.has(kind)) return false;
   const digits = digitsOf(number);
@@ -90,7 +90,9 @@ export function clearInboundCall(number?: string | null): void {
   if (clearRinging('incoming', number) && build.android) slots.PLATFORM_PLUGIN?.stopVibration();
 }
 
-/** Only a browser knows which of its notices stand. */
+/**
+ * Whether a browser shows no notice of this call. Elsewhere false, as only a browser knows which of its notices stand.
+ */
 export function isNotifNotActiveForInboundCall(number?: string | null): boolean {
   return build.browser && !slots.BROWSER_PLUGIN?.active_notifications[`incoming-${digitsOf(number)}`];
 }
@@ -120,7 +122,7 @@ export function notifyMissed(call: Named & { phoneNumber?: string | null }): voi
   );
 }
 
-/** Without an id, all of them; but Android's user wipes those away. */
+/** Takes the notice of a missed call back, or all without an id. On Android the user wipes those away. */
 export function clearMissed(id?: string): void {
   if (id !== undefined || build.win10) return remove('missedcall', id);
   if (build.android) return;

@@ -69,7 +69,7 @@ export const NOTIFICATIONS = {
   notifyNetworkAddressChange,
 };
 
-/** An older one would name a place that no longer holds. */
+/** Closes the toast with the location before a new one shows: it would name a place that no longer holds. */
 let closeLocationNotice: (() => void) | undefined;
 
 /** A browser shows no notice over the page that is in front, and nothing else there would tell of this one. */
@@ -84,7 +84,7 @@ function notifyNetworkAddressChange(text: string): void {
 const idOfChat = (kind: Kind, id: NoticeId): NoticeId => (kind === 'chat' ? Number(id) : String(id));
 
 function notifyChat(id: NoticeId, title: string, message: string, isCloud = false, isStream = false): void {
-  // There the cloud's own push tells of it.
+  // With Android's push, the cloud itself tells of the message.
   if (isCloud && isAndroidPushEnabled()) return;
   if (isCloud && isBasicUser()) {
     return LOG.d(TAG, `notifyChat -> Suppressing Ferrun notification for basic user, conversation ID: ${id}`);

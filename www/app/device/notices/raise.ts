@@ -9,7 +9,9 @@ import { flash, stopFlashing, TAG } from './flashing.ts';
 import { getNotificationSetting, type Entry, type NoticeId } from './entry.ts';
 import { mergedNotice, singleNotice, type Notice } from './wording.ts';
 
-/** What stands, by kind and oldest first: all on Windows, which merges them, and elsewhere the missed calls. */
+/**
+ * By kind and oldest first, the notices that stand: all on Windows, which merges them, and elsewhere the missed calls.
+ */
 const groupedNotifications = new Map<Kind, Entry[]>();
 
 export const standing = (kind: Kind): readonly Entry[] => groupedNotifications.get(kind) ?? [];
@@ -32,7 +34,7 @@ export function raise(type: Kind, id: NoticeId, text: string, options: Entry['op
 }
 
 function raiseSingle(entry: Entry): void {
-  // Only these are ever taken back without their ids. One of the same id takes the older one's place.
+  // Only missed calls are ever taken back without their ids. A new notice takes the place of one with the same id.
   if (entry.type === 'missedcall') keep(entry.type, [...without(entry.type, entry.id), entry]);
   show(singleNotice(entry));
 }

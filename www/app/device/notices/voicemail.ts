@@ -30,7 +30,7 @@ function senderOf({ callerID, callerDisplayName }: Message): string {
   return (isWithheld && callerDisplayName) || shown;
 }
 
-/** Without a list: the server only says that something waits. */
+/** Notifies the user of new messages. Without a list, the server only says that something waits. */
 export function notifyVoicemail(messages?: readonly Message[]): void {
   const { Dravix, NewVoiceMail } = Locale.S;
   if (!messages)

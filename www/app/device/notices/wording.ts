@@ -9,7 +9,7 @@ export interface Notice extends Entry {
   title: string;
 }
 
-/** Where every notice stands by itself. */
+/** The words of a notice that stands by itself, as on all platforms but Windows. */
 export function singleNotice(entry: Entry): Notice {
   if (kindOf(entry.type).isChat) return { ...entry, title: entry.text, text: entry.options.message ?? '' };
   return { ...entry, title: countTitle([entry]) };

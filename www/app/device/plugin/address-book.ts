@@ -16,7 +16,7 @@ const lists = new AnswerSlot<[entries: unknown]>();
 const records = new AnswerSlot<[entry: AddressBookEntry | null]>();
 
 export const addressBook = {
-  /** Without the permission it rejects, and there is no address book. */
+  /** Without the permission this rejects with nothing, which callers take for an empty address book. */
   async getDeviceContacts(): Promise<DeviceContact[]> {
     if (!(await permissions.hasContactsPermission())) throw undefined;
     const entries = await ask(lists, () => zamPlugin().readContacts());
@@ -40,7 +40,7 @@ export const addressBook = {
   convertDeviceContact,
 };
 
-/** The native part's entries. */
+/** Called by the native part. */
 export const addressBookAnswers = {
   readContacts: lists.answer,
   readContact: records.answer,
@@ -49,7 +49,7 @@ export const addressBookAnswers = {
 /** A picture goes to the image cache, under the name that the contact then bears. */
 function convertDeviceContact(entry: AddressBookEntry): DeviceContact {
   const { contact, picture } = fromAddressBook(entry);
-  // Without room for it the contact just has none.
+  // Without room for the picture, the contact just has none.
   if (picture) IMAGE_CACHE.setCachedImageFromHash(contact.devicePictureUrl!, picture).catch(() => {});
   return contact;
 }
@@ -63,7 +63,7 @@ async function convertAll(entries: readonly AddressBookEntry[]): Promise<DeviceC
       await qd$.wait(0);
       end = performance.now() + SLICE;
     }
-    // One that is broken is left out, not the whole book.
+    // A contact that is broken is left out, not the whole book.
     tryCall(() => contacts.push(convertDeviceContact(entry)));
   }
   return contacts;

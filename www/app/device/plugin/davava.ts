@@ -29,7 +29,7 @@ export const davava = {
     listener = onResult;
     zamPlugin().davavaSetup(a ?? null, b ?? null, c, d, e ?? null, f ?? null);
   },
-  /** The native part's entry. */
+  /** Called by the native part. */
   onDavavaResult(text: string): void {
     LOG.d('androidPlugin', `onDavavaResult() - ${text}`);
     if (!listener || !text) return;
@@ -55,7 +55,7 @@ export const davava = {
     );
   },
 
-  /** The place is for other platforms: here the chat takes the whole screen. Mode 3 starts a meeting. */
+  /** The place counts on other platforms: here the chat takes the whole screen. Mode 3 starts a meeting. */
   davavaOpenChat(
     binderId: string,
     _left?: number,

@@ -18,7 +18,7 @@ export const device = {
   /** The native part tells the server by itself when the user comes to one of these places, or leaves it. */
   updateServiceGeofences: (restUri: string, auth: string, geofences: readonly unknown[]): void =>
     zamPlugin().updateServiceGeofences(restUri, auth, JSON.stringify(geofences)),
-  /** The native part reads the cloud's pushes with it. */
+  /** The native part reads the cloud's pushes with this token. */
   setFerrunTokenAndCloud: (token: unknown, cloud: string): void =>
     zamPlugin().setFerrunTokenAndCloud(JSON.stringify(token), cloud),
 };

@@ -68,7 +68,7 @@ const idleNames = [
 
 type Values = unknown[];
 
-/** Goes to a native part that offers it, as a desktop's does, and is nothing elsewhere. */
+/** Calls an operation of the native part if that has it, as a desktop's does. */
 function ask(name: string, ...values: Values): unknown {
   return (zamPlugin() as unknown as Record<string, Function | undefined> | undefined)?.[name]?.(...values);
 }

@@ -11,6 +11,6 @@ export const files = {
     if (!(await permissions.hasStoragePermissions())) throw 'notPermitted';
     if (!(await ask(saves, () => zamPlugin().saveFile(name, data)))) throw undefined;
   },
-  /** The native part's entry. */
+  /** Called by the native part. */
   saveFileCallback: saves.answer,
 };

@@ -1,7 +1,7 @@
 import { forward } from '../../core/bridge/shell.ts';
 import { zamPlugin, type ZamPlugin } from './native.ts';
 
-/** Handed on to the native part as they are, by their number of arguments. */
+/** Operations that are handed on to the native part as they are, each with its number of arguments. */
 export const forwarded = forward(zamPlugin, {
   log: 3,
   setLogMask: 1,
@@ -36,7 +36,7 @@ type Questions = {
   [Name in (typeof questionNames)[number]]: () => Promise<ReturnType<ZamPlugin[Name]>>;
 };
 
-/** Answered at once here, but not on every platform: callers get a promise. */
+/** Questions to the native part. It answers at once here, but not on every platform: callers get a promise. */
 export const questions = Object.fromEntries(
   questionNames.map((name) => [name, async () => zamPlugin()[name]()]),
 ) as Questions;

@@ -104,7 +104,7 @@ export const zamPlugin = (): ZamPlugin => host.zamPlugin;
 export const ask = <Answer>(slot: AnswerSlot<[Answer]>, send: () => void): Promise<Answer> =>
   new Promise((resolve, reject) => slot.request(send, resolve, reject));
 
-/** Malformed text gives no value. */
+/** Reads an answer. Malformed text gives no value. */
 export function parseAnswer(operation: string, text: string): unknown {
   const answer = fromJson(text);
   if (answer === undefined) LOG.e('JSON parse error', `${operation} gave no JSON`);

@@ -13,7 +13,7 @@ export const network = {
     if (askNow)
       kivo.getNetworkStatus((state, type) => network.networkStateChanged(state as NetworkState, type));
   },
-  /** The native part's entry. */
+  /** Called by the native part. */
   networkStateChanged(state: NetworkState, type: string): void {
     if (listener) tryCall(listener, state, type);
   },

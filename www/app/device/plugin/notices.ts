@@ -18,14 +18,14 @@ type NoticeId = string | number | null;
 
 const HIGHEST_ID = 2 ** 31 - 2;
 
-/** The same text has the same number in every version, or a notice from before an update could not be cleared. */
+/** A text's number. It is the same in every version, or a notice from before an update could not be cleared. */
 function hashStr(text: string): number {
   let hash = 0;
   for (let at = 0; at < text.length; at++) hash = (hash * 31 + text.charCodeAt(at)) | 0;
   return hash;
 }
 
-/** No id gives no number: the native part then takes all notices of the type. */
+/** The native part's number of a notice. Without an id there is none, which stands for all notices of the type. */
 function numberOf(id?: NoticeId): number {
   return (typeof id === 'string' ? hashStr(id) : (id ?? NaN)) % HIGHEST_ID;
 }

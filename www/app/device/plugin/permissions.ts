@@ -18,7 +18,7 @@ const groups = {
 const waiting = new Map<number, (granted: boolean) => void>();
 let nextCode = 800;
 
-/** The native part's entry. What isn't a list of yeses is a refusal. */
+/** Called by the native part. What isn't a list of yeses is a refusal. */
 export function permissionsCallback(code: number, results: unknown): void {
   const answer = waiting.get(code);
   waiting.delete(code);

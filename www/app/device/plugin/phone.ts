@@ -49,7 +49,8 @@ export const phone = {
   setProximityMonitoring(on: unknown): void {
     monitorsProximity = Boolean(on);
     zamPlugin().setProximityMonitoring(monitorsProximity);
-    // Nobody hears any more that the ear has gone. A film may have the same cover, and keeps it.
+    // From now on nobody hears that the ear has gone, and the buttons would stay covered. If nothing is near, the cover
+    // is that of a film in the whole window, and stays.
     if (!monitorsProximity && isNear) phone.proximityChanged(false);
   },
   isProximityMonitoringOn: (): boolean => monitorsProximity,

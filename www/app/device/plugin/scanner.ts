@@ -8,7 +8,7 @@ import { permissions } from './permissions.ts';
 
 const scans = new AnswerSlot<[text: string]>();
 
-/** The native part's entry. */
+/** Called by the native part. */
 export const barcodeCallback = scans.answer;
 
 /** Shows the camera until it has read a code; rejects when the user closes it before. */

@@ -15,7 +15,7 @@ import { mergeRequests, withRequest } from './requests.ts';
 
 export const WHITELIST_REQUEST_PRESENCE = 'whiteList-request-presence' as const;
 
-/** None until the stored ones are read. */
+/** The requests; undefined until the stored ones are read. */
 let requests: PresenceRequest[] | undefined;
 let unread = 0;
 /** The server's list, its pushes and read marks come in any order: each works on what the one before has left. */
@@ -25,7 +25,7 @@ function inTurn<Result>(step: (held: PresenceRequest[]) => Promise<Result>): Pro
   return queue(async () => step((requests ??= await DATASTORE.getWhiteListRequests())));
 }
 
-/** Only those on the allowed list see the user's presence. */
+/** Whether only those on the allowed list see the user's presence. */
 export function isHiding(): boolean {
   return isPresencePrivacyActivated() && user.account.presencePrivacyAccountSettings === 'enabled';
 }
@@ -83,7 +83,7 @@ export async function fetchWhiteListRequests(fromServer = false): Promise<readon
   });
 }
 
-/** Somebody asks. One whom not even the server knows is dropped. */
+/** Somebody asks to see the user's presence. If not even the server knows them, the request is dropped. */
 export async function getRequestPresencePrivacy(message: { watcher: string; request_time: string }) {
   if (!isHiding()) return;
   LOG.d(TAG, '++getRequestPresencePrivacy()');
@@ -97,7 +97,7 @@ export async function getRequestPresencePrivacy(message: { watcher: string; requ
   });
 }
 
-/** These have their answer, from this device or another. */
+/** Drops requests that were answered, on this device or another. */
 export function removeRequestPresencePrivacy(message?: { watchersAdded?: string; watchers?: string }): void {
   const ids = String(message?.watchersAdded ?? message?.watchers ?? '').split(',');
   inTurn(async (held) => {

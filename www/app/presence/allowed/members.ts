@@ -36,7 +36,7 @@ export async function fetchWhiteListMembers(): Promise<void> {
   send('refreshWhiteList');
 }
 
-/** Once the server has taken a change it holds, even if the list can't be had now. */
+/** Changes the list. Once the server has taken the change it holds, even if the list can't be had now. */
 async function change(request: Promise<unknown>, changed: readonly string[], areMembers: boolean) {
   const isDone = () => changed.every((login) => logins.has(login) === areMembers);
   const answer = await unlessDone(atServer.change(request), () => read().then(isDone)).catch(explainFailure);

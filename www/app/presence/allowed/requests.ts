@@ -6,7 +6,7 @@ interface PendingRequest {
   date: number;
 }
 
-/** One for each login: who asks again is unread again, and the last. */
+/** Adds a request. There is one for each login: that of somebody who asks again is unread again, and the last. */
 export function withRequest(
   requests: readonly PresenceRequest[],
   contactLogin: string,
@@ -16,7 +16,7 @@ export function withRequest(
   return [...others, { contactLogin, readFlag: 0, time }];
 }
 
-/** The server says which there are; the device knows which have been read. */
+/** Merges the requests of both: the server says which there are, and the device which have been read. */
 export function mergeRequests(
   held: readonly PresenceRequest[],
   listed: readonly PendingRequest[],

@@ -34,7 +34,7 @@ const atServer = new ServerCopy<unknown>();
 let places = none();
 let loading: Promise<void> | undefined;
 
-/** Personal places live nowhere else: nothing changes before the device's copy has been read. */
+/** Reads the device's copy once. Nothing may change before that, as personal places live nowhere else. */
 function load(): Promise<void> {
   loading ??= readStored().catch((error: unknown) => {
     loading = undefined;
@@ -61,7 +61,7 @@ export async function onStart(clean = false): Promise<void> {
   await STORAGE.clearPersonalLocations();
 }
 
-/** Without asking anybody: the company's, then the user's own, each by rising id. */
+/** The places that are there without asking anybody: the company's, then the user's own, each by rising id. */
 export function getLocationList(): StatusLocation[] {
   return [...Object.values(places.corporate), ...Object.values(places.personal)];
 }
@@ -95,7 +95,7 @@ export function updateService(): void {
   slots.PLATFORM_PLUGIN?.updateServiceGeofences(COMMS.restUri(), COMMS.auth(), geofences);
 }
 
-/** Nobody waits for it: it may wait for the user. */
+/** Has the device watch the places anew. Nobody waits for that, as the user may be asked first. */
 function refreshGeofences(): void {
   if (!getLocationList().some(({ enable }) => enable)) return updateService();
   requestPermissions().then((isGranted) => isGranted && updateService(), reportException);
@@ -110,7 +110,7 @@ export async function fetchCorpLocations(): Promise<StatusLocation[]> {
     if (!choices.has(id)) choices.set(id, { id, enable: false });
     places.corporate[id] = { ...location, ...choices.get(id) };
   }
-  // They are the server's, whether or not the device has room for them.
+  // The places hold, even if the device has no room to keep them.
   await saveCorporate([...choices.values()]).catch(nullFunc);
   return Object.values(places.corporate);
 }
@@ -121,7 +121,7 @@ async function saveCorporate(choices: Choice[]): Promise<void> {
   refreshGeofences();
 }
 
-/** Holds at once, also without a server. */
+/** Notes the user's choice for one of the company's places. It holds at once, also without a server. */
 function choose(change: Choice): Promise<void> {
   const { id } = change;
   if (places.corporate[id]) Object.assign(places.corporate[id], change);
@@ -137,7 +137,7 @@ export async function updateCorpEnableListAndServices(id: number, enable: boolea
   await saved;
 }
 
-/** Of the company's places only the statuses are the user's. */
+/** Changes a place. Of the company's places only the statuses are the user's to choose. */
 export async function editLocation(location: StatusLocation): Promise<number | null> {
   if (!isCorporate(location)) return editPersonalLocation(location);
   const { id, entryStatus, exitStatus } = location;
@@ -148,7 +148,7 @@ export async function editLocation(location: StatusLocation): Promise<number | n
   return id;
 }
 
-/** Gives its id, or null for a name that is taken. */
+/** Adds a place of the user's. Returns its id, or null for a name that is taken. */
 export async function addLocation(location: Omit<StatusLocation, 'id'>): Promise<number | null> {
   await load();
   if (Object.keys(places.personal).length >= PERSONAL_ID_LIMIT) throw new TooManyLocationsError();

@@ -6,7 +6,7 @@ import { InfoDialog } from '../../widgets/dialogs/dialogs.ts';
 
 /** How the last question ended. */
 let wasGranted: boolean | undefined;
-/** Whoever asks meanwhile gets this one's answer, and the user no second question. */
+/** The question that is open. Whoever asks meanwhile gets its answer, and the user no second question. */
 let running: Promise<boolean> | undefined;
 /** Android's permission page sends the app to the background and back. */
 let isInAndroidFlow = false;
@@ -55,7 +55,7 @@ export function isAndroidInPermissionFlow(): boolean {
   return isInAndroidFlow;
 }
 
-/** Asks nobody. */
+/** Like `requestPermissions`, but without asking the user. */
 export async function checkLocationAccess(): Promise<boolean> {
   return (!build.android || plugin().hasLocationPermissions()) && areServicesOn();
 }

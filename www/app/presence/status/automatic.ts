@@ -29,14 +29,14 @@ const lock: Cause = { setting: 'awayLockedState', state: 'off' };
 let target: DynamicStatus | null = null;
 let isDeviceLocked = false;
 
-/** The way back outlives the app. */
+/** What a cause sets, and the status to return to. It is stored, as the way back must outlive the app. */
 const memoryOf = ({ setting }: Cause): StatusMemory =>
   (settings[setting] ??= { busyState: NONE, idleState: NONE, defaultBusyState: NONE });
 
 export function setNativePhoneBusyStatus(busy: boolean): void {
   if (!settings.nativePhoneBusy) return;
   const memory = memoryOf(phone);
-  // That is for the next call.
+  // A busy status that has to be found or made first is there for the next call.
   if (memory.busyState === NONE && memory.defaultBusyState === NONE) getPhoneBusyStatus().catch(nullFunc);
   void follow(phone, busy);
 }
@@ -68,7 +68,10 @@ async function follow(cause: Cause, isOn: boolean): Promise<void> {
   await apply(cause);
 }
 
-/** Sets again only for a newer event: two locked computers with different statuses would fight without end. */
+/**
+ * Sets what `target` wants. It is set again only for a newer event: two locked computers with different statuses would
+ * fight without end.
+ */
 async function apply(cause: Cause): Promise<void> {
   const memory = memoryOf(cause);
   try {
@@ -97,7 +100,10 @@ export function retryReverts(): void {
   if (lock.state === 'returning') void setAwayLockedStatus(false);
 }
 
-/** A new configuration restarts the app also behind a locked screen. Otherwise somebody has started it. */
+/**
+ * Takes the causes over that held before a restart. The lock counts only after a new configuration, which restarts the
+ * app behind a locked screen, too. Otherwise somebody has started it.
+ */
 export function restoreCauses(): void {
   if (memoryOf(phone).idleState !== NONE) phone.state = 'on';
   if (memoryOf(lock).idleState !== NONE && settings.applyingConfig) lock.state = 'on';

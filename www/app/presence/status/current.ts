@@ -32,7 +32,7 @@ const REST = 180_000;
 let attempts = 0;
 let rest: AbortController | undefined;
 const atServer = new ServerCopy<unknown>();
-/** One after another, or a deletion could arrive after the next text. */
+/** The personal messages go out one after another: a deletion could arrive after the next text. */
 const messages = newQueue();
 const queue = new StatusQueue(send, ({ id }) => id === statuses.current?.id);
 
@@ -61,13 +61,13 @@ export function takeCurrent(status: DynamicStatus): void {
 export function setCurrentStatus(status: DynamicStatus | null | undefined): Promise<void> {
   attempts = 0;
   slots.BROWSER_PLUGIN?.forgetCrossing();
-  // A log out would lose one that waits.
+  // A log out waits for the request, which would be lost.
   const outcome = untilDone(followWithStatus(status), { isSeveral: true });
   rest?.abort();
   return outcome;
 }
 
-/** The same for a status that follows from something else. */
+/** Like `setCurrentStatus`, for a status that follows from something else. */
 export function followWithStatus(status: DynamicStatus | null | undefined): Promise<void> {
   if (status?.id) return queue.request(status);
   LOG.e(TAG, `setCurrentStatus() invalid status: ${JSON.stringify(status)}`);
@@ -91,7 +91,9 @@ async function tellServer(status: DynamicStatus): Promise<void> {
   await change(status.id, request, ({ id }) => id);
 }
 
-/** Sends it again where it got lost. Not over a choice of which this device hasn't known: the user then reads of it. */
+/**
+ * Sends a change, and sends it again if it got lost. If the status was changed elsewhere meanwhile, it fails instead.
+ */
 async function change(
   wanted: unknown,
   request: () => Promise<unknown>,
@@ -116,7 +118,7 @@ export async function setCurrentStatusTo(name: string): Promise<void> {
   else kivo.log(`------ setCurrentStatusTo - NO MATCH: ${name}`);
 }
 
-/** The personal message. */
+/** Sets the personal message. */
 export function setCurrentStatusIMInlineText(text: string): Promise<DynamicStatus> {
   kivo.logCheckpoint(alt.checkpoint.PersonalMsgChanged);
   const request = () => SERVICES.SetCurrentStatusIMInlineText(text);

@@ -6,7 +6,9 @@ import { updateStatus } from './list.ts';
 import { PBX_DEFAULT, type DynamicStatus, type Forward } from './record.ts';
 import { statuses } from './state.ts';
 
-/** Calls can't be forwarded to a phone that rings together with the others. Without an id, all statuses are looked at. */
+/**
+ * Takes back the forwards to phones that ring together with others, as that can't work. Without an id, in all statuses.
+ */
 export function correctForwardStatusDestinations(id?: number): void {
   USER.getDestinations().then(() => {
     if (!USER.accountHasMDUG()) return;
@@ -31,7 +33,7 @@ export function namesRemoteExtension({ selectedRemoteExtension }: DynamicStatus)
   );
 }
 
-/** A number may have become one of the terminal's own since the status was saved, or have ceased to be. */
+/** Updates a status whose remote extension has become one of the terminal's own since it was saved, or no longer is. */
 export async function reconcileRemoteExtension(status: DynamicStatus): Promise<void> {
   const wanted = status.selectedRemoteExtension;
   const found = USER.destinations?.find(

@@ -16,7 +16,7 @@ import { statuses } from './state.ts';
 /** In ms: a slower server keeps nobody from starting. */
 const ADMIN_SETTINGS_WAIT = 10_000;
 
-/** From the device; the server is asked only for what that lacks. */
+/** Reads the statuses from the device. The server is asked only for what that lacks. */
 export async function onStart(): Promise<void> {
   restoreCauses();
   try {
@@ -32,7 +32,9 @@ export async function onStart(): Promise<void> {
   }
 }
 
-/** On Windows they say whether the app is a phone only: that must be known before its screens are built. */
+/**
+ * Fetches the administrator's settings. Windows waits, as they may make the app a phone only, which has other screens.
+ */
 async function askForAdminSettings(): Promise<void> {
   const fetching = SETTINGS.fetchAdminSettings().catch(nullFunc);
   if (!build.win10 || kivo.app.launchedWithoutServer) return;
