@@ -3,7 +3,7 @@ import { LOG } from '../core/log.ts';
 import { convertBase64StringToBinary, toBase64 } from '../core/text/bytes.ts';
 import { completed, result } from './idb/requests.ts';
 
-/** A value that only this installation can read. Texts in Base64, so that it survives as JSON. */
+/** A value that only this installation can read. Its bytes are texts in Base64, so that it survives as JSON. */
 interface Sealed {
   sealed: 1;
   iv: string;
@@ -17,7 +17,7 @@ interface Sealed {
  */
 type Key = CryptoKey | Uint8Array<ArrayBuffer>;
 
-/** Away from the data: what copies or shows the one database does not have the other. */
+/** A database of its own: whoever copies or inspects the one with the data doesn't get the key with it. */
 const KEY_DATABASE = 'vorlund-keys';
 const KEY_STORE = 'keys';
 const KEY_NAME = 'at-rest';
@@ -68,7 +68,7 @@ async function storedKey(): Promise<Key> {
     const fresh = await newKey();
     const transaction = database.transaction(KEY_STORE, 'readwrite');
     const keys = transaction.objectStore(KEY_STORE);
-    // Another window may have been first.
+    // Another window may have stored a key first: that one counts.
     const stored: Key | undefined = await result(keys.get(KEY_NAME));
     if (!stored) keys.put(fresh, KEY_NAME);
     await completed(transaction);

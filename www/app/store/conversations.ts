@@ -10,14 +10,14 @@ export interface MessageRow {
 
 const chatTexts = new Set(['msg', 'chatMessage', 'chat_conv_cleared']);
 
-/** A conversation as it is now read: earlier versions kept the latest room alone. */
+/** Brings a stored conversation into the current form: earlier versions kept only the latest room. */
 export function inCurrentForm(conversation: ChatConversation): ChatConversation {
   const { latestRoomId, roomIds } = conversation;
   const rooms = typeof latestRoomId === 'number' ? [latestRoomId] : (roomIds ?? []);
   return { ...conversation, roomIds: rooms, latestRoomId: greatestRoomId(rooms) };
 }
 
-/** Adds the next message, in the order in which they were stored. */
+/** Adds a message to its conversation's summary. Call it in the order in which the messages were stored. */
 export function summarise(
   summaries: Record<number, ConversationSummary>,
   { message, participants }: Pick<MessageRow, 'message' | 'participants'>,

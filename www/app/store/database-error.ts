@@ -2,7 +2,7 @@ import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 
-/** The mark in the window's storage by which the page after the restart knows. */
+/** The key in the session storage by which the page knows after a restart that the user has been told. */
 const TOLD = 'databaseFull';
 
 /** Says that the database has failed for good, closed under the app. The notice's button restarts. */

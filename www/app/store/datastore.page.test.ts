@@ -11,7 +11,7 @@ import { message, signIn } from './store.fixture.ts';
 
 useSql();
 
-/** The way past a back end's interface, to its rows as they lie. */
+/** The back end's rows as they are stored, past its interface. */
 interface Rows {
   all(name: StoreName): Promise<unknown[]>;
   putAll(name: StoreName, rows: Record<string, string>[]): Promise<void>;
@@ -23,7 +23,7 @@ const backEnds: [name: string, store: DataStore, rows: Rows][] = [
 ];
 
 describe.each(backEnds)('%s', (_name, store, rows) => {
-  /** Where the two may differ. */
+  /** The expected answer where the two back ends may differ. */
   const either = <A, B>(answers: { idb: A; sql: B }) => (store === DATASTORE_IDB ? answers.idb : answers.sql);
   const outcomeOf = (work: Promise<unknown>) =>
     work.then(

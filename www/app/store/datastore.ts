@@ -33,7 +33,7 @@ export type StoreName = (typeof storeNames)[number];
 /** The stores that an installation of an earlier version hands over. */
 export type MigratedStore = 'chat_conversations' | 'chat_history' | 'general_store';
 
-/** Fields beyond those that the store itself reads belong to the model that owns the rows. */
+/** The store reads only the declared fields; all others belong to the model that owns the rows. */
 interface OpenRecord {
   [field: string]: unknown;
 }
@@ -63,32 +63,32 @@ export interface ChatMessage extends OpenRecord {
   /** The store's own id: no two messages have the same. */
   _id: string | number;
   messageId?: string;
-  /** The conversation's id. 0 for messages outside any. */
+  /** The conversation's id; 0 for messages outside any conversation. */
   convId?: number;
   from?: string;
   roomId?: RoomId;
   _read?: boolean;
-  /** Counts the stored messages up. */
+  /** A running number in the order in which messages are stored. */
   _seqno?: number;
   _deliveryStatus?: string;
   _messageType?: string;
 }
 
 export interface ChatConversation extends OpenRecord {
-  /** The store gives it. */
+  /** Given by the store. */
   id?: number;
-  /** Logins. */
+  /** The participants' logins. */
   participants: string[];
   corrId?: string | number | undefined;
-  /** The server's rooms in which it took place. */
+  /** The server's rooms in which the conversation took place. */
   roomIds?: RoomId[];
-  /** The highest of them, 0 without any. */
+  /** The highest of `roomIds`, 0 without any. */
   latestRoomId?: RoomId;
 }
 
 export interface ConversationSummary {
   numMessages: number;
-  /** The count of unread messages, without notices that somebody joined or left. */
+  /** How many messages are unread, not counting notices that somebody joined or left. */
   numUnread: number;
   /** The participants of the last message. */
   participants?: string[];
@@ -134,55 +134,70 @@ interface DavavaData {
   token?: ServiceToken;
 }
 
-/** The last answer to the softphone's registration claim, and 1 when the next claim is not to be asked for. */
+/**
+ * The server's last answer to the softphone's registration claim; 1 means that the next claim is not to be asked
+ * for.
+ */
 export interface PspData {
   claim?: number;
   bypassClaim?: 0 | 1;
 }
 
-/** The database's own life. */
+/** Opening and emptying the database. */
 export interface StoreLifecycle {
   /**
    * Opens the database, and empties it when asked to or when it holds another user's data. Settles after that.
    * Rejects with "FFPrivateWindow" when the browser offers no storage.
    */
   onStart(clean?: boolean): Promise<void>;
-  /** Settles with the start that is under way or comes next. Values that are not to be lost wait for it. */
+  /**
+   * Settles with the start that is under way, or else with the next one. Wait for it before writing what must not
+   * be lost.
+   */
   getInitPromise(): Promise<void>;
   dbConnectionStatus(): boolean;
-  /** Empties one store or all of them. The object store never rejects; SQL does when it fails. */
+  /** Empties one store, or all of them. The object store never rejects; SQL does when it fails. */
   clean(store?: StoreName): Promise<void>;
-  /** Takes rows that an earlier version's store held, as JSON text. `dbMigrationDeferred` tells the outcome. Not SQL. */
+  /**
+   * Takes the rows of an earlier version's store, as JSON text; `dbMigrationDeferred` tells the outcome. SQL
+   * lacks it.
+   */
   onMigrationData?(rows: string, store: StoreName): void;
   readonly dbMigrationDeferred?: Record<MigratedStore, Deferred>;
 }
 
-/** Rows under two numbers. `STORAGE` gives them names. */
+/** Values under two numbers, an id and an additional one. `STORAGE` gives them names. */
 export interface ValueStore {
   /** A value, or the empty text when there is none. SQL gives a structure as JSON text, and a boolean as 1 or 0. */
   getValue(id: number, additionalId?: number): Promise<any>;
   /** A structure, or null when there is none. SQL rejects a text that is no JSON. */
   getJSONValue(id: number, additionalId?: number): Promise<any>;
-  /** `parse` is for back ends that keep structures as text. */
+  /** `parse` matters only to back ends that keep structures as text. */
   getAllValues(id: number, parse?: boolean, asRecord?: false): Promise<any[]>;
   getAllValues(id: number, parse: boolean, asRecord: true): Promise<Record<number, any>>;
   setValue(id: number, additionalId: number, value: unknown): Promise<void>;
-  /** Rows under other additional ids may stay: clear the id first where the list can have become shorter. */
+  /**
+   * Stores each value under its own additional id. Rows under other additional ids stay: clear the id first where
+   * the list can have become shorter.
+   */
   setValueArray(id: number, values: readonly unknown[] | Record<number, unknown>): Promise<void>;
-  /** Replaces all rows of the id, in one step: there is no moment without the old ones or the new. */
+  /** Replaces all rows of the id in one step: at any moment either all the old rows are there or all the new ones. */
   replaceValueArray(id: number, values: readonly unknown[] | Record<number, unknown>): Promise<void>;
   removeValue(id: number, additionalId?: number): Promise<void>;
   removeAllValues(id: number): Promise<void>;
 }
 
 export interface ChatStore {
-  /** Completes the message (`_read`, `_deliveryStatus`). Rejects one that is stored already; SQL looks only in its conversation. */
+  /**
+   * Stores a message and completes it (`_read`, `_deliveryStatus`). Rejects if it is stored already; SQL only
+   * looks in the same conversation.
+   */
   addChatMessage(message: ChatMessage, participants: string[]): Promise<void>;
   /** A conversation's messages, in the order in which they were stored. */
   getChatMessages(convId: number): Promise<ChatMessage[]>;
   /** The message with this `_id`. */
   getChatMessage(id: string | number): Promise<ChatMessage | null>;
-  /** Gives the conversation its id. */
+  /** Stores a conversation and gives it its id. */
   addChatConversation(conversation: ChatConversation): Promise<ChatConversation>;
   getChatConversation(id: number): Promise<ChatConversation | null>;
   updateChatConversation(conversation: ChatConversation): Promise<void>;
@@ -190,17 +205,17 @@ export interface ChatStore {
   getConversationsSummary(): Promise<Record<number, ConversationSummary>>;
   removeConversation(convId: number, withRecord?: boolean): Promise<void>;
   clearChatHistory(): Promise<void>;
-  /** Gives the messages that were unread. The object store rejects when one is not stored; SQL passes it over. */
+  /** Gives the messages that were unread. If one isn't stored, the object store rejects and SQL passes it over. */
   markChatsAsRead(messages: readonly ChatMessage[]): Promise<ChatMessage[]>;
   /**
-   * Give it the whole message, as `deleteChatMessage` too: SQL finds it by `messageId` and sender, and stores all of
-   * it. Only the object store rejects when it is not stored.
+   * Takes the whole message, as `deleteChatMessage` does: SQL finds it by `messageId` and sender, and stores all
+   * of it. If it isn't stored, only the object store rejects.
    */
   updateChatMessageStatus(message: ChatMessage): Promise<void>;
   deleteChatMessage(message: ChatMessage): Promise<void>;
 }
 
-/** A contact without an up-to-date lite record goes to `onFull`, to be made ready again. */
+/** Hands out all stored contacts: `onFull` gets those without an up-to-date lite record, which has to be made again. */
 export type LoadContacts = (
   onFull: (contact: ContactFull) => void,
   onLite?: (contact: ContactLite) => void,
@@ -208,7 +223,7 @@ export type LoadContacts = (
 
 export interface ContactStore {
   loadContacts: LoadContacts;
-  /** Without a stored contact of that id the callback is not called; by SQL, with nothing. */
+  /** Without a stored contact of that id, the object store doesn't call back and SQL calls back with nothing. */
   loadContact(id: string, onFull: (contact?: ContactFull) => void): Promise<void>;
   clearContacts(keep?: boolean): Promise<void>;
   deleteContacts(ids: readonly string[]): Promise<void>;
@@ -218,7 +233,7 @@ export interface ContactStore {
   /** Leaves out the records of contacts that are not stored. */
   updateLiteContacts(lite: readonly ContactLite[]): Promise<void>;
 
-  /** With `onLite`, SQL passes over those that have no lite record. */
+  /** With `onLite`, SQL passes over contacts without a lite record. */
   loadDeviceContacts: LoadContacts;
   loadDeviceContact(id: string, onFull: (contact?: ContactFull) => void): Promise<void>;
   clearDeviceContacts(): Promise<void>;
@@ -230,11 +245,11 @@ export interface ContactStore {
 export interface ListStore {
   /** Replaces the list of that type. */
   populateCallHistory(type: CallListType, calls: readonly CallEntry[]): Promise<void>;
-  /** SQL leaves empty lists out. */
+  /** SQL leaves out lists without calls. */
   getAllCallHistory(): Promise<Partial<Record<CallListType, CallEntry[]>>>;
   clearCallHistory(): Promise<void>;
 
-  /** Newest first. */
+  /** The newest first. */
   getVoiceMails(): Promise<VoicemailEntry[]>;
   populateVoiceMails(entries: readonly VoicemailEntry[]): Promise<void>;
   removeFromVoiceMails(recordingId: string): Promise<void>;
@@ -256,12 +271,12 @@ export interface ListStore {
   initCachedImages(keep?: ReadonlySet<string>): Promise<void>;
 
   populateShortcuts(entries: readonly ShortcutEntry[]): Promise<void>;
-  /** SQL keeps only `key` and `value`. */
+  /** SQL keeps only the fields `key` and `value`. */
   getShortcuts(): Promise<ShortcutEntry[]>;
   clearShortcuts(): Promise<void>;
 
   populateChannels(channels: readonly ChannelEntry[]): Promise<void>;
-  /** All channels, the last changed first. */
+  /** All channels, the latest changed first. */
   getChannels(): Promise<ChannelEntry[]>;
   clearChannels(): Promise<void>;
   populateCategories(categories: readonly ChannelCategory[]): Promise<void>;
@@ -275,14 +290,14 @@ export interface ListStore {
   clearPspData(): Promise<void>;
 
   getWhiteListRequests(): Promise<PresenceRequest[]>;
-  /** Adds the requests; one of the same login is replaced. */
+  /** Adds the requests. A request replaces an earlier one of the same login. */
   populateWhiteListRequests(requests: readonly PresenceRequest[]): Promise<void>;
   /** Answers whether the request was unread. */
   markWhiteListRequestAsRead(login: string): Promise<boolean>;
   clearWhiteListRequests(): Promise<void>;
 }
 
-/** What holds access tokens, which are sealed in the database and readable here. */
+/** Data that contains access tokens. They are sealed in the database and come out readable. */
 export interface TokenStore {
   replaceDavavaServer(server: OpenRecord): Promise<void>;
   replaceDavavaToken(token: unknown): Promise<void>;
@@ -292,11 +307,11 @@ export interface TokenStore {
 
   /** The cloud chat's conversations by their ids; its access token stands under "token". */
   getWZChatData(): Promise<Record<string, any>>;
-  /** Of one that is not stored: null, and from SQL an empty record. */
+  /** When the conversation isn't stored: null, and from SQL an empty record. */
   getWZChatDataByConvId(conversationId: string): Promise<Partial<KeyedRow> | null>;
   addWZChatToken(token: unknown): Promise<void>;
   addWZChatData(conversation: OpenRecord & { conversationId: string }): Promise<void>;
-  /** One that is not stored stays absent in SQL. */
+  /** Changes a stored conversation. If there is none, the object store adds it and SQL does nothing. */
   updateWZChatData(conversationId: string, conversation: OpenRecord): Promise<void>;
   deleteWZChatData(conversationId: string): Promise<void>;
   deleteAllWZChatData(): Promise<void>;

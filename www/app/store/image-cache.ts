@@ -17,20 +17,20 @@ const TAG = 'ImageCache';
 const RETRY_AFTER = 60_000;
 const TIMEOUT = 30_000;
 
-/** One pixel, fully transparent: what somebody without a picture address shows. */
+/** One transparent pixel: the picture of people without a picture address. */
 const NO_ADDRESS =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVQYV2NgYAAAAAMAAWgmWQ0AAAAASUVORK5CYII=';
 
 export interface ImageOptions {
-  /** Asks the server whether the stored picture is still the latest. */
+  /** Whether to ask the server if the stored picture is still the latest. */
   refetch?: boolean;
-  /** Hears of the stored picture while the server is asked. */
+  /** Called with the stored picture while the server is asked. */
   onProgress?: (dataUrl: string) => void;
-  /** Ends the wait, and the download when nobody else waits for it. */
+  /** Ends the wait. The download ends too when nobody else waits for it. */
   signal?: AbortSignal | undefined;
 }
 
-/** A picture on its way, for everybody who asked for its address. */
+/** A download under way, shared by all who ask for its address. */
 interface Download {
   picture: Promise<string>;
   controller: AbortController;
@@ -38,17 +38,17 @@ interface Download {
 }
 
 const downloads = new Map<string, Download>();
-/** What is being read from the local database, by hash: a chat asks for one face a hundred times at once. */
+/** The reads from the local database that are under way, by hash: a chat asks for one face a hundred times at once. */
 const reads = new Map<string, Promise<CachedImage | null>>();
 
 /** Pictures by their addresses, as data URLs: from the server once, from the local database afterwards. */
 export const IMAGE_CACHE = {
   get: (address: string, options?: ImageOptions): Promise<string> => get(address, options),
-  /** A picture of the team channels' service, which takes its own token. */
+  /** Gives a picture of the team channels' service, which takes its own token. */
   davavaGet: (address: string, options?: ImageOptions): Promise<string> => get(address, options, true),
   getCachedImage,
 
-  /** `name` stands for a picture that has no address, such as one from the device's address book. */
+  /** `name` identifies a picture without an address, such as one from the device's address book. */
   setCachedImageFromHash: (name: string, dataUrl: string): Promise<void> =>
     DATASTORE.setCachedImage(md5Of(name), dataUrl),
 
@@ -68,7 +68,7 @@ export const IMAGE_CACHE = {
     const keep = new Set<string>();
     for (const [position, address] of (addresses ?? []).entries()) {
       keep.add(md5Of(address));
-      // Tens of thousands would keep the page busy.
+      // A pause now and then, as tens of thousands of addresses would keep the page busy.
       if (position % 500 === 499) await pause(0);
     }
     await DATASTORE.initCachedImages(addresses && keep);
@@ -113,7 +113,7 @@ function start(address: string, stored: CachedImage | null, davava: boolean): Do
   const leave = () => {
     if (downloads.get(address) === download) downloads.delete(address);
   };
-  // Whoever asks after the end of this one starts anew.
+  // Once this download has ended, the next request for the address starts a new one.
   controller.signal.addEventListener('abort', leave);
   picture.then(leave, leave);
   downloads.set(address, download);
@@ -155,11 +155,11 @@ async function fetchPicture(
   signal.throwIfAborted();
   if (answer.status === 304 && known) return known;
   const dataUrl = answer.status === 200 ? toDataUrl(answer, address) : '';
-  // The download lasts until then: who has just found nothing in the store still joins it.
+  // Stored before the download ends, so that whoever has just found nothing in the store still joins it.
   if (dataUrl || !known) await DATASTORE.setCachedImage(md5Of(address), dataUrl).catch(() => {});
   if (answer.status === 401 && own) {
     credentialRefused({ auth, address: () => address });
-    // The others on their way would end the same.
+    // The other downloads under way would be refused as well.
     if (!isPasswordValidAuth(auth, 1)) abortAll();
   }
   if (dataUrl || known) return dataUrl || known;
@@ -167,7 +167,7 @@ async function fetchPicture(
   throw new Error(`No picture at ${address}`);
 }
 
-/** Settles when the request has ended in whatever way; status 0 stands for no answer. */
+/** Settles when the request has ended, however it ended. Status 0 means that there was no answer. */
 async function ask(
   address: string,
   auth: string,
@@ -179,7 +179,7 @@ async function ask(
   request.responseType = 'arraybuffer';
   request.timeout = TIMEOUT;
   if (auth) request.setRequestHeader('Authorization', auth);
-  // The header knows whole seconds only: a picture may have changed later in the one of its download.
+  // The header has whole seconds only, and the picture may have changed later within the second of its download.
   if (since) request.setRequestHeader('If-Modified-Since', new Date(since - 1000).toUTCString());
   request.setRequestHeader('Cache-Control', 'no-cache');
   if (build.disableXhrCaching) request.setRequestHeader('Pragma', 'no-cache');
@@ -187,7 +187,7 @@ async function ask(
   return request;
 }
 
-/** The empty text for what is no picture: a login page, say, that stands in its place. */
+/** Gives the empty text if the answer is no picture, such as a login page in its place. */
 function toDataUrl(answer: XMLHttpRequest, address: string): string {
   const type = answer.getResponseHeader('Content-Type')?.split(';')[0]!.trim() || typeByName(address);
   const bytes = new Uint8Array(answer.response as ArrayBuffer);

@@ -3,7 +3,7 @@ import { replaceStored, type StoredValues } from './storage.ts';
 
 type Name = keyof StoredValues;
 
-/** By key, the save that was asked for last, and what it is going to write if it hasn't begun. */
+/** The save that was asked for last, by key, and the states that wait for theirs to begin. */
 const lastSaves = new Map<Name, Promise<void>>();
 const waiting = new Map<Name, StoredValues[Name]>();
 
@@ -18,7 +18,7 @@ export function keep<Key extends Name>(name: Key, state: StoredValues[Key]): Pro
   if (!isPlanned) {
     const before = lastSaves.get(name)?.catch(nullFunc) ?? Promise.resolve();
     const save = before.then(() => saveWaiting(name));
-    // The store logs a failure: nobody has to wait for it.
+    // The store logs a failure, and callers needn't wait: no unhandled rejection.
     save.catch(nullFunc);
     lastSaves.set(name, save);
   }

@@ -2,7 +2,7 @@ import { newQueue } from '../core/utils/waiting.ts';
 import { seal, unseal } from './at-rest.ts';
 import type { KeyedRow, ListStore, StoreName, TokenStore } from './datastore.ts';
 
-/** What a back end does with the stores that hold values under keys. The operations on them are made of that. */
+/** How a back end reads and writes the stores that hold values under keys. */
 export interface KeyedRows {
   all(name: StoreName): Promise<KeyedRow[]>;
   put(name: StoreName, row: KeyedRow): Promise<void>;
@@ -11,10 +11,10 @@ export interface KeyedRows {
   empty(name: StoreName): Promise<void>;
 }
 
-/** The row that holds an access token, sealed. */
+/** The key of the row that holds an access token, sealed. */
 const TOKEN = 'token';
 
-/** The stores with a token among their rows. `own` has what the back ends do differently. */
+/** The operations on stores with a token among their rows. `own` has what the back end does differently. */
 export function tokenStore(
   rows: KeyedRows,
   own: Pick<TokenStore, 'getWZChatDataByConvId' | 'updateWZChatData'>,

@@ -19,7 +19,7 @@ export function currentOwner(): Owner | null {
   return owner.server && (owner.user || owner.email) ? owner : null;
 }
 
-/** Whether the two are different users. A name or address that only one of them has says nothing. */
+/** Whether the two are different users. A name or address that only one of them has decides nothing. */
 export function isAnotherOwner(before: Owner, now: Owner): boolean {
   const differ = (a: string, b: string) => Boolean(a && b) && a.toLowerCase() !== b.toLowerCase();
   return (
@@ -29,32 +29,35 @@ export function isAnotherOwner(before: Owner, now: Owner): boolean {
   );
 }
 
-/** Every store but the directory's, where that is to be kept: phones do while the server stays the same. */
+/**
+ * The stores that may be emptied: all, or all but the directory where it is to be kept. Phones keep it while the
+ * server stays the same.
+ */
 export function clearable(names: readonly StoreName[], sameServer = true): StoreName[] {
   const kept = sameServer && keepCorpContactsTable();
   return names.filter((name) => !kept || name !== 'corp_contacts');
 }
 
-/** Those that a start has to empty: because it was asked to, or because they are another user's. */
+/** The stores that a start has to empty: because it was asked to, or because they hold another user's data. */
 export function storesToClear(
   names: readonly StoreName[],
   before: Owner | undefined,
   clean: boolean,
 ): StoreName[] {
   const now = currentOwner();
-  // A damaged record may be anybody's.
+  // A damaged record counts as another user's.
   const another = before && now && (typeof before.user !== 'string' || isAnotherOwner(before, now));
   return clean || another ? clearable(names, !another || before.server === now.server) : [];
 }
 
-/** The texts in it that were never sent. It may be there without the app being up. */
+/** How many messages in the chat library's database were never sent. Works without the app being up. */
 export async function countUnsent(): Promise<number> {
   const database = await openDatabase(nullFunc);
   const rows = await database.getAllFromIndex('messages', 'state').finally(() => database.close());
   return rows.filter(isUnsent).length;
 }
 
-/** The chat library has a database of its own, with the only copy of what is not sent yet. It goes with its user. */
+/** Deletes the chat library's own database, and with it the only copy of unsent messages. They go with their user. */
 export function deleteChatDatabase(): void {
   dropUnsent();
   globalThis.indexedDB?.deleteDatabase('WZComponentChatDatabase');

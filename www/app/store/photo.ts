@@ -10,10 +10,10 @@ import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 
 const TAG = 'Photo';
 
-/** In pixels: what a shell is asked for, and the sides of what is made of a photo and of a drawing. */
+/** Sizes in pixels: the one asked of a native shell, and the sides of the squares made of a photo and of a drawing. */
 const [NATIVE_SIDE, PHOTO_SIDE, DRAWING_SIDE] = [640, 128, 300];
 
-/** What the user is told of; anything else that is thrown was their own choice. */
+/** An error that the user is told of. Anything else that is thrown was the user's own choice. */
 class Trouble extends Error {
   readonly title: string;
 
@@ -77,7 +77,10 @@ function askShell(source: Source): Promise<[isTaken: boolean, message?: string, 
   });
 }
 
-/** A shell hands a drawing over as its markup. It is loaded as a picture, where it can run nothing. */
+/**
+ * Gives the address of the picture that a shell hands over. A drawing comes as markup: as a picture it can run no
+ * scripts.
+ */
 function addressOf(data = ''): string {
   LOG.d(TAG, `A picture of ${data.length} characters`);
   if (!data.startsWith('data:image')) throw new Trouble(Locale.S.NotImage);

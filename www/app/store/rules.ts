@@ -1,11 +1,11 @@
 import type { ChannelCategory, ChannelEntry, ShortcutEntry, VoicemailEntry } from './datastore.ts';
 
-// What holds in every back end.
+// Rules that hold in every back end.
 
-/** More pictures than this are not worth looking through. */
+/** The number of stored pictures above which all are dropped rather than looked through. */
 const MOST_IMAGES = 1000;
 
-/** The orders in which lists come back. */
+/** The sort orders of lists. */
 export const orders = {
   voicemails: (a: VoicemailEntry, b: VoicemailEntry) => received(b) - received(a),
   shortcuts: (a: ShortcutEntry, b: ShortcutEntry) => (a.value.index ?? 0) - (b.value.index ?? 0),
@@ -26,7 +26,7 @@ export function imagesToDrop(stored: readonly string[], keep?: ReadonlySet<strin
   return stored.length > MOST_IMAGES ? stored : stored.filter((hash) => keep && !keep.has(hash));
 }
 
-/** A list's or record's values with their numbers. What stands under another kind of key is not stored. */
+/** The values of a list or record with their numbers. Values under other keys are not stored. */
 export function numbered(items: object): [number, unknown][] {
   const entries = Object.entries(items).map(([key, value]): [number, unknown] => [parseInt(key, 10), value]);
   return entries.filter(([number]) => !Number.isNaN(number));

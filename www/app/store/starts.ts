@@ -1,10 +1,13 @@
 import { Deferred } from '../core/deferred.ts';
 import type { StoreLifecycle } from './datastore.ts';
 
-/** What a start rejects with in a browser that keeps the database from opening. */
+/** The reason with which a start rejects in a browser that keeps the database from opening. */
 export const NO_STORAGE = 'FFPrivateWindow';
 
-/** One start at a time. Whoever waits for the database waits for the last one: it may empty what the first opened. */
+/**
+ * Runs one start at a time. Whoever waits for the database waits for the last start, as it may empty what an
+ * earlier one has opened.
+ */
 export function startsInTurn(
   begin: (clean: boolean) => Promise<void>,
 ): Pick<StoreLifecycle, 'onStart' | 'getInitPromise'> {

@@ -67,7 +67,7 @@ test('a removal is not overtaken by the sealing before it', async () => {
 test('a page without Web Crypto seals too', async () => {
   await result(indexedDB.deleteDatabase('vorlund-keys'));
   vi.spyOn(crypto, 'subtle', 'get').mockReturnValue(undefined as never);
-  // A module of its own: this page has a key already.
+  // Imported as a second module, as this page has a key already.
   const address = './at-rest.ts?without-web-crypto';
   const { seal, unseal } = (await import(/* @vite-ignore */ address)) as typeof import('./at-rest.ts');
   const sealed = await seal('secret');

@@ -16,21 +16,24 @@ import { seal, unseal } from './at-rest.ts';
 import { DATASTORE } from './datastore.ts';
 import type { ContactGroup } from './groups/table.ts';
 
-/** Sealing takes a moment, in which a later change would overtake an earlier one. */
+/**
+ * Writes of sealed values run one after another: sealing takes a moment, in which a later change would overtake
+ * an earlier one.
+ */
 const inTurn = newQueue();
 
-/** What can be done with one key. `reading` and `writing` stand in the log when it fails. */
+/** The operations on one key. `reading` and `writing` name them in the log when they fail. */
 interface Key<Get, Value> {
   reading: string;
   writing: string;
   get: Get;
   set: (value: Value) => Promise<void>;
-  /** Clears and sets in one step, where setting alone leaves something behind. */
+  /** Clears and sets in one step. `set` alone may leave old rows behind. */
   replace?: (value: Value) => Promise<void>;
   clear: () => Promise<void>;
 }
 
-/** A record or list under one key; null when there is none. */
+/** A key that holds a record or list; null when there is none. */
 function structure<Value>(id: number): Key<() => Promise<Value | null>, Value> {
   return {
     reading: 'Get JSON value',
@@ -41,12 +44,12 @@ function structure<Value>(id: number): Key<() => Promise<Value | null>, Value> {
   };
 }
 
-/** A text; the empty one when there is none. */
+/** A key that holds a text; the empty one when there is none. */
 function text(id: number): Key<() => Promise<string>, string> {
   return { ...structure<string>(id), reading: 'Get value', get: () => DATASTORE.getValue(id) };
 }
 
-/** A whole number, stored as text. */
+/** A key that holds a whole number, stored as text. */
 function integer(id: number): Key<(fallback: number) => Promise<number>, number> {
   const { get, set, reading, writing, clear } = text(id);
   return {
@@ -61,7 +64,7 @@ function integer(id: number): Key<(fallback: number) => Promise<number>, number>
   };
 }
 
-/** A row for each element. Clear the list before setting a shorter one. */
+/** A key that holds a list, with a row for each element. Clear it before setting a shorter one. */
 function list<Item>(id: number, parse = true): Key<() => Promise<Item[]>, readonly Item[]> {
   return {
     reading: 'Get array values',
@@ -74,7 +77,7 @@ function list<Item>(id: number, parse = true): Key<() => Promise<Item[]>, readon
   };
 }
 
-/** As a list, by the numbers that the server gave. */
+/** A key that holds a list whose elements have the server's numbers. */
 function record<Item>(id: number): Key<() => Promise<Record<number, Item>>, Record<number, Item>> {
   return {
     ...list<Item>(id),
@@ -84,7 +87,7 @@ function record<Item>(id: number): Key<() => Promise<Record<number, Item>>, Reco
   };
 }
 
-/** For values with passwords, PINs or tokens in them: nobody who looks into the database reads them. */
+/** Seals the values of a key, for passwords, PINs and tokens: nobody who looks into the database can read them. */
 function sealed<Value>(key: Key<() => Promise<Value | null>, Value>): typeof key {
   return {
     ...key,
@@ -109,13 +112,13 @@ function sealedList<Item>(key: Key<() => Promise<Item[]>, readonly Item[]>): typ
 }
 
 const keys = {
-  /** The time in the directory server's last answer. */
+  /** The time stamp in the directory server's last answer. */
   ContactsTimestamp: text(1),
   Features: structure<Features>(2),
   UserContact: structure<OwnContact>(3),
-  /** It holds the voicemail's PIN. */
+  /** Sealed, as it holds the voicemail's PIN. */
   AccountInfo: sealed(structure<Account>(4)),
-  /** They hold the softphone's password. */
+  /** Sealed, as they hold the softphone's password. */
   Destinations: sealedList(list<Destination>(5)),
   Statuses: list<DynamicStatus>(6),
   CurrentStatus: structure<DynamicStatus>(7),
@@ -125,7 +128,7 @@ const keys = {
   PersonalLocations: record<StatusLocation>(11),
   Schedules: list<Schedule>(12),
   CorpLocEnableList: list<PlaceChoice>(13),
-  /** May hold the calendar's password. */
+  /** Sealed, as it may hold the calendar's password. */
   CalCredentials: sealed(structure<CalCredentials>(14)),
   ServerVersion: text(15),
   /** Ids only, as earlier versions kept them. */
@@ -133,15 +136,15 @@ const keys = {
   ListStatuses: list<string>(17, false),
   /** The day on which the extended settings were unlocked. */
   AdminSettings: text(18),
-  /** Received on the server's web socket. */
+  /** The highest sequence number received on the server's web socket. */
   HighestWspSeq: integer(19),
-  /** By room id. */
+  /** The rooms by their ids. */
   ActiveChats: structure<Record<string, Partial<ActiveRoom>>>(20),
   SearchLastQuery: text(21),
   ActiveMeet: structure<{ meetId: string; call: boolean }>(22),
   Hotkeys: structure(23),
   FloaterLocation: list(24),
-  /** Newest first. A number may go on with pauses and a PIN. */
+  /** The newest first. Sealed, as a number may be followed by pauses and a PIN. */
   Searches: sealedList(list<{ type: string | number; id: string }>(25)),
   /** The cloud sign-in's tokens. */
   FerrunToken: sealed(structure<CloudToken>(26)),

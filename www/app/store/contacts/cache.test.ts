@@ -66,7 +66,7 @@ test('an address belongs to the first of the own node; a login to the last who h
   };
   const ids = ['x1#7', 'b', '20', 'x2#8', '3'];
   cache.updateMulti(ids.map((id) => person(id, id, '', shared)));
-  // Numbers come first, by their size, then the others as they came.
+  // Ids that are numbers come first, by value, then the others in the order in which they were added.
   expect(cache.getAllByPrimaryEmail('team@uc.test').map(({ id }) => id)).toEqual([
     '3',
     '20',

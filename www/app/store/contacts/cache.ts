@@ -15,20 +15,23 @@ import { SearchIndex } from './search-index.ts';
 
 const TAG = 'ContactCache';
 
-/** The first turn of an id that is no number: later than all those that are one. */
+/** The first `turn` of ids that are no whole numbers: above all those that are. */
 const FIRST_TURN = 2 ** 32;
 
-/** So many contacts are searched one by one in no time. */
+/** Up to this many contacts may be missing from the search index: looking at them one by one takes no time. */
 const FEW = 1000;
 
 interface Kept extends Card<ContactLite> {
-  /** Whole numbers stand before all other ids, in their order; the others in that in which they came. */
+  /**
+   * The contact's place among all: ids that are whole numbers come first, by value, then the others as they were
+   * added.
+   */
   readonly turn: number;
 }
 
 type ChangeMessage = 'contactsmodel' | 'devcontacts';
 
-/** What such a list tells on the bus. */
+/** What a cache of contacts tells on the bus. */
 export type ContactChange =
   { type: 'contact'; data: ContactLite } | { type: 'list' | 'syncdone' | 'syncfailed' | 'loadfinished' };
 
@@ -43,11 +46,11 @@ export class ContactCache {
   private readonly byGuid = new Holders<Kept>();
   private readonly byText = new OrderedList<Kept>(compareTexts);
   private readonly byName = new OrderedList<Kept>(compareNames);
-  /** Those in whom the last query marked what matched. */
+  /** The contacts in which the last query has marked what matched. */
   private marked: readonly ContactLite[] = [];
   private reading = currentReading();
   private index = new SearchIndex([], this.reading);
-  /** Those who have come since the index was made. */
+  /** How many contacts have come since the search index was made. */
   private unindexed = 0;
   private turns = FIRST_TURN;
 
@@ -75,7 +78,7 @@ export class ContactCache {
       releasePresence(before?.login, lite.login);
       return lite;
     });
-    // One timer for all: a sync may bring back thousands.
+    // One timer for all contacts: a sync may bring back thousands.
     if (known.length) {
       setTimeout(() => {
         for (const lite of known)
@@ -124,7 +127,7 @@ export class ContactCache {
     return lite;
   }
 
-  /** Answers who was really here. Listeners hear nothing of it. */
+  /** Removes the contacts and gives the ids that were really there. Posts no message. */
   deleteContacts(ids: Iterable<string>): string[] {
     const deleted = [...ids].filter((id) => this.kept.has(id));
     for (const id of deleted) {
@@ -150,7 +153,7 @@ export class ContactCache {
     return this.kept.keys();
   }
 
-  /** Everybody, in the order of what they are found by. */
+  /** All contacts, sorted by the text in which searches look. */
   getAll(): ContactLite[] {
     return this.byText.read().map(({ contact }) => contact);
   }
@@ -162,7 +165,10 @@ export class ContactCache {
     return found;
   }
 
-  /** Brings the lists up to date. The first time that takes longer than a key may, so loading ends with it. */
+  /**
+   * Brings the sorted lists and the search index up to date. The first time takes too long for a keystroke, so
+   * the loading of the contacts ends with it.
+   */
   sort(): Searchable<ContactLite> {
     this.follow(currentReading());
     const byName = this.byName.read();
@@ -173,7 +179,10 @@ export class ContactCache {
     return { cards: this.byText.read(), byName, index: this.index };
   }
 
-  /** Does the first two of `sort`'s three steps after thousands have come, and frees the page after each. */
+  /**
+   * Prepares the two sorted lists for `sort` after thousands of contacts have come, with a pause after each for
+   * the page.
+   */
   async presort(): Promise<void> {
     if (this.unindexed <= FEW) return;
     for (const list of [this.byName, this.byText]) {
@@ -182,7 +191,7 @@ export class ContactCache {
     }
   }
 
-  /** The user's order of names and the call server may change at any time. */
+  /** Reads all contacts anew when the user's order of names or the call server's rules for numbers have changed. */
   private follow(reading: Reading): void {
     if (isEqual(reading, this.reading)) return;
     this.reading = reading;
@@ -192,7 +201,7 @@ export class ContactCache {
     }
   }
 
-  /** Of two with the same login, the later one. */
+  /** The contact with this login; of several, the one that was added last. */
   getByLogin(login: string): ContactLite | null {
     return inTurn(this.byLogin.get(login)).at(-1)?.contact ?? null;
   }
@@ -201,7 +210,7 @@ export class ContactCache {
     return inTurn(this.byGuid.get(guid)).at(-1)?.contact ?? null;
   }
 
-  /** Whose address it is, then the others who have it. People of the user's own node come before those of others. */
+  /** All contacts with this address, the most likely owner first: somebody of the user's own node, if there is one. */
   getAllByPrimaryEmail(address: string): ContactLite[] {
     let holder: Kept | undefined;
     const others: Kept[] = [];
@@ -223,11 +232,11 @@ export class ContactCache {
     this.byGuid.clear();
   }
 
-  /** Answers the record that stood here before. */
+  /** Puts the contact in and gives the record that it replaces. */
   private put(contact: ContactLite): ContactLite | undefined {
     const before = this.kept.get(contact.id);
     if (before) this.takeOut(before);
-    // First of all: it takes private numbers out of what the contact is found by.
+    // Before all else, as it takes private numbers out of what the contact is found by.
     PHONE_CACHE.addContact(contact);
     this.putIn(contact, before?.turn ?? this.turnOf(contact.id));
     return before?.contact;

@@ -1,4 +1,4 @@
-/** The server knows neither the user's personal contacts nor those of other directories. */
+/** Whether the contact is in the company's directory, and neither personal nor from another company's. */
 export function isColleague({
   _isPersonal,
   isExternal,

@@ -10,7 +10,7 @@ import { PHONE_CACHE } from '../numbers/phone-index.ts';
 
 const TAG = 'Contacts';
 
-/** While the address book is being read. It answers whether that could be done. */
+/** Set while the address book is being read; resolves with whether that worked. */
 let reading: Promise<boolean> | undefined;
 let isLoaded = false;
 
@@ -18,7 +18,7 @@ export function isDeviceContactsLoaded(): boolean {
   return isLoaded;
 }
 
-/** Asks the user, if need be. */
+/** Whether the app may read the address book. The platform asks the user if need be. */
 export async function hasDeviceContactsPermission(): Promise<boolean> {
   return (await slots.PLATFORM_PLUGIN?.hasContactsPermission()) ?? true;
 }
@@ -29,14 +29,14 @@ export async function deviceContactsLoaded(force = false): Promise<void> {
   if (force || !isLoaded) await startDeviceSync();
 }
 
-/** Answers whether the user allows it. */
+/** Reads the address book unless that is done, and answers whether the user allows it. */
 export async function loadDeviceContactsIfNotAlready(force = false): Promise<boolean> {
   const isAllowed = await hasDeviceContactsPermission();
   if (isAllowed) await deviceContactsLoaded(force);
   return isAllowed;
 }
 
-/** Answers whether the address book could be read. */
+/** Reads the address book anew, and answers whether that worked. */
 export function startDeviceSync(): Promise<boolean> {
   LOG.d(TAG, 'startDeviceSync()');
   if (reading) LOG.d(TAG, 'startDeviceSync() cancelled - already in progress!');
@@ -69,7 +69,7 @@ async function loadCopies(): Promise<ContactFull[]> {
   return copies;
 }
 
-/** Each copy stands where the address book has somebody of the same name. Entries that say nothing are left out. */
+/** Puts each copy in the place of the entry with the same name. Entries that say nothing are left out. */
 export function mergeCopies(book: readonly ContactFull[], copies: readonly ContactFull[]): ContactFull[] {
   const merged = [...book];
   for (const copy of copies) {
@@ -95,7 +95,7 @@ function install(contacts: readonly ContactFull[]): void {
   }
 }
 
-/** Those who match; nobody without the user's permission. */
+/** The matching entries of the address book; none without the user's permission. */
 export async function getDeviceContacts(text = '', skip = 0, max = 0): Promise<ContactLite[]> {
   const isThere = reading ? await reading : isLoaded || (await loadDeviceContactsIfNotAlready());
   if (build.win10) await slots.PLATFORM_PLUGIN?.waitForDeviceContacts();
@@ -108,7 +108,7 @@ export async function getFullDeviceContact(id?: string): Promise<ContactLite> {
   return (id && personal().get(id)) || ObjectNotFoundError.Reject(id);
 }
 
-/** Whoever has the same name in the address book. Names that are not given are the contact's. */
+/** The entry of the address book with the same name. Names that are not given are taken from the contact. */
 export async function findMatchingPersonalContact(
   contact?: { firstName?: string; lastName?: string } | null,
   firstName = '',

@@ -9,7 +9,7 @@ import { getExternalContacts } from './external.ts';
 const names = ['Ann Smith', 'Bob Smithers', 'Eve Smitt', 'Dan Small'];
 const mapping = { firstName: 'gn', lastName: 'sn', pictureUrl: 'photo', channelsServiceEnabled: 'team' };
 
-/** What the server was asked, and what it answers. */
+/** What the server was asked, and the answers it gives. */
 let asked: string[];
 let answer: (text: string) => unknown;
 let told: Message[];
@@ -23,7 +23,7 @@ const search = (text: string, immediately = false) => {
 const wait = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
 beforeEach(() => {
-  // Longer than any answer is remembered.
+  // Further on than any answer is remembered.
   vi.useFakeTimers({ now: (day += 86_400_000) });
   Object.assign(Locale, { S: {} });
   [asked, told] = [[], []];

@@ -13,41 +13,44 @@ import type { ExternalMapping } from './search-entries.ts';
 
 const TAG = 'Contacts';
 
-/** Why there is no list. */
+/** What a search gives in place of a list. */
 export const SEARCH_PENDING = -1;
 export const SEARCH_FAILED = -2;
 export const SEARCH_TOO_MANY = -3;
 
 type Found = ExternalContact[] | typeof SEARCH_PENDING | typeof SEARCH_FAILED | typeof SEARCH_TOO_MANY;
 
-/** In ms. The server searches other companies' directories: it is asked once somebody has stopped typing. */
+/**
+ * How long somebody must have stopped typing before the server is asked, as it then searches other companies'
+ * directories; and how long answers and failures are remembered. In ms.
+ */
 const PAUSE = 3000;
 const EXPIRATION = 15 * 60_000;
 const FAILURE_EXPIRATION = 5000;
 
-/** So many texts are remembered. */
+/** How many answers are remembered, and the shortest text that is searched for. */
 const MOST_ANSWERS = 6;
 const SHORTEST = 2;
 
 interface Answer {
-  /** Null for a failed search. */
+  /** Null when the search has failed. */
   contacts: ExternalContact[] | null;
-  /** The server has found more than it told. */
+  /** The server has found more people than it sent. */
   isCut: boolean;
-  /** Found among those whom a shorter text had found. */
+  /** Taken from the answer to a shorter text, not from the server. */
   isNarrowed: boolean;
-  /** In ms since 1970. */
+  /** When the answer came, in ms since 1970. */
   time: number;
-  /** In ms: for so long it holds. */
+  /** How long the answer holds, in ms. */
   life: number;
 }
 
 const NOBODY: Answer = { contacts: [], isCut: false, isNarrowed: false, time: 0, life: Infinity };
 
-/** By their texts, the oldest first. */
+/** Answers by the text that was searched for, the oldest first. */
 const answers = new Map<string, Answer>();
 const running = new Set<string>();
-/** Will be asked once the pause is over. */
+/** The text for which the server will be asked once the pause is over. */
 let pending = '';
 const pause = new holdoff(nullFunc);
 
@@ -74,7 +77,7 @@ export function getExternalContacts(query: string, max = 0, asksServer = false, 
 function searchLater(query: string): void {
   pending = query;
   pause.delay(PAUSE, () => {
-    // Meanwhile another text may have been answered without the server.
+    // In the meantime another text may have been answered without the server.
     if (pending !== query) return;
     pending = '';
     void search(query);
@@ -93,7 +96,7 @@ function lookUp(query: string): Answer | undefined {
   return undefined;
 }
 
-/** Answers from a shorter text's list: whoever is found by a text is among those who are found by its beginning. */
+/** Makes the answer from that to a shorter text: whoever matches a text also matches its beginning. */
 function narrow(query: string): Answer | undefined {
   for (const shorter of [...answers.keys()].toReversed()) {
     const answer = query.startsWith(shorter) ? lookUp(shorter) : undefined;

@@ -105,7 +105,7 @@ test('a node’s prefix stands before its extensions once, and follows the call 
   const lite = ContactHelper.processContact(record, '7');
   const stored = () => record.phones!.phone!.map(({ number }) => number);
   expect(stored()).toEqual(['7123', '12345', '+234', '7123456']);
-  // As after a restart: the record remembers that it has the prefix.
+  // As after a restart: the stored record says that its numbers have the prefix.
   expect(ContactHelper.getPhones(ContactHelper.processContact(record, '7'))).toEqual(stored());
   expect(ContactHelper.processContact(record).pni).toBe('7');
 

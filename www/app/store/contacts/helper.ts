@@ -18,7 +18,7 @@ import {
   withoutFormatting,
 } from '../../core/text/unpublished-numbers.ts';
 
-/** A lite record, or a full one. Of anything else there is nothing to tell. */
+/** A lite record, a full one or a hit from another company's directory. */
 type AnyContact = ContactLite | ExternalContact | ContactFull;
 
 const copied = [
@@ -65,7 +65,7 @@ export const ContactHelper = {
   sort,
 };
 
-/** The prefix is what is dialled before the extensions of the contact's node. */
+/** Makes the lite record of a full one. The prefix is what is dialled before the extensions of the contact's node. */
 export function processContact(full: ContactFull, prefix = ''): ContactLite {
   if (typeof full.firstName !== 'string') full.firstName = '';
   if (typeof full.lastName !== 'string') full.lastName = '';
@@ -99,7 +99,7 @@ function setContactPresence(full: ContactFull, lite: ContactLite): void {
   if (login) lite.login = login;
 }
 
-/** Where the contact's picture lies, and also the name under which it is kept. */
+/** The address of the contact's picture, which is also its name in the image cache. */
 export function getImageUrl(contact?: AnyContact | null): string {
   if (!contact) return '';
   if ('devicePictureUrl' in contact && contact.devicePictureUrl) return contact.devicePictureUrl;
@@ -148,7 +148,7 @@ export function getPreferredEmail(contact: object): string {
   return (emails.find(({ preferred }) => preferred) ?? emails[0])?.address ?? '';
 }
 
-/** Whether anybody but the user can be written to. */
+/** Whether anybody of these except the user has an e-mail address. */
 export function anyoneHasPrimEmail(contacts: readonly ContactLite[]): boolean {
   return contacts.some((contact) => contact.login !== USER.getUserLogin() && getEmails(contact).length > 0);
 }
@@ -168,7 +168,7 @@ function entriesOf(contact: ContactLite | ExternalContact, wanted: string): Cont
   return contact._searchList.filter(([, , kind]) => kind === wanted);
 }
 
-/** What a screen shows of a number. Whoever is given decides alone which of their numbers are hidden. */
+/** The number as a screen shows it. If a contact is given, only that contact's private numbers are hidden. */
 export function obfuscatedNumber(number: string, contact?: Partial<ContactLite> | null): string {
   const own = contact?.unpublishedNumbers;
   const isHidden = own
@@ -182,7 +182,7 @@ export function isObfuscatedNumber(text: string): boolean {
   return !/\d/.test(text) && text.includes(PRIVATE_NUMBER);
 }
 
-/** In place. */
+/** Sorts the given list itself. */
 export function sort(contacts: ContactLite[]): ContactLite[] {
   return contacts.sort((a, b) => compareCodeUnits(a._searchString, b._searchString));
 }

@@ -39,7 +39,7 @@ export const CONTACTS = {
   LOAD_FINISHED: 'loadfinished' as const,
 
   onStart,
-  /** Hosts get a promise, though nobody needs to wait: `isFullyLoaded` tells of the end. */
+  /** A promise only because hosts expect one: it doesn't wait for the end, which `isFullyLoaded` tells. */
   load: async (): Promise<void> => load(),
   startSync: sync.startSync,
   refreshContacts: sync.refreshContacts,
@@ -55,7 +55,7 @@ export const CONTACTS = {
     return sync.contactsSyncFailed();
   },
 
-  /** Who matches, the best first; no `max` gives all of them. */
+  /** The matching contacts, the best first. Without `max`, all of them. */
   getContacts: (text = '', skip = 0, max = 0, all = false): ContactLite[] =>
     corporate().query(text, skip, max, all),
   getContactById: (id: string): ContactLite | null =>
@@ -68,7 +68,7 @@ export const CONTACTS = {
   getContactByPhone,
   getPersonalByPhone: getContactByPhone,
   removeFerrunGuids: (): void => corporate().removeFerrunGuids(),
-  /** Whether anybody but the user is on the cloud platform. */
+  /** Whether anybody of these except the user is on the cloud platform. */
   anyoneHasFerrunGuid: (contacts: readonly ContactLite[]): boolean =>
     contacts.some(({ login, ferrunGuid }) => ferrunGuid && login !== USER.getUserLogin()),
 
@@ -117,7 +117,7 @@ export const CONTACTS = {
   getDepartmentName: departmentOf,
 };
 
-/** `clean` forgets everybody, unless the device keeps the directory of the same server. */
+/** Starts the model. `clean` forgets all contacts, unless the device keeps the directory of the same server. */
 async function onStart(clean = false): Promise<void> {
   sync.endSync();
   await loaded();
@@ -153,7 +153,7 @@ async function getContact(id: string | undefined, force = false): Promise<Contac
   return contact;
 }
 
-/** The contact as the server has it. */
+/** The contact's full record as it is stored. A forced call gets it from the server. */
 async function getFullContact(id: string | undefined, force = false): Promise<ContactFull> {
   const wanted = checkedId(id);
   if (force) {
@@ -184,7 +184,10 @@ async function addPNI(contact: ContactFull): Promise<ContactFull> {
   return contact;
 }
 
-/** The first time in a run, the server is asked for a newer picture. `onDevice` hears if it is the device that has it. */
+/**
+ * Gives the contact's picture. The first time in a run, the server is asked for a newer one. `onDevice` is called
+ * for people from the device's address book.
+ */
 async function getImageRequest(
   contact: ContactLite | null | undefined,
   onDevice?: () => void,
@@ -203,7 +206,7 @@ function getContactInitials(contact: Partial<ContactLite> | null | undefined, fa
   return (initials || initial(fallback)).toUpperCase();
 }
 
-/** In the form in which the system's mail program takes several addresses. */
+/** The addresses of these contacts in the form in which the system's mail program takes several. */
 function getEmailString(contacts: readonly ContactLite[]): string {
   const isWindows = build.win10 || kivo.platformData?.OS === WINDOWS;
   const addresses = contacts.map((contact) => helper.getPreferredEmail(contact)).filter(Boolean);

@@ -2,7 +2,7 @@ import type { ContactSearchEntry, HighlightSection } from './types.ts';
 import { tellsDeviceClass } from './search-entries.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 
-/** What searches may use: not the numbers that their owner keeps private, nor what only the call server dials. */
+/** The entries that searches may use: no private numbers, and none that only the call server dials. */
 export function searchableEntries(entries: readonly ContactSearchEntry[]): ContactSearchEntry[] {
   const isFull = tellsDeviceClass();
   return entries.filter((entry) => isSearchable(entry, isFull));
@@ -18,8 +18,8 @@ export function isSearchable(
 }
 
 /**
- * Under which key a match is marked: the field's name, or what rows take apart at the commas. They read its last
- * part as the entry's position in the searched list.
+ * The key under which a match is marked: the field's name, or a list that rows take apart at the commas. Rows
+ * read its last part as the entry's position in the searched list.
  */
 export function markKey(entry: ContactSearchEntry, position: number): string {
   const [, , kind, ...rest] = entry;
@@ -37,7 +37,7 @@ export function marksOf(entries: readonly ContactSearchEntry[], words: readonly 
   return marks;
 }
 
-/** In each part between blanks one mark, the longest; of equally long ones the first. */
+/** Marks in each part between blanks the longest match; of equally long ones the first. */
 function addMarks(marks: HighlightSection, key: string, value: string, word: string): void {
   for (const [number, part] of value.split(' ').entries()) {
     const within = part.indexOf(word);

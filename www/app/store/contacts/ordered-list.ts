@@ -1,5 +1,5 @@
 /**
- * A list that is always in order, for tens of thousands of items that come and go: what changed is merged in when the
+ * A list that is always in order, for tens of thousands of items that come and go: changes are merged in when the
  * list is next read.
  */
 export class OrderedList<Item> {
@@ -8,7 +8,7 @@ export class OrderedList<Item> {
   private readonly added = new Set<Item>();
   private readonly removed = new Set<Item>();
 
-  /** No two items may be equal, or their order would depend on how they came. */
+  /** `compare` must never find two items equal, or their order would depend on how they came. */
   constructor(compare: (a: Item, b: Item) => number) {
     this.compare = compare;
   }
@@ -21,7 +21,7 @@ export class OrderedList<Item> {
     if (!this.added.delete(item)) this.removed.add(item);
   }
 
-  /** The same list until something changes. */
+  /** The items in order. The array stays the same one until something changes. */
   read(): readonly Item[] {
     if (this.added.size || this.removed.size) this.items = this.merged();
     this.added.clear();

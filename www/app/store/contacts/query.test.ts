@@ -53,7 +53,7 @@ function plainRank(contact: ContactLite, words: readonly string[]): number {
   return priority;
 }
 
-/** The page as it is defined: rank the list in its order, sort each rank by name, cut. */
+/** The page by its definition: rank the list in its order, sort each rank by name, cut. */
 function plainPage(
   contacts: readonly ContactLite[],
   text: string,

@@ -7,10 +7,13 @@ import { removeFormattingFromPhoneNumbers } from '../../core/text/phone-text.ts'
 import { SearchIndex } from './search-index.ts';
 import { tellsDeviceClass } from './search-entries.ts';
 
-/** So many of the found contacts get their matches marked. In a longer list, rows ask `matches` when they are drawn. */
+/**
+ * The number of found contacts whose matches are marked at once. In a longer list, rows call `matches` when they
+ * are drawn.
+ */
 export const MARKED = 200;
 
-/** Shared by all who have none. */
+/** The marks of every contact without a match, shared. */
 export const NO_MARKS: HighlightSection = Object.freeze({});
 
 export function currentReading(): Reading {
@@ -22,11 +25,11 @@ export function currentReading(): Reading {
 
 /** What somebody typed to find a contact. */
 export class ContactQuery {
-  /** In lower case. */
+  /** The words that were typed, in lower case. */
   readonly query: readonly string[];
   private readonly longestFirst: readonly string[];
 
-  /** A number is found in whatever form it is typed; behind a double quote, text is taken as it stands. */
+  /** Takes what was typed. A number is found in any notation; behind a double quote, text is taken as it stands. */
   constructor(text?: unknown) {
     const typed = String(text ?? '')
       .trim()
@@ -47,7 +50,10 @@ export class ContactQuery {
     return isMatch;
   }
 
-  /** From 0, the best, to 3; -1 without a match. What matched is marked in the contact. */
+  /**
+   * How well the contact matches: from 0, the best, to 3; -1 without a match. What matched is marked in the
+   * contact.
+   */
   matchesPrio(contact: Listed): number {
     const reading = currentReading();
     const priority = rank(cardOf(contact, reading), this.longestFirst, reading);
@@ -84,7 +90,7 @@ export class ContactQuery {
   }
 }
 
-/** People in an order of their own, by name, and as searches read them. */
+/** People in the list's own order, sorted by name, and as an index for searches. */
 export interface Searchable<Contact extends Listed> {
   readonly cards: readonly Card<Contact>[];
   readonly byName: readonly Card<Contact>[];
@@ -99,7 +105,7 @@ function best<Contact extends Listed>(
 ): Card<Contact>[] {
   const { rankOf, groups } = people.index.search(words, people.byName);
   const [first] = groups;
-  // Only then does it matter who comes first in the list's own order.
+  // Only when the result is cut does it matter who comes first in the list's own order.
   const isCut = skip > 0 || (limit > 0 && first!.length > limit);
   const chosen = isCut && choose(people.cards, rankOf, skip, limit);
   // Many times faster than `flat`.
@@ -108,7 +114,7 @@ function best<Contact extends Listed>(
   return limit > 0 ? found.slice(0, limit) : found;
 }
 
-/** Leaves the first matches out, and ends where there are enough of the best. */
+/** The chosen matches: those after the first `skip`, until there are enough of the best. */
 function choose(
   cards: readonly Card[],
   rankOf: (card: Card) => number,

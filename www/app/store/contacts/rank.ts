@@ -5,24 +5,27 @@ import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 
 export type Listed = ContactLite | ExternalContact;
 
-/** A contact as searches read it: worked out once, so that a key costs little more than tests for substrings. */
+/** A contact prepared for searches, so that a keystroke costs little more than tests for substrings. */
 export interface Card<Contact extends Listed = Listed> {
   readonly contact: Contact;
-  /** First and last name in lower case, a line break before each. Whoever has none goes by the company. */
+  /** First and last name in lower case, a line break before each. Without a name, the company's. */
   readonly names: string;
   readonly isNamed: boolean;
-  /** The single words of the names; made when a search first asks. */
+  /** The single words of `names`, made when a search first needs them. */
   words?: readonly string[];
-  /** All else that they are found by, but for the numbers, which may become private at any time. */
+  /** All other texts by which the contact is found, except for the numbers: those may become private at any time. */
   readonly others: string;
   readonly phones: readonly string[];
-  /** By this, lists are sorted. */
+  /** What lists are sorted by. */
   readonly sortName: string;
-  /** Where the search index has them; -1 while it doesn't. */
+  /** The contact's place in the search index; -1 while it has none. */
   slot: number;
 }
 
-/** How the user sees names, and what the call server says of numbers. */
+/**
+ * The settings on which cards and ranks depend: the user's order of names, and what the call server says of
+ * numbers.
+ */
 export interface Reading {
   readonly lastNameFirst: boolean;
   readonly tellsDeviceClass: boolean;
@@ -56,14 +59,14 @@ export function cardOf<Contact extends Listed>(contact: Contact, reading: Readin
   };
 }
 
-/** Where a word is found in a contact: elsewhere than in the names, inside one of them, or at the beginning of one. */
+/** Where a word is found in a contact: nowhere, outside the names, inside a name, or at the beginning of one. */
 const [NOWHERE, ELSEWHERE, INSIDE, BEGINS] = [0, 1, 2, 3] as const;
 export const place = { ELSEWHERE, INSIDE, BEGINS };
 
-/** What each of these makes of a contact. */
+/** The priority that each of these places gives. */
 const outcomes = [-1, 3, 2, 1] as const;
 
-/** For each word, where it is found, by the contacts' positions. */
+/** For each word, the places where it is found, by the contacts' positions. */
 type Finds = readonly ArrayLike<number>[];
 
 /**
@@ -85,11 +88,11 @@ export function priorityAt(
     if (where >= INSIDE) inNames++;
     best = Math.min(best, outcomes[where]!);
   }
-  // Only words that are found in names together can get into each other's way.
+  // Two words can only compete for the same name when both are found in names.
   return inNames > 1 ? share(cards[position]!, best, position, finds, words, reading) : best;
 }
 
-/** Each word takes the last name that it is in and that no longer word has taken. */
+/** Gives each word a name of its own: the last one that contains it and that no longer word has taken. */
 function share(
   card: Card,
   best: number,
@@ -111,7 +114,7 @@ function share(
       free[name] = '';
       taken++;
     } else if (!tellsDeviceClass && !isElsewhere(card, word)) {
-      // The same word twice wants two names, or to be found elsewhere too.
+      // A word that finds no name left has to be found elsewhere. So typing it twice needs two names.
       return -1;
     }
     if (where === BEGINS && taken > 1) best = 0;
@@ -119,7 +122,7 @@ function share(
   return best;
 }
 
-/** The same for one contact alone. */
+/** The priority of one contact alone. */
 export function rank(card: Card, words: readonly string[], reading: Reading): number {
   return priorityAt(
     0,

@@ -9,12 +9,12 @@ interface Loose {
 const names = ['firstName', 'lastName', 'companyName', 'title'] as const;
 const partsOfEntries = ['name', 'number', 'address', 'login', 'attributeValue'];
 
-/** Contacts as they came from outside, in the one form that the app reads. Those without an id are left out. */
+/** Brings contacts from outside into the one form that the app reads. Those without an id are left out. */
 export function readContacts(records: unknown): ContactFull[] {
   return Array.isArray(records) ? records.filter(isRecord).filter(hasId).map(readContact) : [];
 }
 
-/** Changes the record itself. The directory's file may hold plain lists, and spells one name its own way. */
+/** Changes the record itself. The directory's file has plain lists in some places, and spells one name differently. */
 function readContact(record: Loose): ContactFull {
   const info = record.accountAdditionalInfoList;
   const contact = Object.assign(record as unknown as ContactFull, {

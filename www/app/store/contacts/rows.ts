@@ -3,7 +3,7 @@ import type { LoadContacts } from '../datastore.ts';
 
 export type ContactTable = 'corp_contacts' | 'device_contacts';
 
-/** From this version on, the stored directory holds the lite records too. */
+/** The version of the stored directory from which on it holds the lite records too. */
 export const WITH_LITE = 2;
 
 /** A contact that was stored without its lite record is the full record itself. */
@@ -32,13 +32,13 @@ export function fullContact(row: StoredContact): ContactFull {
   return row.liteContact ? row.value : (row as ContactFull);
 }
 
-/** The lite record when it is up to date, else the full one. */
+/** Hands the contact out: as its lite record when that is up to date, else as the full one. */
 export function handOut(row: StoredContact, [onFull, onLite]: Parameters<LoadContacts>): void {
   if (row.liteContact && onLite && isCurrent(row)) onLite(row.liteContact);
   else onFull(fullContact(row));
 }
 
-/** Lite records of earlier versions lack some of what they are now asked for. */
+/** Whether the lite record has all that is needed now. Earlier versions stored less. */
 export function isCurrent({ value, liteContact }: ContactRow): boolean {
   liteContact.departmentName ||= departmentOf(value);
   if (liteContact._isPersonal) return true;

@@ -22,7 +22,7 @@ const extKeysAdditionalInfo = [
   'info2',
 ] as const;
 
-/** Of a colleague's attributes, those by which they are found. */
+/** The attributes by which colleagues are found. */
 const attributeKinds = new Set<string>(extKeysAdditionalInfo.filter((kind) => kind !== 'businessFax'));
 
 type ExternalField =
@@ -41,10 +41,10 @@ type ExternalField =
   | 'channelsServiceEnabled'
   | (typeof extKeysAdditionalInfo)[number];
 
-/** Under which key the hits of a directory search hold each field. */
+/** The keys under which the hits of a directory search hold each field. */
 export type ExternalMapping = Partial<Record<ExternalField, string>>;
 
-/** Whether entries say which numbers are the call server's, and which of those are private. */
+/** Whether the call server says which numbers are its own devices', and which of those are private. */
 export function tellsDeviceClass(): boolean {
   return USER.account.pbxType === 'KOLBREK_Q8820';
 }
@@ -75,7 +75,7 @@ class Entries {
     return label ? [value, true, kind, label] : [value, true, kind];
   }
 
-  /** What every lite record ends with. */
+  /** The fields with which every lite record ends. */
   finish() {
     return {
       highlightSection: {},

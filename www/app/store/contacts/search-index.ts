@@ -3,16 +3,16 @@ import { hasPhone, place, priorityAt, rank, type Card, type Reading } from './ra
 import { TextColumn } from './text-column.ts';
 import { unpublishedNumbers } from '../../core/text/unpublished-numbers.ts';
 
-/** Who has a word. */
+/** The people in whom a word was found. */
 interface Hits {
   word: string;
-  /** Where each one has it, by slot. */
+  /** Where the word was found in each person, by slot. */
   places: Uint8Array;
-  /** Those who have it at all, in order. */
+  /** The slots of all who have the word, in ascending order. */
   slots: number[];
 }
 
-/** Of more than this share of the people, the columns are read faster as a whole. */
+/** Above this share of the people, it is faster to read the columns as a whole than person by person. */
 const MANY = 0.4;
 
 /** A whole directory, made ready to be searched at each key. */
@@ -22,7 +22,10 @@ export class SearchIndex {
   private readonly names: TextColumn;
   private readonly others: TextColumn;
   private readonly phones: TextColumn;
-  /** Most keys only add a letter: then those who had the shorter word are all who can have this one. */
+  /**
+   * The last search's result. Most keystrokes only add a letter: only those who had the shorter word can have the
+   * longer.
+   */
   private last = { hits: [] as Hits[], unpublished: unpublishedNumbers() };
 
   constructor(cards: readonly Card[], reading: Reading) {
@@ -48,7 +51,7 @@ export class SearchIndex {
     const rankOf = (card: Card) => (card.slot < 0 ? rank(card, words, this.reading) : priorities[card.slot]!);
     const groups: Listed[][] = [[], [], [], []];
     const sortIn = (card: Listed, priority: number) => priority >= 0 && groups[priority]!.push(card);
-    // While nobody has come or gone, nobody else needs a look.
+    // If the list is the indexed one, the index knows everybody, and nobody is looked at one by one.
     if (list === this.cards) for (const slot of slots) sortIn(list[slot]!, priorities[slot]!);
     else for (const card of list) sortIn(card, rankOf(card));
     return { rankOf, groups };
@@ -85,7 +88,7 @@ export class SearchIndex {
 
   private amongAll(word: string): Hits {
     const places = new Uint8Array(this.cards.length);
-    // Digits that are in no private number need no closer look at whose they are.
+    // Digits that occur in no private number: whose numbers they are need not be checked.
     const isOpen = /^[\d*+]+$/.test(word) && !unpublishedNumbers().some((number) => number.includes(word));
     this.phones.each(word, (slot) => {
       if (isOpen || hasPhone(this.cards[slot]!, word)) places[slot] = place.ELSEWHERE;

@@ -1,7 +1,10 @@
-/** The same field of everybody in one text: a word is found in all of them at once, far faster than in each. */
+/**
+ * The same field of all people in one text: a word is searched in all of them at once, which is far faster than
+ * in each.
+ */
 export class TextColumn {
   private readonly text: string;
-  /** Where each one's part ends, the blank behind it included. */
+  /** Where each person's part ends, including the blank behind it. */
   private readonly ends: Uint32Array;
 
   constructor(values: readonly string[]) {
@@ -10,12 +13,12 @@ export class TextColumn {
     this.ends = Uint32Array.from(values, (value) => (end += value.length + 1));
   }
 
-  /** One's own part. */
+  /** The field of the person at this position. */
   at(position: number): string {
     return this.text.slice(this.ends[position - 1] ?? 0, this.ends[position]);
   }
 
-  /** Visits everybody who has the word, once each, by the position. The word holds no blank. */
+  /** Calls `visit` once with the position of each person who has the word. The word must not contain a blank. */
   each(word: string, visit: (position: number) => void): void {
     let position = 0;
     for (let at = this.text.indexOf(word); at >= 0; at = this.text.indexOf(word, this.ends[position])) {

@@ -6,7 +6,7 @@ export interface ContactPhone {
   published?: boolean;
   /** An empty first element means a number without a device on the call server. */
   deviceTypes?: { attribute?: unknown[] };
-  /** The peer node's prefix, once it stands in front of `number`. */
+  /** The peer node's prefix, once it has been put in front of `number`. */
   wzPni?: string;
   dialType?: string;
 }
@@ -83,7 +83,7 @@ export type SearchKind =
  * set, four with a label, else three.
  */
 export type ContactSearchEntry = [
-  /** Lower case, and for phones without formatting. */
+  /** In lower case; phone numbers without formatting. */
   value: string,
   midWord: true,
   kind: SearchKind,
@@ -93,7 +93,7 @@ export type ContactSearchEntry = [
   deviceClass?: 'pbx' | 'nonpbx',
 ];
 
-/** What a search matched, by entry and by the word within it: character positions, `end` not included. */
+/** What a search matched, by entry and by the word within it: character positions, without the one at `end`. */
 export type HighlightSection = Record<string, Record<number, { start: number; end: number }>>;
 
 /** What every contact in a list can be searched, sorted and shown by. */
@@ -106,20 +106,20 @@ interface Searchable {
   channelsServiceEnabled?: boolean;
   highlightSection: HighlightSection;
   _searchList: ContactSearchEntry[];
-  /** The entries' values, joined by blanks. Lists are sorted by it. */
+  /** The entries' values, joined by blanks. It is also the sort key of lists. */
   _searchString: string;
-  /** The picture was revalidated in this run. */
+  /** Set once the server has been asked in this run whether the picture is still the latest. */
   checkedImageUpdate?: boolean;
 }
 
 /** A contact made ready for lists, searches and callers' names. Made once from the full record and stored beside it. */
 export interface ContactLite extends Searchable {
   departmentName: string;
-  /** Without formatting. Records of earlier versions lack the list and are made anew. */
+  /** Numbers without formatting. Records of earlier versions lack the list and are made anew. */
   unpublishedNumbers?: string[];
-  /** The peer node's prefix that stands in the numbers. */
+  /** The peer node's prefix that the numbers contain. */
   pni?: string;
-  /** The presence identity. */
+  /** The login under which the contact's presence is known. */
   login?: string;
   primaryEmail?: string;
   devicePictureUrl?: string;

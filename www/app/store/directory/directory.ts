@@ -18,18 +18,18 @@ export function personal(): ContactCache {
   return (personalCache ??= new ContactCache('devcontacts'));
 }
 
-/** Settled once the stored directory is there, or, where it can't be read, the server's. */
+/** Settles once the stored directory is in memory or, if it can't be read, the server's. */
 export const fullyLoadDefer = new Deferred();
 
 interface Taken {
   contacts: ContactLite[];
-  /** Settles when they are stored, or can't be. */
+  /** Settles when the contacts are stored, or can't be. */
   stored: Promise<void>;
 }
 
 let failedWrites = 0;
 
-/** So many times, the device had no room for what it took in: after a restart, somebody will be missing. */
+/** How often the device had no room for contacts that the app has taken in. They will be missing after a restart. */
 export function countFailedWrites(): number {
   return failedWrites;
 }
@@ -39,7 +39,7 @@ export function contactsOf(answer: unknown): ContactFull[] {
   return readContacts(checkHasResult<{ contact?: unknown }>(answer).contact);
 }
 
-/** Takes contacts into the directory. `quiet` leaves it to the caller to tell of new ones. */
+/** Takes contacts into the directory and stores them. With `quiet`, the caller tells the bus of new ones. */
 export function takeIn(full: readonly ContactFull[], quiet?: boolean): Taken {
   const contacts = corporate().updateMulti(full, quiet);
   const stored = DATASTORE.updateContacts(full, contacts).catch(() => void failedWrites++);

@@ -12,36 +12,36 @@ import { corporate, takeIn } from './directory.ts';
 import { DirectoryDownloader, DirectoryFailure } from './file.ts';
 import type { ChangeList } from './pull.ts';
 
-/** The file names everybody who has changed since. */
+/** The time stamp since which everybody counts as changed. */
 const BEGINNING = '0001-01-01T00:00:00.000Z';
 
-/** What the server needs to have the file ready, in ms. */
+/** How long the server needs to have the file ready, in ms. */
 const HEAD_START = { browser: 200, elsewhere: 8000 };
 
-/** So many contacts are taken in at a time: the page stays free between two writes. */
+/** The number of contacts that are taken in at a time: the page stays free between two writes. */
 const SLICE = 500;
 
 interface FileOffer {
   fileUrl?: string;
   hasFileUrl?: boolean;
-  /** Base64; without one, the file is not encrypted. */
+  /** The file's key in Base64; without one, the file isn't encrypted. */
   encryptionKey?: string;
   /** What has changed since the file was written. */
   contacts?: ChangeList;
 }
 
-/** A part of the file, as the softphone's stack hands it over, or the news that it failed. */
+/** A part of the file, as the softphone's stack hands it over, or the news that the download failed. */
 interface DirectoryBatch {
-  /** A `DirectoryResult`; none stands for a good one. */
+  /** A `DirectoryResult`; without a code the batch is good. */
   code?: number;
-  /** There are no more. */
+  /** Set in the last batch. */
   finished?: boolean;
-  /** The stack waits to be told that it may go on. */
+  /** Set when the stack waits for permission to go on. */
   paused?: boolean;
   contacts?: ContactRow[];
 }
 
-/** The download that the stack is at. */
+/** The download that the softphone's stack is working on. */
 let download: { ids: Set<string>; end: Deferred } | undefined;
 
 /** Takes in the directory's file. Gives whom it held, and what has changed since it was written. */
@@ -75,7 +75,7 @@ async function takeFromStack(
   return ids;
 }
 
-/** The stack hands over one batch after the other. */
+/** Takes a batch from the stack, which hands over one after the other. */
 export async function updateContactsFromZip(batch: DirectoryBatch): Promise<void> {
   if (!download) return;
   const { ids, end } = download;

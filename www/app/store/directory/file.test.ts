@@ -5,7 +5,7 @@ import { DirectoryDownloader, DirectoryFailure } from './file.ts';
 
 const { decrypt, unzip } = DirectoryDownloader;
 
-/** As a server has sent it. */
+/** A key and a file as a server has sent them. */
 const key = 'BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcHBwc=';
 const file = convertBase64StringToBinary(
   'DwfSWL3xNkyjRDlgXStUmGAJTz9UJUbKlyFamSG1QZ9xzqAm8XmbmA3Q0BL5P0a3lBXr7N8m+RTLBcRtjHvMsF/UaABsov6KyrVnsmHUC5jx' +

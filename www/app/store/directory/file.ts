@@ -9,7 +9,7 @@ import type { ContactFull } from '../contacts/types.ts';
 
 const TAG = 'DirectoryDownloader';
 
-/** In ms. */
+/** How long the download may take, in ms. */
 const TIMEOUT = 20_000;
 
 const ENTRY = 'contacts.json';
@@ -43,7 +43,7 @@ export class DirectoryFailure extends Error {
   }
 }
 
-/** Where there is no native stack, the app fetches the directory's file itself. */
+/** Downloads the directory's file where there is no native stack to do it. */
 export const DirectoryDownloader = {
   /** Gives everybody whom the file names. Rejects with a `DirectoryFailure`. */
   async download(url: string, authorization: string, key?: string): Promise<ContactFull[]> {
@@ -83,7 +83,7 @@ async function intDownload(url: string, authorization: string): Promise<Uint8Arr
   if (authorization) request.setRequestHeader('Authorization', authorization);
   request.setRequestHeader('Accept', 'application/octet-stream');
   await COMMS.sendXHR(request);
-  // 0 stands for no answer, whatever the reason.
+  // Status 0 means that there was no answer, whatever the reason.
   if (!request.status) throw unreached('no answer');
   if (request.status !== 200) {
     throw new DirectoryFailure(DirectoryResult.FAILED_NOT_FOUND, `The server answered ${request.status}`);
@@ -93,13 +93,13 @@ async function intDownload(url: string, authorization: string): Promise<Uint8Arr
   return body;
 }
 
-/** The key is Base64. */
+/** `key` is Base64. */
 function decrypt(bytes: Uint8Array, key: string): Uint8Array {
   try {
     const plain = cbc(convertBase64StringToBinary(key), iv).decrypt(bytes);
     if (plain.length) return plain;
   } catch {
-    // Its padding shows that the key is another one's.
+    // Wrong padding shows that the key doesn't belong to this file.
   }
   throw new DirectoryFailure(
     DirectoryResult.FAILED_WRONG_PASSWORD,
@@ -107,7 +107,7 @@ function decrypt(bytes: Uint8Array, key: string): Uint8Array {
   );
 }
 
-/** What the archive's one file holds. */
+/** Gives the content of the archive's only file. */
 function unzip(bytes: Uint8Array): unknown {
   try {
     const entry = unzipSync(bytes, { filter: ({ name }) => name === ENTRY })[ENTRY];

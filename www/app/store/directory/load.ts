@@ -14,18 +14,18 @@ import { askedPeerPrefixes, getPNI, updatePNI } from '../numbers/peer-prefixes.t
 
 const TAG = 'Contacts';
 
-/** So many contacts are written at a time: the page stays free between two writes. */
+/** The number of contacts that are written at a time: the page stays free between two writes. */
 const SLICE = 500;
 
 let loading: Promise<void> | undefined;
 let isBroken = false;
 
-/** Settles, whatever happens, once the stored contacts are in memory. None before the first load. */
+/** Settles, whatever happens, once the stored contacts are in memory. Undefined before the first load. */
 export function loaded(): Promise<void> | undefined {
   return loading;
 }
 
-/** What is stored could not be read: only the server can tell who there is. */
+/** Whether the stored directory could not be read. Only the server can then tell who there is. */
 export function isLoadBroken(): boolean {
   return isBroken;
 }
@@ -49,7 +49,7 @@ function report(reason: unknown): void {
   LOG.e(TAG, `The contacts' load chain has gone wrong: ${stringifyError(reason)}`);
 }
 
-/** Contacts whose lite records were missing or out of date, with the new ones. */
+/** Contacts whose lite records were missing or out of date, and their new lite records. */
 interface Remade {
   full: ContactFull[];
   lite: ContactLite[];
@@ -73,9 +73,9 @@ async function loadStored(): Promise<Remade> {
   return { full, lite };
 }
 
-/** The rest of a load, for which nobody waits. */
+/** The steps at the end of a load for which nobody waits. */
 async function finish(remade: Remade): Promise<void> {
-  // Without room on the disk, the next start makes them again.
+  // If the disk has no room for the new lite records, the next start makes them again.
   await writeBack(remade).catch(report);
   await followPeerPrefixes();
   const addresses = [...corporate().getAll(), ...personal().getAll()].map((contact) => getImageUrl(contact));
@@ -96,7 +96,7 @@ async function writeBack({ full, lite }: Remade): Promise<void> {
 /** The call server's other nodes may have got other prefixes since the contacts were stored. */
 async function followPeerPrefixes(): Promise<void> {
   const prefixes = await askedPeerPrefixes();
-  // Without an answer there are none either: what is stored is the better guess.
+  // An empty answer may also be a failure: the stored prefixes are the better guess.
   if (!Object.keys(prefixes).length) return;
   const cache = corporate();
   const changed = cache.getAll().filter((contact) => updatePNI(contact));

@@ -6,10 +6,10 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { contactsOf, takeIn } from './directory.ts';
 
-/** So many contacts the server gives at a time. */
+/** The number of contacts that the server gives in one answer. */
 const MAX_REQ = 200;
 
-/** Waits before each further attempt, in seconds. */
+/** The pauses before each further attempt, in seconds. */
 const longWaits = [...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
 const waits = {
   /** A device that has nobody yet gives up sooner: its user is waiting. */
@@ -21,14 +21,14 @@ const waits = {
 /** The server is asked for one chunk while another is being stored. */
 const lane = new Semaphore(2);
 
-/** What the server says of the directory since a time stamp; without one, it names everybody. */
+/** The server's answer on what has changed since a time stamp. Without a time stamp, everybody counts as changed. */
 export interface ChangeList {
   modified?: { contactId?: string[] };
   unmodified?: { contactId?: string[] };
   deleted?: { contactId?: string[] };
-  /** Somebody left. */
+  /** Whether somebody has left the directory. */
   deletion?: boolean;
-  /** For the next question. */
+  /** The time stamp for the next question. */
   timestamp?: string;
 }
 
@@ -36,10 +36,10 @@ export function idsOf(list?: { contactId?: unknown }): string[] {
   return Array.isArray(list?.contactId) ? list.contactId.filter((id) => typeof id === 'string' && id) : [];
 }
 
-/** Hears how often one request has failed. */
+/** Called after each failure, with how often this request has failed so far. */
 type OnFailure = (failures: number) => void;
 
-/** Asks until there is an answer, or no more hope for one. */
+/** Asks for the changes until there is an answer, or all attempts are used up. */
 export function askForChanges(
   since: string,
   isFirst: boolean,
@@ -56,7 +56,8 @@ export async function pull(ids: readonly string[], signal: AbortSignal, onFailur
   const wanted = new Set([...leftOver.filter((id) => typeof id === 'string'), ...ids]);
   const chunks = chunk([...wanted], MAX_REQ);
   if (!chunks.length) return;
-  // They outlive the run. The file is written twice, not for each chunk: it may hold thousands of ids.
+  // Saved, so that the next run goes on with them. The file is written twice and not for each chunk, as it may hold
+  // thousands of ids.
   settings.contactsToPull = chunks;
   void SETTINGS.save();
   const outcomes = await Promise.allSettled(chunks.map((part) => pullChunk(part, signal, onFailure)));

@@ -18,16 +18,16 @@ import { STORAGE } from '../storage.ts';
 
 const TAG = 'Contacts';
 
-/** More changes than these come as a file, where there is a softphone to fetch it. */
+/** From this many changes on, they are fetched as a file, where there is a softphone to do it. */
 const FILE_FROM = 5000;
 
-/** With less than this share of the company, a device starts afresh. */
+/** If less than this share of the company's people is stored, the device starts afresh. */
 const WORTH_KEEPING = 0.9;
 
-/** How long after a change list, or after a sync that was given up, the next one is asked for, in ms. */
+/** The time from a change list, or from a sync that was given up, to the next sync, in ms. */
 const CONTACTS_REFRESH_RATE = 6 * 60 * 60 * 1000;
 
-/** After so many failures of one request the user should know, or the network's return should help. */
+/** After this many failures of one request, `contactsSyncFailed` answers true. */
 const TROUBLE = 6;
 
 let phase: 'idle' | 'running' | 'troubled' | 'failed' | 'done' = 'idle';
@@ -36,7 +36,7 @@ let current = new AbortController();
 let running: Promise<void> = Promise.resolve();
 let nextSync: ReturnType<typeof setTimeout> | undefined;
 
-/** Settled with the first complete sync. */
+/** Settles with the first complete sync. */
 export const syncDoneDeferred = new Deferred();
 
 /**
@@ -57,7 +57,7 @@ async function refuse(): Promise<never> {
 
 /** Looks for people whom the directory lacks although the server has them, or the other way round. */
 export async function synchronizeContacts(): Promise<void> {
-  // Whoever is missing may be on the way.
+  // A running sync may be fetching those who are missing.
   await running.catch(() => {});
   const { signal } = current;
   const list = checkHasResult<ChangeList>(await SERVICES.getChangedContacts('', true));
@@ -68,12 +68,15 @@ export async function synchronizeContacts(): Promise<void> {
     TAG,
     `synchronizeContacts() ${idsOf(list.modified).length} contacts, ${missing.length} of them missing`,
   );
-  // The time stamp stays: who has changed since then is still to come.
+  // The time stamp isn't changed: what has changed since then is still to be fetched.
   await pull(missing, signal, onChunkFailure);
   complete();
 }
 
-/** The user's own wish, or the return to an app whose first sync was given up. */
+/**
+ * Syncs again because the user asked for it, or, with `fromBackground`, because the first sync was given up
+ * before the user came back to the app.
+ */
 export function refreshContacts(fromBackground = false): void {
   if (fromBackground && phase !== 'failed') return;
   LOG.d(TAG, `refreshContacts << come from background: ${fromBackground}`);
@@ -102,7 +105,7 @@ export function endSync(): void {
   phase = 'idle';
 }
 
-/** One sync at a time: a newer one takes the place of that which runs. */
+/** Runs one sync at a time: a newer one ends the one before. */
 async function begin(work: (signal: AbortSignal) => Promise<boolean>): Promise<void> {
   endSync();
   const { signal } = (current = new AbortController());
@@ -125,9 +128,9 @@ function complete(): void {
   phase = 'done';
   offersRefresh = false;
   syncDoneDeferred.resolve();
-  // Now, not at the next key of somebody who searches.
+  // Sorted now, so that the next search needn't do it.
   cache.sort();
-  // Where the stored contacts could not be read, the server's take their place.
+  // If the stored contacts could not be read, the server's take their place.
   fullyLoadDefer.resolve();
   cache.postMsg({ type: 'syncdone' });
 }
@@ -150,7 +153,7 @@ function tellMissing(): void {
   DialogUtils.showToast(ContactsMissingMessage, ContactsMissingTitle);
 }
 
-/** Answers false when the server had nothing to say. */
+/** Answers whether the server's list has been taken in. */
 async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Promise<boolean> {
   await loaded();
   signal.throwIfAborted();
@@ -160,7 +163,7 @@ async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Prom
     TAG,
     `startSync << we currently have ${held} contacts in cache, Updating contact list clean: ${clean}`,
   );
-  // Rows that nobody could read would come back at every start.
+  // Emptied, as rows that nobody could read would come back at every start.
   if (!held) await DATASTORE.clearContacts(SETTINGS.keepCorpContactsTable());
 
   let since = '';
@@ -171,7 +174,7 @@ async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Prom
     if (since) list = await askForList(since, false, signal);
   }
   if (!list) return false;
-  // Until all of them are here, the next sync has to ask for everybody again.
+  // Until all contacts are here, the next sync has to ask for everybody again.
   if (!since) await STORAGE.clearContactsTimestamp();
   await apply(list, since, signal);
   if (settings.generalStoreClearFailed) {
@@ -199,12 +202,12 @@ async function apply(list: ChangeList, since: string, signal: AbortSignal): Prom
     }
   }
   await pull(wanted, signal, onChunkFailure);
-  // What is not stored must come again after a restart. Until then, everybody is in memory.
+  // Without the new time stamp, what could not be stored comes again after a restart. Until then it is in memory.
   if (!timestamp || countFailedWrites() > failedBefore) return;
   await STORAGE.setContactsTimestamp(timestamp).catch(nullFunc);
 }
 
-/** Undefined when the answer has no result. */
+/** Gives undefined when the answer has no result. */
 async function askForList(
   since: string,
   isFirst: boolean,
@@ -229,14 +232,14 @@ async function askForList(
   }
 }
 
-/** The user hears of it once in a sync. */
+/** Tells the user of the trouble, once in a sync. */
 function onChunkFailure(failures: number): void {
   if (failures <= TROUBLE || phase !== 'running') return;
   phase = 'troubled';
   tellMissing();
 }
 
-/** A whole list names everybody who is still there; the others name who left. */
+/** Removes those who have left. A whole list names everybody who is still there; other lists name who has left. */
 async function removeGone(
   { modified, unmodified, deleted, deletion }: ChangeList,
   isWhole = false,

@@ -88,7 +88,7 @@ test('a list that the server wrote before somebody left doesn’t bring them bac
   await Promise.all(removals);
   expect(GROUPS.getMemberListSync(7)).toEqual(['c']);
 
-  // By now the server knows, and somebody may have put them back.
+  // By now the server knows of the removal, and somebody may have put them back.
   await expect.poll(() => answers.length).toBe(3);
   answers[2]!('bc');
   await early;

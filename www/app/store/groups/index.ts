@@ -25,7 +25,7 @@ let table = newTable();
 let synced = Deferred.unheard();
 
 const listAtServer = new ServerCopy<ContactGroup[]>();
-/** One for each group. */
+/** The server's copy of the members, one for each group. */
 const membersOf = memoize((_id: number) => new ServerCopy<string[]>());
 
 /** The user's own groups of colleagues, and those that the administrator has made for them. */
@@ -44,7 +44,7 @@ export const GROUPS = {
   fetchContactGroups,
   fetchGroupMembers,
 
-  /** Null until there has been a list. */
+  /** Null until the server's list has come. */
   getContactGroups: (): ContactGroup[] | null => table.groupList(),
   getGroupListSync(): ContactGroup[] | null {
     LOG.d('groups', 'Retrieving group list from cache');
@@ -79,7 +79,7 @@ async function onStart(_clean?: boolean): Promise<void> {
 
 async function loadMembers(id: number): Promise<void> {
   const members = await DATASTORE.getGroupMembers(id);
-  // The server may have been faster.
+  // The server's answer may have come before the device's copy.
   if (!table.groupMembers(id)) table.updateGroupMembers(id, members);
 }
 
@@ -95,11 +95,11 @@ async function startSync(throttle = false): Promise<void> {
   LOG.d('SYNC', 'groupsModel sync COMPLETED');
 }
 
-/** Gives the list as it came, with the groups that aren't shown. */
+/** Fetches the groups and gives the list as it came, with the groups that aren't shown. */
 async function fetchContactGroups(): Promise<ContactGroup[]> {
   const known = new Set(table.groupList()?.map(({ id }) => id));
   const groups = await fetchList();
-  // News of a new group's members may have come before the group itself, and been of no use.
+  // News of a new group's members may have come before the group itself, and was then ignored.
   for (const { id } of table.groupList() ?? []) if (!known.has(id)) void fetchFirstMembers(id);
   return groups;
 }
@@ -110,7 +110,7 @@ async function fetchList(): Promise<ContactGroup[]> {
   return groups;
 }
 
-/** The device follows: a group that has gone takes its members along. */
+/** Changes the list of groups, and removes the stored members of groups that are gone. */
 function changeList(change: () => void): void {
   const before = table.groupList() ?? [];
   change();
@@ -152,7 +152,7 @@ async function removeContactGroups(groups: readonly ContactGroup[]): Promise<voi
   if (failure) throw failure.reason;
 }
 
-/** The members' ids. None while they are not known: the device's copy is read, and the bus tells of them. */
+/** The members' ids; undefined while they are not known. The device's copy is then read, and the bus tells of them. */
 function getGroupMembers(group: Identified): readonly string[] | undefined {
   const id = _getId(group);
   const members = table.groupMembers(id);
@@ -188,11 +188,11 @@ async function editGroupMembers(
 async function takeMembers(id: number, members: readonly string[]): Promise<void> {
   if (!table.group(id)) return;
   table.updateGroupMembers(id, members);
-  // The server has them, whether or not the device has room.
+  // The server has the members, whether or not the device has room for them.
   await DATASTORE.populateGroupMembers(id, members).catch(nullFunc);
 }
 
-/** Shows at once. Who hears of a failure fetches the members again. */
+/** Adds the member here at once, then at the server. If that fails, it is for the caller to fetch the members again. */
 async function addGroupMember(group: Identified, contactId: string): Promise<void> {
   const id = _getId(group);
   table.addGroupMember(id, contactId);
@@ -203,7 +203,7 @@ async function addGroupMember(group: Identified, contactId: string): Promise<voi
   );
 }
 
-/** As `addGroupMember`. */
+/** Removes a member in the same way as `addGroupMember` adds one. */
 async function removeGroupMember(group: Identified, contactId: string): Promise<void> {
   const id = _getId(group);
   table.removeGroupMember(id, contactId);

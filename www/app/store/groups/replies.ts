@@ -20,7 +20,7 @@ export function groupIn(reply: unknown): ContactGroup {
   return isGroup(group) ? withShortName(group) : UnexpectedResponseError.Throw(reply);
 }
 
-/** Everybody once. */
+/** The ids of the group's members, each once. */
 export function membersIn(reply: unknown, groupId: number): string[] {
   const ids = new Set<string>();
   for (const member of listIn<{ id?: unknown } | null>(reply, 'corpContactGroupMember')) {

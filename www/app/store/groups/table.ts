@@ -2,9 +2,9 @@
 export interface ContactGroup {
   id: number;
   name?: string;
-  /** The user's own are of "SUBSCRIBER". */
+  /** "SUBSCRIBER" for the user's own groups. */
   type?: string;
-  /** False for an administrator's. */
+  /** False for groups that the administrator has made. */
   isEditable?: boolean;
 }
 
@@ -16,11 +16,14 @@ export type GroupChange =
 
 interface Entry {
   group: ContactGroup;
-  /** Contact ids, once they are known. */
+  /** The members' contact ids; undefined while they are not known. */
   members?: readonly string[] | undefined;
 }
 
-/** The server tells the members of such a group when the user logs in. It is none to show. */
+/**
+ * Whether to show the group. The server sends the members of "LOGIN_NOTIFY" groups at login, but they are none of
+ * the user's.
+ */
 const isShown = (group: ContactGroup) => group.type !== 'LOGIN_NOTIFY';
 
 /** The groups and their members, in the server's order. */
@@ -33,7 +36,7 @@ export class GroupTable {
     this.tell = tell;
   }
 
-  /** Those that stay keep their members. */
+  /** Replaces the list. Groups that are still in it keep their members. */
   updateGroupList(groups: readonly ContactGroup[]): void {
     const entries = groups.filter(isShown).map((group) => ({ group, members: this.groupMembers(group.id) }));
     this.entries = new Map(entries.map((entry) => [entry.group.id, entry]));
@@ -41,7 +44,7 @@ export class GroupTable {
     this.tell({ type: 'list' });
   }
 
-  /** Whether it is a new one. */
+  /** Adds or changes a group, and answers whether it is a new one. */
   updateGroup(group: ContactGroup): boolean {
     if (!isShown(group)) return false;
     const before = this.entries.get(group.id);

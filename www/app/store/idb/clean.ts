@@ -7,10 +7,10 @@ import { transact } from './run.ts';
 const TAG = 'IndexedDB';
 const ATTEMPTS = 4;
 
-/** Stands among the key-value rows, whose own keys are two numbers. */
+/** The key of the owner's record. It can't meet another key of the store: those are made of two numbers. */
 const OWNER_KEY = 'owner';
 
-/** Whose data this is; databases of earlier versions do not say. */
+/** Whose data the database holds; undefined in databases of earlier versions. */
 export function storedOwner(database: IDBDatabase): Promise<Owner | undefined> {
   return transact(database, ['general_store'], 'readonly', async (transaction) => {
     const row = await result(transaction.objectStore('general_store').get(OWNER_KEY));

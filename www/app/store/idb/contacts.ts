@@ -16,7 +16,10 @@ import { result } from './requests.ts';
 import { empty, putAll, remove } from './rows.ts';
 import { change, read, write } from './run.ts';
 
-/** So many are read at a time: the page stays free between two batches. Chromium takes longer over larger ones. */
+/**
+ * The number of contacts that are read at a time: the page stays free between two batches. Chromium is slower
+ * with larger ones.
+ */
 const BATCH = 100;
 
 /**
@@ -32,7 +35,7 @@ interface FullRow {
   value: ContactFull;
 }
 
-/** Later than the keys that are texts, and than all keys. */
+/** Bounds for key ranges: after all keys that are texts, and after all keys. */
 const AFTER_TEXTS: IDBValidKey = [];
 const AFTER_ALL: IDBValidKey = [[]];
 
@@ -95,8 +98,8 @@ function take(row: Row, callbacks: Parameters<LoadContacts>): void {
 }
 
 /**
- * The rows before the key `end`. A transaction for each batch, so that the rest of the start gets its turns. The next
- * is fetched while one is taken in.
+ * Reads the rows before the key `end` in batches, each in a transaction of its own, so that the rest of the start
+ * gets its turns. The next batch is fetched while one is taken in.
  */
 async function* batchesOf(table: ContactTable, end: IDBValidKey): AsyncGenerator<Row[]> {
   const after = (last?: Row) => {
@@ -120,7 +123,7 @@ async function loadOne(
 ): Promise<void> {
   const contact = await read(table, async (rows) => {
     const row = await result<TextRow | undefined>(rows.get(id));
-    // Another window's older version may have put a newer record there, and knows of no other row.
+    // A window with an older version of the app may have put a newer record there: it keeps all in one row.
     if (!row || isWhole(row)) return row && fullContact(row);
     return (await result<FullRow | undefined>(rows.get([id])))?.value;
   });
@@ -134,7 +137,8 @@ function updateLiteContacts(lite: readonly ContactLite[]): Promise<void> {
       const row = await result<TextRow | undefined>(rows.get(id));
       if (!row) return;
       if (isWhole(row)) rows.put({ id, value: fullContact(row), liteContact });
-      // What came from the full record and may be missing by now: the cloud's id goes when the user leaves the cloud.
+      // Fields that came from the full record are replaced even where the new one lacks them: the cloud's id goes
+      // when the user leaves the cloud.
       else rows.put({ id, liteContact: { ...pick(row.liteContact, DERIVED), ...liteContact } });
     };
     await Promise.all(lite.map(update));

@@ -8,7 +8,7 @@ import { message, signIn } from '../store.fixture.ts';
 import { DATASTORE_IDB as store } from './index.ts';
 import { result } from './requests.ts';
 
-// The tests are one run of the app, in this order.
+// All tests together are one run of the app: they depend on their order.
 
 beforeAll(() => {
   Object.assign(Locale, en);

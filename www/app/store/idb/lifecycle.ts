@@ -43,7 +43,10 @@ async function begin(clean: boolean): Promise<void> {
   setDatabase(database);
 }
 
-/** A browser profile holds one user's data. When somebody else logs in, the other windows start anew. */
+/**
+ * Tells the other windows who has logged in. A browser profile holds one user's data: if it was another's, they
+ * load anew.
+ */
 function tellWindows(): void {
   if (!windows) {
     windows = new BroadcastChannel('dravix.owner');
@@ -52,7 +55,7 @@ function tellWindows(): void {
       if (!mine || !isAnotherOwner(mine, now)) return;
       LOG.w(TAG, 'another user has logged in in another window');
       setDatabase(null);
-      // Not by way of a restart, which saves the settings: the file is the other user's now.
+      // Not `restart`, which would save the settings: the file now belongs to the other user.
       kivo.nativeFunc('loadapp');
     };
   }
@@ -63,13 +66,13 @@ function tellWindows(): void {
 async function open(): Promise<void> {
   const opened = await openDatabase();
   opened.onversionchange = () => {
-    // Another window replaces the database, and waits until this one lets go.
+    // Another window replaces the database, and waits until this one closes it.
     opened.close();
     forget(opened);
     showDatabaseError();
   };
   opened.onclose = () => {
-    // The system took the connection away, as phones do with apps in the background.
+    // The system has closed the connection, as phones do with apps in the background.
     LOG.w(TAG, 'database closed by the system, opening it again');
     forget(opened);
     onStart().catch(() => {});
@@ -83,11 +86,11 @@ function forget(closed: IDBDatabase): void {
   setDatabase(null);
 }
 
-/** Another user's data goes before anybody can see it, if need be with the whole database. */
+/** Removes another user's data before anybody can see it, if need be with the whole database. */
 async function settleOwner(clean: boolean): Promise<void> {
   const names = storesToClear(storesOf(database!), await storedOwner(database!), clean);
   if (names.length) {
-    // Nobody reads or writes while it still holds what is about to go.
+    // Nobody may read or write while the database still holds what is about to go.
     setDatabase(null);
     deleteChatDatabase();
     if (await clear(database!, names)) return;
@@ -96,7 +99,7 @@ async function settleOwner(clean: boolean): Promise<void> {
     if (!(await deleteDatabase())) throw new Error('The local database cannot be emptied');
     await open();
   }
-  // A full disk keeps nobody out, and is reported by then.
+  // A full disk is no reason to refuse the login. It has been reported by then.
   if (currentOwner()) await storeOwner(database!).catch(nullFunc);
 }
 
@@ -104,7 +107,7 @@ async function clean(name?: StoreName): Promise<void> {
   if (!database) return;
   const names = clearable(storesOf(database)).filter((store) => !name || store === name);
   if (!names.length || (await clear(database, names)) || !names.includes('general_store')) return;
-  // The directory's sync then takes nothing that is stored for granted.
+  // The directory's sync then fetches everything again.
   settings.generalStoreClearFailed = true;
   void save();
 }

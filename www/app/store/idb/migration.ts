@@ -8,7 +8,7 @@ import { valueKey } from './values.ts';
 
 const TAG = 'IndexedDB';
 
-/** Settled once the rows of an earlier version are in, or cannot be had. */
+/** Settles once the rows of an earlier version are stored, or can't be had. */
 export const dbMigrationDeferred: Record<MigratedStore, Deferred> & Partial<Record<StoreName, Deferred>> = {
   chat_conversations: Deferred.unheard(),
   chat_history: Deferred.unheard(),

@@ -7,7 +7,7 @@ const TAG = 'IndexedDB';
 const NAME = 'vorlund';
 const VERSION = 5;
 
-/** In ms. A browser whose profile is broken may never answer. */
+/** How long the browser may take to open the database, in ms. With a broken profile it may never answer. */
 const SILENCE = 10_000;
 
 /** How often a run of the app tries to delete a database, and how long it waits for other windows, in ms. */
@@ -16,7 +16,10 @@ const BLOCKED = 5000;
 
 const heldElsewhere = new Error('Another window keeps the database from opening');
 
-/** A database of a later version is replaced once in a run; another time would mean that something keeps making it. */
+/**
+ * Whether this run has already replaced a database of a later version. A second time would mean that something
+ * keeps making it.
+ */
 let replaced = false;
 
 /** Opens the database, in place of one that a later version of the app has left behind. */
@@ -24,7 +27,7 @@ export async function openDatabase(): Promise<IDBDatabase> {
   try {
     return await openOnce();
   } catch (error) {
-    // What else keeps a browser from opening it are its settings, and the login page says so.
+    // Any other error comes from the browser's settings: the login page tells the user.
     if (!isNewer(error)) throw build.browser && error !== heldElsewhere ? NO_STORAGE : error;
     if (replaced) {
       LOG.d(TAG, 'Version error, already tried deleting datastore.');
@@ -37,7 +40,7 @@ export async function openDatabase(): Promise<IDBDatabase> {
   }
 }
 
-/** Answers whether the database is gone, or never was there. */
+/** Deletes the database, and answers whether it is gone or never was there. */
 export async function deleteDatabase(): Promise<boolean> {
   for (let attempt = 0; attempt < DELETIONS; attempt++) {
     try {
@@ -80,14 +83,14 @@ function openOnce(): Promise<IDBDatabase> {
     request.onsuccess = () => {
       clearTimeout(timer);
       LOG.d(TAG, 'database opened');
-      // Nobody waits for it any more.
+      // The caller has given up waiting and will never close it.
       if (isGivenUp) request.result.close();
       else resolve(request.result);
     };
   });
 }
 
-/** Other windows close the database when they are asked to; one that does not keeps it. */
+/** Rejects when another window doesn't close the database although it is asked to. */
 function deleteOnce(): Promise<void> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.deleteDatabase(NAME);

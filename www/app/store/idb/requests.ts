@@ -1,4 +1,4 @@
-/** The one promise of a request. Within a transaction, wait for nothing but these: it closes when idle. */
+/** The result of a request as a promise. Within a transaction, wait for nothing but these: it closes when idle. */
 export function result<T>(request: IDBRequest<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);

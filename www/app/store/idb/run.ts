@@ -19,17 +19,20 @@ export function read<T>(name: StoreName, work: Work<T>): Promise<T> {
   return transact(database, [name], 'readonly', (transaction) => work(transaction.objectStore(name)));
 }
 
-/** As `read`; settles when everything has been stored, or nothing. */
+/**
+ * Runs `work` in one transaction and gives its result once everything has been stored. If it rejects, nothing has
+ * been.
+ */
 export function write<T>(name: StoreName, work: Work<T>): Promise<T> {
   return transact(database, [name], 'readwrite', (transaction) => work(transaction.objectStore(name)));
 }
 
-/** As `write`, for what has no result. */
+/** `write` without a result. */
 export async function change(name: StoreName, work: Work<unknown>): Promise<void> {
   await write(name, work);
 }
 
-/** As `write`, with several stores at once. */
+/** `write` with several stores at once. */
 export function writeAll<T>(
   names: readonly StoreName[],
   work: (transaction: IDBTransaction) => T | Promise<T>,
@@ -37,7 +40,7 @@ export function writeAll<T>(
   return transact(database, names, 'readwrite', work);
 }
 
-/** One transaction, one promise. `work` may wait for its own requests and for nothing else. */
+/** Runs `work` in one transaction. It may wait for its own requests and for nothing else. */
 export async function transact<T>(
   open: IDBDatabase | null,
   names: readonly StoreName[],
@@ -49,7 +52,7 @@ export async function transact<T>(
   try {
     transaction = open.transaction(names, mode);
     const end = completed(transaction);
-    // It is waited for below; when `work` fails first, its error says more.
+    // No unhandled rejection: `end` is awaited below, and when `work` fails first, its error says more.
     end.catch(() => {});
     const outcome = await work(transaction);
     await end;
@@ -66,7 +69,7 @@ function abort(transaction?: IDBTransaction): void {
   try {
     transaction?.abort();
   } catch {
-    // It has ended already.
+    // The transaction has ended already.
   }
 }
 
@@ -74,7 +77,7 @@ function report(names: readonly StoreName[], reason: unknown): void {
   LOG.e('IndexedDB', `Transaction on ${names} aborted: ${reason}`);
   tryCall(kivo.logException, JSON.stringify({ names, reason: String(reason) }));
   const { name } = Object(reason) as Partial<Error>;
-  // The connection was closed under the app.
+  // The browser has closed the connection while the app is running.
   if (name === 'InvalidStateError') showDatabaseError();
   if (name === 'QuotaExceededError') showDatabaseFull();
 }

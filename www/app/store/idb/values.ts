@@ -12,12 +12,15 @@ export function valueKey(id: number, additionalId = 0): string {
   return `${id}:${additionalId}`;
 }
 
-/** All rows of an id. ";" follows ":", so that 1 has none of 10's. */
+/**
+ * The keys of all rows of an id. The range ends at ";", which follows ":", so that id 1 doesn't get the rows of
+ * id 10.
+ */
 function rowsOf(id: number): IDBKeyRange {
   return IDBKeyRange.bound(`${id}:0`, `${id};`, false, true);
 }
 
-/** What JSON cannot hold is left out, as in every other back end. */
+/** A copy by way of JSON: what JSON cannot hold is left out, as in every other back end. */
 function rowWith(additional: number, value: unknown): ValueRow {
   return JSON.parse(JSON.stringify({ additional, value }));
 }

@@ -8,11 +8,11 @@ import type { ContactFull, ContactLite, ContactSearchEntry } from '../contacts/t
 const TAG = 'dialer';
 const ATTEMPTS = 3;
 
-/** By node: what is dialled before the extensions of the call server's other nodes. */
+/** What is dialled before the extensions of the call server's other nodes, by node. */
 type Prefixes = Readonly<Record<string, string>>;
 
 let prefixes: Prefixes = {};
-/** The newest question. */
+/** The latest request to the server. */
 let asked: Promise<Prefixes> | undefined;
 
 /** The prefixes as they are known. Only a forced call asks the server, and a failure leaves them as they were. */
@@ -23,7 +23,7 @@ export function getPeerPrefixes(force?: unknown, cachedOnly = false): Prefixes |
   return force ? (asked = fetchPrefixes()) : Promise.resolve(prefixes);
 }
 
-/** As the server has said in this run. It is asked only where nobody has done so. */
+/** The server's answer in this run. It is asked only if that hasn't happened yet. */
 export const askedPeerPrefixes = (): Promise<Prefixes> => asked ?? getPeerPrefixes(true);
 
 async function fetchPrefixes(attempt = 1): Promise<Prefixes> {
@@ -85,7 +85,7 @@ export function prefixPhones(contact: ContactFull, prefix: string): void {
 /** Brings a lite record up to date with its node's prefix. Answers whether it changed. */
 export function updatePNI(contact: ContactLite): boolean {
   const [before = '', now] = [contact.pni, getPNI(contact)];
-  // Without the account nobody knows which numbers are extensions.
+  // Without the account, nobody knows which numbers are extensions.
   if (before === now || !longestExtension()) return false;
   const change = (number: string): string => {
     if (!before) return prefixed(number, now);

@@ -10,9 +10,9 @@ import {
 
 /** How the account's call server numbers its phones. */
 interface Numbering {
-  /** The longest number that is still an extension. */
+  /** The length of the longest extension. */
   extension: number;
-  /** What a clustered call server puts before the numbers of its own node. */
+  /** The prefix that a clustered call server puts before the numbers of its own node. */
   prefix: string;
 }
 
@@ -25,7 +25,10 @@ interface Indexed {
 let numbering: Numbering = { extension: 6, prefix: '' };
 const indexed = new Map<string, Indexed>();
 const byNumber = new Holders<ContactLite>();
-/** Numbers longer than an extension by their last digits, which are the same with and without country and area codes. */
+/**
+ * Numbers longer than an extension, by their last digits: those are the same with and without country and area
+ * code.
+ */
 const byEnding = new Holders<string>();
 
 /** Tells which contact is behind a number, in whatever form the number comes. */
@@ -54,15 +57,15 @@ function addContact(contact: ContactLite): boolean {
   return true;
 }
 
-/** The record may be a newer or older one than that which was added: its id decides. */
+/** Removes the contact with this id, also when the given record is newer or older than the one that was added. */
 function removeContact(contact: { id: string } | null | undefined, id = contact?.id): void {
   const known = id === undefined ? undefined : indexed.get(id);
   if (known) takeOut(known);
 }
 
 /**
- * The contact of a number; null when there is none, or when several have it and none stands out. With `all`, those
- * several. With `returnName`, the given name in place of null.
+ * The contact with this number; null when there is none, or when several have it and none stands out. With `all`,
+ * gives those several. With `returnName`, gives the given name in place of null.
  */
 function getContact(number?: string | null, name?: string | null): ContactLite | null;
 function getContact(
@@ -85,7 +88,7 @@ function getContact(
   return (number && find(number, all)) || (returnName && name) || null;
 }
 
-/** Of contacts that share a number: the user's own entry, or the only one. A name does not decide between them. */
+/** Chooses among contacts that share a number: the user's own entry, or the only one. A name does not decide. */
 function getBestOfEqual(
   contacts: readonly ContactLite[],
   _name?: string | null,
@@ -117,7 +120,10 @@ function find(text: string, all: boolean): ContactLite | ContactLite[] | null {
   return all ? [...contacts] : getBestOfEqual(contacts);
 }
 
-/** With the same last digits, the number that agrees furthest is the one that was meant. */
+/**
+ * Finds the contact by the last digits. Of several, the number that agrees in the most digits is the one that was
+ * meant.
+ */
 function findByEnding(number: string): ContactLite | null {
   if (number.length <= numbering.extension) return null;
   let furthest = 0;
@@ -155,7 +161,7 @@ function takeOut({ contact, numbers }: Indexed): void {
   }
 }
 
-/** The numbering may arrive or change after contacts came in: they are then indexed anew. */
+/** Indexes all contacts anew when the call server's numbering has arrived or changed after they came in. */
 function followAccount(): void {
   const account = USER.account;
   if (!account) return;
@@ -168,7 +174,10 @@ function followAccount(): void {
   for (const contact of contacts) putIn({ contact, numbers: numbersOf(contact) });
 }
 
-/** At a start this runs for everybody: entries that are taken apart by a pattern would take twice as long. */
+/**
+ * The contact's numbers in their entries. A start runs this for everybody: a destructuring pattern would take
+ * twice as long.
+ */
 function phonesOf({ _searchList: entries }: ContactLite): string[] {
   const phones: string[] = [];
   for (const entry of entries) if (entry[2] === 'phone') phones.push(entry[0]);
@@ -186,7 +195,10 @@ function numbersOf(contact: ContactLite): string[] {
   return numbers;
 }
 
-/** An extension of the user's own node may be written with the node's prefix, which makes it too long for one. */
+/**
+ * Takes the node's prefix off an extension of the user's own node. A number that is short enough to take the
+ * prefix once more doesn't have it yet.
+ */
 function withoutPrefix(number: string): string {
   const { extension, prefix } = numbering;
   const hasPrefix =
@@ -205,7 +217,8 @@ function listUnpublished(contact: ContactLite): void {
     return;
   }
   if (contact._isPersonal || !contact.unpublishedNumbers) return;
-  // They stay in the record: after the next start, this list is made from the stored contacts again.
+  // The numbers stay in the record: after the next start, the list of private numbers is made from the stored
+  // contacts again.
   const hidden = new Set(contact.unpublishedNumbers.map(withoutFormatting));
   for (const phone of phonesOf(contact)) setUnpublished(phone, false);
   for (const number of hidden) setUnpublished(number, true);

@@ -10,7 +10,7 @@ import { change, select, TAG, write } from './run.ts';
 
 const DUPLICATE = 'Attempted to add a duplicate chat message._id to datastore, so rejected';
 
-/** Message ids are times, and two people may write in the same ms. */
+/** The sender is needed too: message ids are times, and two people may write in the same ms. */
 const SAME_MESSAGE = 'messageId=? AND msgfrom=?';
 const idAndSender = ({ messageId, from }: ChatMessage): SqlValue[] => [asKey(messageId), from ?? ''];
 
@@ -120,7 +120,7 @@ async function addChatMessage(message: ChatMessage, participants: string[]): Pro
   throw DUPLICATE;
 }
 
-/** The message in a row. That it was read stands in a column of its own. */
+/** The message in a row. Whether it was read has a column of its own. */
 function messageIn({ message: text, readFlag }: SqlRow): ChatMessage[] {
   const messages = parsedRecord<ChatMessage>('chat_history', text);
   return messages.map((message) => ({ ...message, _read: Boolean(readFlag) }));

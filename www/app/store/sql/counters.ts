@@ -6,15 +6,15 @@ const columns = { chat_history: 'seqno', chat_conversations: 'id' };
 type Numbered = keyof typeof columns;
 const numbered = Object.keys(columns) as Numbered[];
 
-/** The numbers that were given out last. */
+/** The numbers that were given out last, by table. */
 const last: Record<Numbered, number> = { chat_history: 0, chat_conversations: 0 };
 
-/** It is used up, whatever becomes of its row. */
+/** The next number of the table. It is used up even if its row is never stored. */
 export function nextNumber(name: Numbered): number {
   return ++last[name];
 }
 
-/** Goes on after the highest numbers that are stored. No counter goes back by this: rows may be on their way. */
+/** Continues after the highest stored numbers. A counter never goes back by this, as rows may be on their way. */
 export function readCounters(exec: Exec): void {
   for (const name of numbered) {
     exec([`SELECT max(${columns[name]}) AS highest FROM ${name}`], ([row]) => {
@@ -23,7 +23,10 @@ export function readCounters(exec: Exec): void {
   }
 }
 
-/** For tables whose emptying has been queued: what is added from now on follows it. The result takes it back. */
+/**
+ * Restarts the counters of tables whose emptying has been queued: rows added from now on follow it. The returned
+ * function undoes that.
+ */
 export function resetCounters(names: readonly StoreName[]): () => void {
   const before = { ...last };
   for (const name of numbered) if (names.includes(name)) last[name] = 0;

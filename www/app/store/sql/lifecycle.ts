@@ -13,7 +13,7 @@ import { isOpen, setUsable, TAG, writeAnyTime, type Exec } from './run.ts';
 import { createTables } from './schema.ts';
 import { valueRow } from './values.ts';
 
-/** Stands among the key-value rows, whose own ids begin with 1. */
+/** The id of the owner's row. All other ids in that table begin with 1. */
 const OWNER_ID = -1;
 
 const starts = startsInTurn(begin);
@@ -25,7 +25,7 @@ export const lifecycle: StoreLifecycle = {
   clean,
 };
 
-/** Another user's data goes before anybody can see it. */
+/** Opens the database and, before anybody can see it, removes another user's data. */
 async function begin(isClean: boolean): Promise<void> {
   LOG.i(TAG, `onStart cleanStart = ${isClean}`);
   const names = storesToClear(storeNames, await open(), isClean);
@@ -39,7 +39,7 @@ async function begin(isClean: boolean): Promise<void> {
   setUsable(true);
 }
 
-/** Gives whose data it holds; databases of earlier versions do not say. */
+/** Gives whose data the database holds; undefined in databases of earlier versions. */
 async function open(): Promise<Owner | undefined> {
   let owner: Owner | undefined;
   const readOwner = (exec: Exec) =>
@@ -64,13 +64,16 @@ async function open(): Promise<Owner | undefined> {
 
 async function clean(name?: StoreName): Promise<void> {
   if (name === undefined) return recreate(clearable(storeNames));
-  // It becomes part of a statement.
+  // Only known names, as the name becomes part of a statement.
   const known = storeNames.find((each) => each.toLowerCase() === name.toLowerCase());
   if (!known) throw new Error('The local database has no such table');
   return recreate([known]);
 }
 
-/** In one transaction: nothing ever finds a table missing, or one user's data under another's name. */
+/**
+ * Drops and creates the tables in one transaction: nobody ever finds a table missing, or one user's data under
+ * another's name.
+ */
 async function recreate(names: readonly StoreName[]): Promise<void> {
   LOG.i(TAG, `clean -> cleaning and dropping ${names.length > 1 ? 'all tables' : `table ${names}`}`);
   const restoreCounters = resetCounters(names);

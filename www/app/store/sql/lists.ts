@@ -118,7 +118,7 @@ export const lists: ListStore = {
   clearWhiteListRequests: () => empty('whiteList_members'),
 };
 
-/** A list without calls is left out, like what is no list. */
+/** The calls of a stored list. Gives nothing for a list without calls, nor for what is no list. */
 function callsIn(type: string, text: string): CallEntry[][] {
   const [calls] = parsedRecord<unknown>('call_history', text);
   if (Array.isArray(calls)) return calls.length ? [calls] : [];

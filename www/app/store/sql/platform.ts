@@ -1,4 +1,4 @@
-// What this back end expects of the web view's SQL store. Browsers no longer have one: `dev/sql/` plays it.
+// The web view's SQL store, as this back end expects it. Browsers no longer have one: `dev/sql/` stands in for it.
 
 /** SQLite has no booleans: they come back as 1 and 0. */
 export type SqlValue = string | number | boolean | null | undefined;
@@ -17,7 +17,7 @@ export const SQL_ERROR = {
   QUOTA: 4,
   SYNTAX: 5,
   CONSTRAINT: 6,
-  /** Another window has the database. */
+  /** Another window holds the database. */
   TIMEOUT: 7,
 } as const;
 
@@ -28,7 +28,10 @@ export interface SqlError {
 }
 
 export interface SqlTransaction {
-  /** Only from the body or a continuation; else it throws. A statement that fails rolls the transaction back. */
+  /**
+   * May only be called from the transaction's body or a statement's callback; else it throws. If a statement
+   * fails, the transaction is rolled back.
+   */
   executeSql(
     sql: string,
     parameters?: readonly SqlValue[],

@@ -7,14 +7,15 @@ import { change, read, select, TAG, type Statement } from './run.ts';
 import { tables } from './schema.ts';
 import { fromJson } from '../../core/utils/records.ts';
 
-// The common operations on one table. Only names of the schema go into a statement; all else is a parameter.
+// The common operations on one table. Only names from the schema become part of a statement; all else is a
+// parameter.
 
 export type Row = Record<string, SqlValue>;
 
-/** So many rows are handed over at a time: the page stays free in between, however many there are. */
+/** The number of rows that are handed over at a time: the page stays free in between, however many there are. */
 const PIECE = 500;
 
-/** A number that is a key goes in as its text. SQLite's own conversion gives other digits. */
+/** Turns a number that serves as a key into text. SQLite's own conversion gives other digits. */
 export function asKey(value: SqlValue): SqlValue {
   return typeof value === 'number' ? String(value) : value;
 }
@@ -30,7 +31,7 @@ export function deletion(name: StoreName, ...key: SqlValue[]): Statement {
   return [`DELETE FROM ${name} WHERE ${byKey(name)}`, ...key.map(asKey)];
 }
 
-/** In two statements, since the table of an earlier version may have no key. */
+/** The statements that replace rows: a delete and an insert, since the table of an earlier version may have no key. */
 export function replacements(name: StoreName, rows: readonly Row[]): Statement[] {
   const { key } = tables[name];
   return rows.flatMap((row) => [deletion(name, ...key.map((column) => row[column])), insertion(name, row)]);
@@ -55,7 +56,7 @@ export async function eachRow(name: StoreName, visit: (row: SqlRow) => void): Pr
   let visited = Promise.resolve();
   await read(function next(exec, after = -1) {
     exec([sql, after], (rows) => {
-      // A moment later, when the store is at work on the next piece.
+      // Visited a moment later, while the store reads the next piece.
       visited = visited.then(() => rows.forEach((row) => visit(row)));
       visited.catch(nullFunc);
       if (rows.length === PIECE) next(exec, rows.at(-1)!.place);
@@ -80,7 +81,10 @@ export function empty(name: StoreName): Promise<void> {
   return replaceAll(name, []);
 }
 
-/** What a column holds as JSON text, as a list of one. Of none where it is broken: the other rows still load. */
+/**
+ * Parses a column's JSON text and gives the value as a list of one. If it is broken, the list is empty, so that
+ * the other rows still load.
+ */
 export function parsed<Value = unknown>(name: StoreName, text: string | null | undefined): Value[] {
   if (!text) return [];
   const value = fromJson(text);
@@ -89,7 +93,7 @@ export function parsed<Value = unknown>(name: StoreName, text: string | null | u
   return [];
 }
 
-/** As `parsed`, where anything but a record is broken too. */
+/** `parsed` for records: any other value counts as broken. */
 export function parsedRecord<Value = any>(name: StoreName, text: string | null | undefined): Value[] {
   return parsed<Value>(name, text).filter((value) => Object(value) === value);
 }

@@ -7,17 +7,20 @@ import type { SqlDatabase, SqlError, SqlResult, SqlRow, SqlTransaction, SqlValue
 
 export const TAG = 'datastore';
 
-/** The parameters hold tokens and chat texts: they never stand in a log. */
+/** An SQL statement. Never log the parameters: they hold tokens and chat texts. */
 export type Statement = readonly [sql: string, ...parameters: SqlValue[]];
 
-/** Queues a statement. What `then` queues belongs to the same transaction. */
+/** Queues a statement. Statements that `then` queues belong to the same transaction. */
 export type Exec = (statement: Statement, then?: (rows: SqlRow[], changed: number) => void) => void;
 
-/** The statements of a transaction. A write's may be run twice, so it counts nothing and tells nobody. */
+/** Queues the statements of a transaction. A write may run it twice, so it must not count anything or tell anybody. */
 type Body = (exec: Exec) => void;
 
 let database: SqlDatabase | undefined;
-/** False until a start has settled whose data these are, and again while it empties them. */
+/**
+ * Whether reads and writes are allowed: not before a start has settled whose data these are, nor while it empties
+ * them.
+ */
 let isUsable = false;
 
 export function setUsable(usable: boolean): void {
@@ -38,13 +41,13 @@ export async function read(body: Body): Promise<void> {
   }
 }
 
-/** Settles when everything has been stored, or nothing. */
+/** Settles when everything has been stored. If it rejects, nothing has been. */
 export async function write(body: Body): Promise<void> {
   checkOpen();
   return writeAnyTime(body);
 }
 
-/** As `write`, for what makes the database usable in the first place. */
+/** `write` for the steps that make the database usable in the first place. */
 export async function writeAnyTime(body: Body): Promise<void> {
   try {
     await transact('transaction', body).catch((error: SqlError) => {
@@ -64,7 +67,7 @@ export async function select(...statement: Statement): Promise<SqlRow[]> {
   return found;
 }
 
-/** One transaction of statements that don't depend on each other. */
+/** Runs statements that don't depend on each other in one transaction. */
 export function change(statements: readonly Statement[]): Promise<void> {
   return write((exec) => statements.forEach((statement) => exec(statement)));
 }
@@ -102,7 +105,7 @@ function rowsOf({ rows }: SqlResult): SqlRow[] {
   return Array.from({ length: rows.length }, (_, index) => rows.item(index));
 }
 
-/** A web view's own store goes on with the transaction unless it is answered true. */
+/** Answers true, as a web view's own store would otherwise go on with the transaction. */
 function logFailure(sql: string, { code, message }: SqlError): true {
   const line = `sql failed: ${sql} code ${code} ${message}`;
   kivo.log(line);

@@ -3,7 +3,7 @@ import type { StoreName } from '../datastore.ts';
 import { TAG, type Exec } from './run.ts';
 
 interface Table {
-  /** With their types. One without a type keeps a value as it was given. */
+  /** The columns with their types. A column without a type keeps a value as it was given. */
   columns: Record<string, string>;
   /** The columns that tell one row from another. */
   key: readonly string[];
@@ -13,7 +13,7 @@ interface Table {
 const contacts: Table = { columns: { id: 'TEXT', value: 'TEXT', liteContact: 'TEXT' }, key: ['id'] };
 const keyed: Table = { columns: { key: 'TEXT', value: 'TEXT' }, key: ['key'] };
 
-/** SQL knows no case in names: "whiteList_members" is the table "whitelist_members". */
+/** The tables. SQL knows no case in names: "whiteList_members" is the table "whitelist_members". */
 export const tables: Record<StoreName, Table> = {
   general_store: {
     columns: { id: 'INTEGER', additionalId: 'INTEGER', value: '' },

@@ -30,7 +30,7 @@ async function nextNumbers(): Promise<unknown[]> {
 test('the counters go on after a restart, and begin again with their tables', async () => {
   await nextNumbers();
   await change([['UPDATE chat_history SET seqno=41'], ['UPDATE chat_conversations SET id=7']]);
-  // A new page knows none.
+  // A new page has given out no numbers yet.
   resetCounters(['chat_history', 'chat_conversations']);
   await store.onStart();
   expect(await nextNumbers()).toEqual([42, 8]);
@@ -52,7 +52,7 @@ test('a write that finds no room is tried once more, counted once, and logged wi
   await limit(1);
   await expect(store.addChatMessage(large('never'), [])).rejects.toHaveProperty('code', 4);
   const adding = store.addChatMessage(large('later'), []);
-  // Its turn comes between the two attempts.
+  // This statement's turn comes between the two attempts.
   await Promise.all([adding, limit(1_000_000)]);
 
   expect(await store.getChatMessages(1)).toMatchObject([{ _id: 'later', _seqno: 2 }]);
@@ -102,7 +102,7 @@ test('an older table gets the columns that it lacks, and keeps its rows', async 
   expect(await store.getCachedImage('b')).toEqual({ dataUrl: 'new', lastSaveTime: expect.any(Number) });
 });
 
-// The last one: nothing works after it.
+// The last test in the file: nothing works after it.
 test('a database that can’t be used any more says so', async () => {
   Object.assign(Locale, en);
   workers.at(-1)!.dispatchEvent(new ErrorEvent('error'));
