@@ -5,8 +5,8 @@ type Question = () => Promise<unknown>;
 const answers = new Map<Question, Promise<unknown>>();
 
 /**
- * Asks at once what a start comes to step by step. On a slow line, each step would wait for an answer that has nothing
- * to do with the one before.
+ * Sends at once all the questions that a start otherwise asks one after another. On a slow line, each would wait
+ * for an answer that has nothing to do with it.
  */
 export function askAhead(questions: readonly Question[]): void {
   answers.clear();
@@ -17,14 +17,14 @@ export function askAhead(questions: readonly Question[]): void {
   }
 }
 
-/** The answer that is there or on its way, for the first who comes for it. Everybody else asks anew. */
+/** Gives the first caller the answer that was asked for ahead, if there is one. All others ask the server anew. */
 export function answerTo<Answer>(question: () => Promise<Answer>): Promise<Answer> {
   const answer = answers.get(question) as Promise<Answer> | undefined;
   answers.delete(question);
   return answer ?? question();
 }
 
-/** The server has told of a change: what it said before may be out of date. */
+/** Call this when the server has told of a change: the answers may be out of date. */
 export function forgetAnswers(): void {
   answers.clear();
 }

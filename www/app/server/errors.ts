@@ -22,7 +22,7 @@ export interface ServerError<Data = unknown> {
   data?: Data;
 }
 
-/** The `data` of a request that got no good answer. Status 0 stands for none at all. */
+/** The `data` of a request that got no good answer. Status 0 means that there was no answer. */
 export interface HttpFailure {
   status: number;
   statusText: string;
@@ -40,7 +40,7 @@ function errorClass<Data = unknown>(kind: keyof typeof ERROR_TYPE, text: string)
     readonly errorType = ERROR_TYPE[kind];
     readonly data?: Data;
 
-    /** What the server wrote may be somebody's words: the message and the stack leave it out. */
+    /** Leaves the server's words out of the message and the stack, as they may quote somebody. */
     constructor(data?: Data) {
       const { status } = Object(data) as Partial<HttpFailure>;
       super(typeof status === 'number' ? `${kind}: ${text} (status ${status})` : `${kind}: ${text}`);
@@ -54,32 +54,32 @@ function errorClass<Data = unknown>(kind: keyof typeof ERROR_TYPE, text: string)
 }
 
 export const CommsFailTimeout = errorClass<undefined>('COMMS_TIMEOUT', 'no reply came in time');
-/** The data is the exception. */
+/** `data` is the exception. */
 export const ExceptionError = errorClass('EXCEPTION', 'the request could not be sent');
 export const CommsFailError = errorClass<HttpFailure>('COMMS_FAILED', 'there was no good answer');
-/** The data is the reply's text. */
+/** `data` is the reply's text. */
 export const ParseError = errorClass<string>('PARSE', 'the reply could not be read');
-/** Such a reply may come with status 200. It is the data. */
+/** `data` is the reply, which may have come with status 200. */
 export const ErrorResponseError = errorClass('ERROR_RESPONSE', 'the reply reports an error');
-/** The data is the reply. */
+/** `data` is the reply. */
 export const UnexpectedResponseError = errorClass('UNEXPECTEDRESPONSE', 'the reply lacks what was asked for');
 export const NoFavouritesGroupError = errorClass('NOFAVOURITESGROUP', 'there is no group of favourites');
 export const TooManySchedulesError = errorClass('TOOMANYSCHEDULES', 'there are too many schedules');
 export const TooManyLocationsError = errorClass('TOOMANYLOCATIONS', 'there are too many locations');
-/** The data is the id or the record. */
+/** `data` is the id or the record. */
 export const ObjectNotFoundError = errorClass('OBJECTNOTFOUND', 'there is no such object');
 
 export function isServerError(value: unknown): value is ServerError {
   return typeof value === 'object' && value !== null && Object.hasOwn(value, 'errorType');
 }
 
-/** What the server has said to a request that it refused; undefined where that is no record. */
+/** What the server has answered to a request that it refused; undefined where that is no record. */
 export function refusalIn(error: unknown): { code?: number; message?: string } | undefined {
   const said = fromJson((error as ServerError<HttpFailure> | undefined)?.data?.body);
   return isObject(said) ? said : undefined;
 }
 
-/** What the user reads of a change that failed. To try again is no use where its entry is gone. */
+/** The text that tells the user of a failed change. If the entry is gone, it doesn't ask to try again. */
 export function failureText(error: unknown, usual: string): string {
   return error instanceof ObjectNotFoundError ? Locale.S.EntryGone : usual;
 }

@@ -4,24 +4,26 @@ import { isOutOfReach } from './http/probe.ts';
 import { untilDone } from './leaving.ts';
 import { accountNow } from './settings/account.ts';
 
-// A server may have done what it was asked for although its answer got lost. What sets something is then sent again.
-// What can't be sent twice is looked for. For calls the phone tells (`services/carried-out.ts`).
+// A server may have done what it was asked for although its answer got lost. A request that sets something is then
+// sent again. For one that must not be sent twice, the server's state is compared. For calls, the phone's events
+// tell (`services/carried-out.ts`).
 
-/** By what they set. */
+/** The latest request for each thing that is set. */
 const underWay = new Map<string, Promise<unknown>>();
 
 /**
- * For a request that sets something, which is the same the second time: where no answer comes, it goes out once more.
- * Those that set the same thing go one after another, so the user's latest choice is the last to arrive.
+ * Sends a request that sets something. It has the same effect the second time: if no answer comes, it is sent
+ * once more. Requests that set the same thing go one after another, so that the user's latest choice is the last
+ * to arrive.
  */
 export function setAnyway<Answer>(what: string, request: () => Promise<Answer>): Promise<Answer> {
   const account = accountNow();
-  // It is no choice of whoever has signed in meanwhile.
+  // After another login, the choice is no longer that user's.
   const attempt = () => (account === accountNow() ? request() : Promise.reject());
   const send = () =>
     attempt().catch((failure: unknown) => (isOutOfReach(failure) ? attempt() : Promise.reject(failure)));
   const before = underWay.get(what);
-  // While it waits, a log out would lose it.
+  // `untilDone`, as a log out would otherwise lose a waiting request.
   const answer = before ? untilDone(before, { isSeveral: true }).then(send, send) : send();
   underWay.set(what, answer);
   const end = () => void (underWay.get(what) === answer && underWay.delete(what));
@@ -29,7 +31,10 @@ export function setAnyway<Answer>(what: string, request: () => Promise<Answer>):
   return answer;
 }
 
-/** Fails with the change, unless that is done: also by another device, or at an attempt before. */
+/**
+ * Resolves if the change succeeds, or if `isDone` finds that it is done all the same: by another device or by an
+ * earlier attempt. Otherwise rejects with the change's failure.
+ */
 export async function unlessDone<Answer>(
   change: Promise<Answer>,
   isDone: (failure: unknown) => Promise<boolean>,
@@ -38,8 +43,9 @@ export async function unlessDone<Answer>(
 }
 
 /**
- * For entries that the server keeps in a list and gives an id: `held` has them as they are known here, if they are, and
- * `fetch` fails without an answer. An entry has the mark of what it was made from.
+ * Adds, changes and removes the entries of a list that the server keeps. `held` gives the entries as they are
+ * known here, or nothing; `fetch` brings them up to date and rejects without an answer. `markOf` gives the same
+ * for an entry and for what it was made from.
  */
 export function entriesAtServer<Entry extends { id?: unknown }>(
   held: () => readonly Entry[] | null | undefined,
@@ -47,10 +53,10 @@ export function entriesAtServer<Entry extends { id?: unknown }>(
   markOf: (entry: Entry) => string | undefined,
 ) {
   const isHeld = (id: unknown) => held()?.some((each) => String(each.id) === String(id));
-  /** By mark, the entries before an attempt of which nobody knows yet what came. */
+  /** For each mark whose last attempt has an unknown outcome: the entries before that attempt. */
   const unsettled = new Map<string | undefined, ReturnType<typeof held>>();
   return {
-    /** What an earlier attempt has made isn't made again. */
+    /** Makes an entry, unless an earlier attempt has made it already. */
     async make(wanted: Entry, request: () => Promise<Entry>): Promise<Entry> {
       const mark = markOf(wanted);
       const before = unsettled.get(mark) ?? held();
@@ -66,7 +72,7 @@ export function entriesAtServer<Entry extends { id?: unknown }>(
         earlier ?? request().catch(async (error) => (await find().catch(nullFunc)) || Promise.reject(error))
       );
     },
-    /** Fails with `ObjectNotFoundError` when another device has deleted the entry, of which the server has told. */
+    /** Fails with `ObjectNotFoundError` if the server has told that another device has deleted the entry. */
     edit: <Answer>(id: unknown, request: Promise<Answer>): Promise<Answer> =>
       request.catch((error) => Promise.reject(isHeld(id) === false ? new ObjectNotFoundError(id) : error)),
     async remove(id: unknown, request: Promise<unknown>): Promise<void> {

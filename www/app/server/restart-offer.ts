@@ -5,21 +5,21 @@ import { within } from '../core/utils/waiting.ts';
 import type { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 import { twoButtonToast } from '../widgets/notices/toasts.ts';
 
-/** In ms. Who has pressed waits no longer for a server that doesn't answer. */
+/** How long somebody who has pressed the button waits for the server's answer, in ms. */
 const PATIENCE = 3000;
 
 let offer: dialogBase | undefined;
 
 /**
- * Without its server the app has started with less than it could do. Network, probe and session may each notice
- * that the server is back: the user sees one offer.
+ * Offers a restart, as the app has started without its server and can do less than with it. Network, probe and
+ * session may each notice that the server is back: the user sees only one offer.
  */
 export function offerRestart(): void {
   unasked();
   show();
 }
 
-/** Who has declined the offer may think better of it, unless the server has gone again. Answers whether it shows. */
+/** Shows a declined offer again, if the server still answers. Resolves with whether it does. */
 export async function offerRestartAgain(checkServer: () => Promise<unknown>): Promise<boolean> {
   if (!offer) return false;
   const isBack = await within(PATIENCE, checkServer()).then(

@@ -1,6 +1,6 @@
 import { Device } from '../settings/device.fixture.ts';
 
-/** A request whose answer a test decides on. It completes as the browser's own do: once, and when it is aborted. */
+/** A request whose answer the test decides. It completes as a browser's own: once, also when it is aborted. */
 export class SentRequest {
   method = '';
   url = '';
@@ -39,7 +39,7 @@ export class SentRequest {
     complete?.();
   }
 
-  /** What it asks for, in short. */
+  /** A short name for what the request asks for. */
   get name(): string {
     return typeof this.body === 'string' && this.url.endsWith('/JsonServlet')
       ? JSON.parse(this.body).method

@@ -24,18 +24,18 @@ interface ServletOptions extends PostOptions {
   req?: object | undefined;
   /** Names the request in the usage metrics. */
   counter?: string | undefined;
-  /** Another server than the account's, and who asks there. */
+  /** The server and the user's credentials, if not the account's own. */
   server?: string | undefined;
   user?: string | undefined;
   pass?: string | undefined;
-  /** Gives up after so many ms. */
+  /** The longest wait for the reply, in ms. */
   timeout?: number | undefined;
 }
 
-/** A shorter time-out would end requests that any server has to think about. */
+/** The shortest time-out, in ms: with less, requests would end that any server has to think about. */
 const SHORTEST_TIMEOUT = 500;
 
-/** The one road to the client service server. */
+/** All requests to the client service server go through here. */
 export const COMMS = {
   /** Set by the main view while it says that the server is lost. */
   serverConnectionBannerShowing: false,
@@ -60,13 +60,13 @@ export const COMMS = {
     slots.PLATFORM_PLUGIN?.setServerUriAndAuth(COMMS.restUri(), auth);
   },
 
-  /** Another credential of the same user. What is under way goes on: a cloud token changes all day long. */
+  /** Sets a new credential of the same user. Requests under way go on, as a cloud token changes all day long. */
   setPassword(user: string, password: string): void {
     server.auth = makeBasicAuth(user, password);
     slots.PLATFORM_PLUGIN?.setServerUriAndAuth(COMMS.restUri(), server.auth);
   },
 
-  /** Asks the JSON servlet. */
+  /** Sends an operation to the JSON servlet. */
   zamRequest(className: string, method: string, options: ServletOptions = {}): Promise<unknown> {
     const { req = {}, counter, server: host, user = '', pass = '', timeout = 0 } = options;
     const request = new RestRequest(`${className}/${method}`, servletBody(className, method, req));
@@ -108,7 +108,7 @@ export const COMMS = {
     return post(request, { lowPriority });
   },
 
-  /** Asks a download server, at the address as it is given. */
+  /** Asks a download server. The address is used as given. */
   xhrRequestForCloudVersion(url: string, method?: string, lowPriority?: boolean): Promise<unknown> {
     const request = new XhrRequest(url, method);
     request.uri = url;
@@ -126,7 +126,7 @@ export const COMMS = {
     return post(request);
   },
 
-  /** The host may be another server's, or, if that is said, the full address before the service. */
+  /** Asks a service on the account's server or another one. `host` may also be the full address before the service. */
   webRequest(
     service: string,
     body?: unknown,
@@ -185,7 +185,7 @@ export const COMMS = {
     return post(new FormRequest(form));
   },
 
-  /** Says why the app works without its server. */
+  /** The text that tells the user why the app runs without its server. */
   disconnectedMessage(): string {
     const { NoInternetStart, NoServerStart, FerrunChat } = Locale.S;
     const text = kivo.app.launchedWithoutInternet ? NoInternetStart : NoServerStart;

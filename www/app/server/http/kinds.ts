@@ -17,19 +17,19 @@ export abstract class ServerRequest<Value = unknown> {
   /** Names the request in log lines. */
   abstract readonly callName: string;
   method = 'POST';
-  /** The path on the account's server, whichever that is when the request leaves. */
+  /** The path on the account's server. Which server that is, is decided when the request leaves. */
   path = '';
   /** The full address of a request to another server. */
   uri: string | undefined;
-  /** The Authorization value. Where the caller brings none, the account's is taken when the request leaves. */
+  /** The Authorization value. If the caller gives none, the account's is taken when the request leaves. */
   auth = '';
   contentType = 'application/json';
   body: string | FormData | undefined;
   /** Names the request in the usage metrics. */
   counter: string | undefined;
-  /** 0 leaves the waiting to the queue. */
+  /** How long the request may take, in ms. 0 leaves that to the queue. */
   timeout = 0;
-  /** When the HTTP client had all of it, in ms since 1970. */
+  /** When the body had been sent, in ms since 1970. */
   sentTime = 0;
 
   /** Reads a reply of status 200 to 299; throws a server error when it reports one. */
@@ -43,14 +43,14 @@ export abstract class ServerRequest<Value = unknown> {
     return this.uri ?? makeUrl(this.path);
   }
 
-  /** Headers of its own, for the address to which it goes. */
+  /** Additional headers for a request to this address. */
   protected headers(_url: string): Record<string, string> {
     return {};
   }
 
   async send(request: XMLHttpRequest, signal: AbortSignal): Promise<void> {
     if (!this.uri && !server.host) throw new Error(`No server is known for ${this.callName}`);
-    // Taken in one go: the account may change its server before the request is open.
+    // Decided once, as the account may change its server before the request is open.
     const url = this.address();
     this.auth ||= credentialFor(url);
     const headers = {
@@ -99,7 +99,7 @@ export class RestRequest extends ServerRequest {
   }
 }
 
-/** The servlet's body, in ASCII: every other letter stands as an escape. */
+/** The servlet's body, in ASCII: all other characters are escaped. */
 export function servletBody(className: string, method: string, req: object): string {
   return JSON.stringify({ class: className, method, req }).replace(
     /[\u0080-\uffff]/g,
@@ -115,7 +115,7 @@ export class DavavaRequest extends RestRequest {
   }
 }
 
-/** Stands for the program beside the desktop client that knows the local network. */
+/** Given as the host, this stands for the program beside the desktop client that knows the local network. */
 const NETWORK_HELPER = 'networkHelperURL';
 
 /** A REST route, on the account's server or on the given one. */
@@ -162,7 +162,7 @@ export class SoapRequest extends ServerRequest<Element | Document | undefined> {
     const text = decoded(request);
     const document = text ? parseXml(text) : undefined;
     if (!this.responseObject) return document;
-    // Servers differ in the prefixes and namespaces that they write.
+    // By the local name, as servers differ in prefixes and namespaces.
     const element = document?.getElementsByTagNameNS('*', this.responseObject)[0];
     if (element) return element;
     const fault = text ? 'missing response object' : 'error';
@@ -175,7 +175,7 @@ export class SoapRequest extends ServerRequest<Element | Document | undefined> {
   }
 }
 
-/** A service for web clients, as servers had them before the REST routes. Its reply is the bare text. */
+/** A service for web clients, from before servers had REST routes. Its reply is the bare text. */
 export class WebRequest extends ServerRequest<string> {
   readonly callName = 'WebRequest';
   readonly service: string;
@@ -195,7 +195,7 @@ export class WebRequest extends ServerRequest<string> {
   protected override headers(url: string): Record<string, string> {
     const { tenant } = USER.account;
     const [voiceMailbox, vmPassword] = numberAndPin();
-    // A mailbox's PIN is for the server that has the mailbox.
+    // The mailbox's PIN is sent only to the server that has the mailbox.
     const hasMailbox = voiceMailbox && vmPassword && credentialFor(url);
     return {
       ...(hasMailbox ? { 'X-Vorlund-Qxm-Authorization': `${voiceMailbox}:${vmPassword}` } : undefined),
@@ -225,12 +225,12 @@ function asText(body: unknown): string | undefined {
   return typeof body === 'string' ? body : JSON.stringify(body);
 }
 
-/** Some replies come as text of an address. */
+/** The reply's text. Some servers percent-encode it. */
 function decoded({ responseText: text }: XMLHttpRequest): string {
   return text.startsWith('%') ? decodeURIComponent(text.replaceAll('+', ' ')) : text;
 }
 
-/** A status of 200 says nothing yet: the reply may report an error. */
+/** Parses a reply. Even with status 200 it may report an error. */
 function readJson(request: XMLHttpRequest, errorLine: string): unknown {
   const text = decoded(request);
   if (!text) return undefined;

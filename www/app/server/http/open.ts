@@ -8,7 +8,7 @@ export function newRequest(): XMLHttpRequest {
 /** The address of the platform's local proxy, where the build uses one. */
 let proxy: Promise<string | undefined> | undefined;
 
-/** Settles once the request is open. Headers and body come after that. */
+/** Opens the request and settles then. Set headers and send the body only after that. */
 export async function openXHR(
   request: XMLHttpRequest,
   method: string,
@@ -17,16 +17,19 @@ export async function openXHR(
   user?: string,
   password?: string,
 ): Promise<void> {
-  // Without a proxy nothing is waited for.
+  // Without a proxy, the request opens in the same turn.
   const base = build.useProxyServer ? await (proxy ?? restartProxyServer()) : undefined;
   const address = base ? `${base}?url=${encodeURIComponent(url)}` : url;
   request.open(method, address, async, user ?? null, password ?? null);
-  // Firefox reads an answer that names no type as XML, and complains where it is none. Nobody may ask that of a
-  // request that blocks.
+  // Firefox reads an answer without a type as XML, and complains if it is none. A blocking request must not set
+  // this.
   if (async) request.responseType ||= 'text';
 }
 
-/** Settles when the request has ended in whatever way; status 0 stands for no answer. The signal aborts it. */
+/**
+ * Settles when the request has ended, however it ended. Status 0 means that there was no answer. The signal
+ * aborts it.
+ */
 export function sendXHR(request: XMLHttpRequest, body?: string, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
     signal?.throwIfAborted();
@@ -44,7 +47,7 @@ export async function restartProxyServer(): Promise<string | undefined> {
   if (!build.useProxyServer) return undefined;
   const start = (proxy = Promise.resolve(slots.PLATFORM_PLUGIN?.startProxyServer()));
   start.catch(() => {
-    // The next request tries again.
+    // The next request tries again to start the proxy.
     if (proxy === start) proxy = undefined;
   });
   return start;

@@ -17,8 +17,9 @@ const PAUSE = 60_000;
 type Answer = 'OK' | 'NO_CREDENTIALS' | 'REQUEST_ERROR';
 
 /**
- * Whether the account's server can be reached. Rejects with whether there is a network at all. On request it then
- * keeps trying, and offers a restart once the server is back. Without a number of retries it never gives up.
+ * Whether the account's server can be reached. If not, it rejects with a boolean: whether there is a network at
+ * all. With `keepPinging` it then keeps trying, and offers a restart once the server is back. `retries` null
+ * means without end.
  */
 export async function checkServerConnection(
   retries: number | null,
@@ -38,7 +39,7 @@ export async function checkServerConnection(
 }
 
 async function hasNetwork(initial: boolean): Promise<boolean> {
-  // Windows tells its state late, and "none" until then.
+  // Windows reports its network late, and says "none" until then.
   const isLate = initial && build.win10 && !(await firstReport());
   const state = await new Promise<number>((resolve) => kivo.getNetworkStatus(resolve));
   if (build.win10) return kivo.app.networkState !== 0 && !(isLate && state === 0);
@@ -71,13 +72,19 @@ async function askServer(retries: number | null, wait: number): Promise<Answer> 
   }
 }
 
-/** For a start or a login, which only ask whether anybody answers there: a proxy does, unless the service is down. */
+/**
+ * Whether nobody answers at the address. For a start or a login, where any answer will do, except a proxy's that
+ * the service is down.
+ */
 export function isUnavailable(error: unknown): boolean {
   const { data } = Object(error) as ServerError<HttpFailure>;
   return !data || data.status === 0 || data.status === 503;
 }
 
-/** For a request, which may succeed later: a proxy answers for a server that restarts. What the server itself says stands. */
+/**
+ * Whether the request may succeed later, as there was no answer or only that of a proxy whose server restarts. An
+ * answer of the server itself is final.
+ */
 export function isOutOfReach(error: unknown): boolean {
   if (!isServerError(error)) return false;
   const { status } = Object(error.data) as Partial<HttpFailure>;

@@ -59,7 +59,7 @@ test('another server gets nothing of what was meant for the old one', async () =
   const running = post('sync1', true);
   const waiting = post('sync2', true);
   await turn();
-  // This client can't cancel.
+  // A request that can't be cancelled.
   const late = request('sync1');
   late.abort = () => {};
   const opening = post('opening');

@@ -15,11 +15,11 @@ import { credentialAccepted, credentialRefused } from './unauthorised.ts';
 const WATCHDOG = 30_000;
 
 export interface PostOptions {
-  /** For what the user doesn't wait for: it goes alone, and only while no other request waits. */
+  /** For requests that the user doesn't wait for: sent one at a time, and only while no other request waits. */
   lowPriority?: boolean | undefined;
-  /** Goes before all that wait. */
+  /** Sent before all waiting requests. */
   urgent?: boolean | undefined;
-  /** Goes although the app was started without its server. */
+  /** Sent although the app was started without its server. */
   bypassConnectionCheck?: boolean | undefined;
 }
 
@@ -32,13 +32,13 @@ interface Entry {
 interface Transfer extends Entry {
   request: XMLHttpRequest;
   watchdog: ReturnType<typeof setTimeout>;
-  /** Ends when the request is given up before it has left. */
+  /** Aborted when the request is given up before it has left. */
   controller: AbortController;
 }
 
 const normal: Entry[] = [];
 const low: Entry[] = [];
-/** The requests that the HTTP client has and has not completed. */
+/** The requests that have been handed to the HTTP client and aren't complete. */
 const inFlight = new Set<Transfer>();
 /** The one low-priority request in flight. */
 let slot: Transfer | undefined;
@@ -47,7 +47,7 @@ let slot: Transfer | undefined;
 export async function post<Value>(msg: ServerRequest<Value>, options: PostOptions = {}): Promise<Value> {
   if (kivo.app.launchedWithoutServer && !options.bypassConnectionCheck) return Promise.reject();
   const credential = msg.auth || credentialFor(msg.address());
-  // A server may lock an account that keeps coming with a password that it has refused.
+  // The password was refused: a server may lock an account that keeps sending it.
   if (credential && !isPasswordValidAuth(credential, 1)) {
     throw new CommsFailError({ status: 401, statusText: 'Unauthorized', body: '' });
   }
@@ -67,13 +67,13 @@ export async function post<Value>(msg: ServerRequest<Value>, options: PostOption
   return entry.deferred.promise as Promise<Value>;
 }
 
-/** Drops what waits and gives up what is under way: it was meant for another server or user. */
+/** Drops waiting requests and aborts those under way, as they were meant for another server or user. */
 export function clearQueues(): void {
   const dropped = [...normal.splice(0), ...low.splice(0)];
   const given = [...inFlight];
   inFlight.clear();
   slot = undefined;
-  // Their callers hear from the watchdog.
+  // No rejection here: these callers get the watchdog's time-out.
   for (const { controller, request } of given) {
     controller.abort();
     request.abort();
@@ -83,7 +83,7 @@ export function clearQueues(): void {
   }
 }
 
-/** Runs after each post and each completion, and takes one entry at a time. */
+/** Sends the next request. Called after each post and each completion. */
 function sendNext(): void {
   const queued = normal.length + low.length + (slot ? 1 : 0);
   Messenger.sendBroadcastMessage({ name: 'commsstate', queued });
@@ -115,7 +115,7 @@ function giveUp(transfer: Transfer): void {
 }
 
 function complete(transfer: Transfer): void {
-  // One that was given up ends unheard.
+  // The request was given up, and its caller has been told.
   if (!inFlight.has(transfer)) return;
   const { msg, request } = transfer;
   try {
@@ -163,7 +163,7 @@ function fail({ deferred, msg }: Transfer, error: unknown): void {
   count('Failed', msg);
 }
 
-/** Makes room for the next one, once for each request. */
+/** Makes room for the next request. Only the first call for a transfer counts. */
 function release(transfer: Transfer): void {
   clearTimeout(transfer.watchdog);
   if (!inFlight.delete(transfer)) return;
@@ -171,7 +171,7 @@ function release(transfer: Transfer): void {
   sendNext();
 }
 
-/** Only some requests have metrics of their own. */
+/** Counts the outcome. Only some requests have metrics of their own. */
 function count(outcome: 'Success' | 'Failed', { counter }: ServerRequest): void {
   const id = idOf(alt.checkpoint, `${outcome}${counter}`);
   if (id !== undefined) kivo.logCheckpoint(id);

@@ -1,10 +1,10 @@
 import { isDesktopHost } from '../../core/bridge/shell.ts';
 import { isPlainPage } from '../../core/build.ts';
 
-/** The account's client service server, and the Authorization value that it takes. Empty before a login. */
+/** The address of the account's client service server, and the Authorization value for it. Empty before a login. */
 export const server = { host: '', auth: '' };
 
-/** A browser's debug page that came over plain http asks over plain http too. */
+/** In a browser, a debug page that was loaded over http also asks over http. */
 function scheme(): string {
   return isPlainPage() && !isDesktopHost() ? 'http' : 'https';
 }
@@ -20,7 +20,10 @@ export function makeUrl(path: string): string {
 export const SERVLET = '/kvt/json/JsonServlet';
 export const WEB_CLIENT = '/kvt/webclient/';
 
-/** The account's credential, for an address that may have it: only its own server's, and no open route there. */
+/**
+ * The account's credential if this address may have it, else the empty text. Only its own server may, and no
+ * route that is open to everybody.
+ */
 export function credentialFor(url: string): string {
   if (!server.auth || !URL.canParse(url)) return '';
   const { origin, pathname } = new URL(url);

@@ -27,7 +27,7 @@ test('a refused password stays at home', async () => {
   const refused = { status: 401, statusText: 'Unauthorized', body: '' };
   await expect(SERVICES.getStatuses()).rejects.toMatchObject({ errorType: -2, data: refused });
   expect(sent).toHaveLength(1);
-  // Who has lost the password can get a new one.
+  // Who has lost the password can set a new one.
   await answer(200, SERVICES.resetPassword('new', 'ann', 'token', 't1'));
   expect(sent).toHaveLength(2);
 });

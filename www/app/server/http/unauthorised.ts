@@ -12,25 +12,25 @@ import { WSP } from '../socket/index.ts';
 import { server, urlAt } from './server.ts';
 import { msSince } from '../../core/utils/waiting.ts';
 
-/** What a refusal is judged by: the credential that a request carried, and where it went. */
+/** A sent request: the credential that it carried, and where it went. */
 interface Sent {
   auth: string;
   address(): string;
 }
 
-/** When a refusal last led to a new token, in ms since 1970. 0 when the server has taken the credential since. */
+/** When a refusal last led to a new token, in ms since 1970. 0 when the server has accepted the credential since. */
 let lastHandled = 0;
-/** The one refresh under way: more of them would use up the refresh token. */
+/** The refresh under way, shared by all: several at once would use up the refresh token. */
 let refresh: Promise<void> | undefined;
 
-/** The server took the request. */
+/** Call this when the server has accepted the request's credential. */
 export function credentialAccepted(sent: Sent): void {
   if (isAccountsOwn(sent)) lastHandled = 0;
 }
 
-/** The server answered the request with 401. */
+/** Call this when the server has answered the request with 401. */
 export function credentialRefused(sent: Sent): void {
-  // On the way to another account it is that one's, and the login tells of it.
+  // During a change of accounts, the credential is the next account's, and the login tells the user.
   if (!isAccountsOwn(sent) || isSwitchingAccount()) return;
   if (isWZAuthEnable()) return void handle401ForWZ();
   if (!settings.accountIsLDAP && !build.browser) return;
@@ -40,8 +40,8 @@ export function credentialRefused(sent: Sent): void {
 }
 
 /**
- * Whether the request carried the account's present credential to its own server. Another's refusal says nothing
- * about the account. Before the login the account is the stored one.
+ * Whether the request carried the account's present credential to its own server. Any other refusal says nothing
+ * about the account. Before the login, the stored account counts.
  */
 function isAccountsOwn(sent: Sent): boolean {
   if (!sent.auth) return false;
@@ -66,7 +66,7 @@ async function renewToken(): Promise<void> {
     return;
   }
   lastHandled = Date.now();
-  // The socket goes by the old token until it logs in again.
+  // The socket has to log in again, as it still uses the old token.
   setTimeout(() => {
     WSP.closeWSPConnectionPush();
     setTimeout(() => roof.MODEL.connectToWSP(zamPassword()), 400);

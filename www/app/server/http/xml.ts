@@ -1,9 +1,12 @@
 import { trustedTexts } from '../../core/trusted-types.ts';
 
-/** Lets the parser have texts: its documents are read and never shown. */
+/** Allows the parser to take texts under Trusted Types: its documents are read and never shown. */
 const trustedXml = trustedTexts('createHTML', 'dravix');
 
-/** A parser reports a broken document inside of what it could read. */
+/**
+ * Parses a text and throws if it is no XML. The parser itself only puts an element about the error into the
+ * document.
+ */
 export function parseXml(text: string): Document {
   const document = new DOMParser().parseFromString(trustedXml(text), 'text/xml');
   const [error] = document.getElementsByTagNameNS('*', 'parsererror');
@@ -11,12 +14,12 @@ export function parseXml(text: string): Document {
   return document;
 }
 
-/** Elements by name, in order. A list stands for several of one name, a record for the elements inside. */
+/** Elements by name, in order. A list gives several elements of one name, a record the elements inside. */
 export interface Elements {
   [name: string]: string | Elements | Elements[];
 }
 
-/** A SOAP 1.1 message with one command. The command and all inside it lie in the given namespace. */
+/** A SOAP 1.1 message with one command. The command and all inside it belong to the given namespace. */
 export function soapEnvelope(command: string, namespace: string, content: string | Elements): string {
   const inside = typeof content === 'string' ? escapeXml(content) : elements(content);
   return (

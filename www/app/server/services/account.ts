@@ -11,7 +11,7 @@ import { define, refuse, typed } from './define.ts';
 import { tenant } from './tenant.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
-/** What the app adds to a destination for itself. */
+/** The fields that the app itself adds to a destination. They are not sent. */
 const CLIENT_FIELDS = [
   'clHasSoftphone',
   'clSoftphoneActive',
@@ -190,7 +190,7 @@ export const accountOperations = define({
     failure: ['userInfo', "Failed to delete cti device's label"],
   }),
 
-  /** The rules for new passwords; with a token for those who have lost theirs. */
+  /** The rules for new passwords. With a token, also for users who have lost theirs. */
   getPasswordStrength: (user?: string, token?: string, host?: string) =>
     user && token
       ? {
@@ -263,12 +263,12 @@ function featuresV2(server?: string, user?: string, pass?: string) {
   } as const;
 }
 
-/** A route for people who aren't logged in. */
+/** The route is open to people who aren't logged in. */
 function passwordRoute(user: string): string {
   return `/kvt/unauth/api/v1/users/${encodeURIComponent(user)}/password`;
 }
 
-/** A browser's page comes from the server that it asks before the login. */
+/** Before the login, a browser asks the server that its page came from. */
 function pageHost(): string | undefined {
   return build.browser ? location.host : undefined;
 }

@@ -70,7 +70,7 @@ export const callOperations = define({
     }),
     counter: 'ModifyCall',
     failure: () => {
-      // A call that can't be ended is over already.
+      // No error for these two: a call that can't be ended is over already.
       if (feature !== 'Clear' && feature !== 'Reconnect') featureFailed(feature);
       LOG.e('phone', `${feature} request failed for session id ${sessionId}`);
     },
@@ -135,7 +135,10 @@ export const callOperations = define({
     counter: 'GetPeerDialPrefixes',
     failure: ['userInfo', 'Failed to get peer dial prefixes for user!'],
   },
-  /** Of a user's softphones one is registered at a time. The result names the claim that holds. */
+  /**
+   * Claims the registration: only one of a user's softphones is registered at a time. The result names the claim
+   * that holds.
+   */
   sendClaimRegistration: (
     destinationId: number,
     guid: string,
@@ -227,16 +230,16 @@ export const callOperations = define({
 });
 
 interface PhoneRequest extends Record<string, unknown> {
-  /** The phone that is to dial, or has the call. */
+  /** The phone that dials, or that has the call. */
   source?: string;
   srcDev?: string;
   feature?: string;
-  /** The number that is to be called: at once, or from within a call. */
+  /** The number to call, in a new call or from within one. */
   dest?: string;
   callDataMap?: { consultedDevice?: string; dialDigits?: string };
 }
 
-/** Places a call, or controls the one of a session. Servers before 9.1.3.5 have another address for it. */
+/** Places a call, or controls the call of a session. Servers before 9.1.3.5 have another address for it. */
 function callControl(line: string, sessionId: string | undefined, body: PhoneRequest) {
   if (build.logCallsToAnalytics) kivo.logMessage(`${line} ${LOG.stringifyRedacted(body)}`);
   const call = sessionId === undefined ? 'call' : `call/${inPath(sessionId)}`;

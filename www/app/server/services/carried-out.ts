@@ -3,7 +3,7 @@ import { pause } from '../../core/utils/waiting.ts';
 import { isOutOfReach } from '../http/probe.ts';
 import { USER } from '../user/index.ts';
 
-/** What an event says of a phone and its call. */
+/** The part of a phone event that tells which phone did what with which call. */
 interface PhoneEvent {
   EVENT__NAME?: string;
   SESSION_ID?: string;
@@ -12,14 +12,14 @@ interface PhoneEvent {
   DIALED_DIGITS?: string;
 }
 
-/** How far an answer and its event may be apart, in ms. */
+/** How much later than an answer its event may come, or the other way round, in ms. */
 const GAP = 1000;
-/** How many digits at the end tell two numbers apart. Call servers add and remove what stands before them. */
+/** Two numbers are the same if they agree in this many last digits. Call servers change what stands before them. */
 const ENDING = 5;
 
 /**
- * The events, or their causes, that follow when a phone has done what it was asked for. None follows digits. The end of
- * a call is no sign of its transfer: the other side may have hung up.
+ * By feature, the events (or their causes) that follow when the phone has done it. Dialled digits have none. The
+ * end of a call doesn't show that it was transferred: the other side may have hung up.
  */
 const signs: Record<string, RegExp> = {
   Answer: /Established/,
@@ -32,19 +32,20 @@ const signs: Record<string, RegExp> = {
   Clear: /Cleared/,
   CancelConsulationCall: /Cleared/,
 };
-/** A phone that can't dial for others is rung first. */
+/** The events that follow when a call has been placed. A phone that can't dial for others is rung first. */
 const newCall = /Originated|Received/;
 
 const watches = new Set<(event: PhoneEvent) => void>();
 
-/** The server has told of a call. */
+/** Call this with each phone event of the server. */
 export function notePhoneEvent(event: PhoneEvent): void {
   for (const watch of watches) watch(event);
 }
 
 /**
- * Settles with the answer to a request that was sent to a phone, or without one when the phone has done its work all the
- * same: the answer got lost, or the browser has repeated the request after a cut, and only the second one was refused.
+ * Settles with the answer to a request to a phone. If the request fails although an event shows that the phone
+ * has done it, resolves without an answer. The answer may have got lost, or the browser may have sent the request
+ * twice after a cut, and only the second one was refused.
  */
 export async function phoneOutcome(
   answer: Promise<unknown>,
@@ -73,7 +74,7 @@ export async function phoneOutcome(
 }
 
 function isCallTo(number: string, { DIALED_DIGITS: dialled }: PhoneEvent): boolean {
-  // A phone that fetches a call is rung without a number.
+  // A phone that fetches a call from another one is rung without a number.
   if (!dialled) return number === USER.account.handoffFeatureCode;
   const [wanted, called] = [number, dialled].map((text) => text.replace(/\D/g, '').slice(-ENDING));
   return wanted!.endsWith(called!) || called!.endsWith(wanted!);

@@ -9,7 +9,7 @@ interface Participant {
   email?: string;
   number?: string;
   name?: string;
-  /** Whether they can be reached by chat. */
+  /** Whether the participant can be reached by chat. */
   im?: boolean;
 }
 
@@ -88,7 +88,7 @@ function attendee({ email = '', number = '', name, im = false }: Participant): E
   };
 }
 
-/** Where the conference calls its owner: a device that rings now, if possible the one that the owner uses. */
+/** The number at which the conference calls its owner: of a device that rings now, preferably the one in use. */
 function dialOutNumber(): string {
   const [first] = USER.getInboundDestinations();
   if (!first) return '';

@@ -13,31 +13,34 @@ interface Common {
   /** Names the request in the usage metrics. */
   counter?: string;
   lowPriority?: boolean | undefined;
-  /** What the caller gets of the reply; throws when it isn't there. The whole reply when absent. */
+  /**
+   * Takes the caller's result out of the reply, and throws when it isn't there. Without this, the caller gets the
+   * whole reply.
+   */
   result?: (reply: unknown) => unknown;
-  /** Log lines that are written before the request goes. */
+  /** Log lines that are written before the request is sent. */
   debug?: Line;
   info?: Line;
-  /** The error line, or all that a failure leads to. */
+  /** The error line in the log, or a function that does all that a failure needs. */
   failure?: Line | ((error: unknown) => void);
-  /** Which failures are reported as exceptions, when it isn't those that are no server errors. */
+  /** Which failures are reported as exceptions. By default, those that are no server errors. */
   reports?: 'none' | 'all';
-  /** The caller never hears of a failure. */
+  /** On a failure, the caller gets undefined. */
   isOptional?: boolean;
-  /** Of a request that sets something: what that is. Where no answer comes, it is sent again. */
+  /** For a request that sets something: a name for what it sets. It is sent again if no answer comes. */
   sets?: string;
-  /** Where something else than the answer can tell that the work is done. */
+  /** Settles in place of the answer, for work of which something else can tell that it is done. */
   outcome?: (answer: Promise<unknown>) => Promise<unknown>;
 }
 
 /** An operation of the JSON servlet. */
 interface Servlet extends Common {
-  /** A class of the client service model. Any other comes with its package. */
+  /** The name of a class of the client service model. A class of another package is named with it. */
   class: string;
-  /** Named like the class when absent. */
+  /** The method's name. By default, that of the class. */
   method?: string;
   req?: object;
-  /** Another server than the account's, and who asks there. */
+  /** The server and the user, if not the account's own. */
   server?: string | undefined;
   user?: string | undefined;
   pass?: string | undefined;
@@ -48,10 +51,10 @@ interface Servlet extends Common {
 /** A REST route. */
 interface Rest extends Common {
   path: string;
-  /** GET when absent. */
+  /** By default GET. */
   method?: string;
   body?: unknown;
-  /** Another server than the account's. */
+  /** The server, if not the account's own. */
   host?: string | undefined;
 }
 
@@ -63,7 +66,7 @@ interface WebClient extends Common {
   contentType?: string;
 }
 
-/** A SOAP command, and the element of the reply that is asked for. */
+/** A SOAP command, and the element of the reply that the caller gets. */
 interface Soap extends Common {
   envelope: string;
   element: string;
@@ -74,12 +77,12 @@ interface Download extends Common {
   address: string;
 }
 
-/** A row for which nothing is sent. */
+/** A row for arguments with which nothing can be asked. The operation logs the line and rejects. */
 interface Refusal {
   refusal: Line;
 }
 
-/** A record or its id. */
+/** A record with an id, or the id itself. */
 export type Identified = { id: number | string } | number | string;
 
 type Row = Servlet | Rest | WebClient | Soap | Download | Refusal;
@@ -105,7 +108,7 @@ type Operations<R extends Rows> = {
 export function define<R extends Rows>(rows: R): Operations<R> {
   const operations = Object.entries(rows).map(([name, row]) => {
     const operate = (...values: never[]) => perform(() => (typeof row === 'function' ? row(...values) : row));
-    // The others change something.
+    // All other operations change something, and a log out waits for them.
     return [name, name.startsWith('get') ? operate : (...values: never[]) => untilDone(operate(...values))];
   });
   return Object.fromEntries(operations);
@@ -115,14 +118,14 @@ export function refuse(tag: string, text: string): Refusal {
   return { refusal: [tag, text] };
 }
 
-/** Names the type of a reply that nobody checks here. */
+/** Gives a reply its type without any check. */
 export function typed<Value>(reply: unknown): Value {
   return reply as Value;
 }
 
 /**
- * A value that stands in a path as it is, but for what would lead elsewhere: those characters are escaped, and
- * what can't be escaped fails.
+ * Prepares a value for a place in a path. Characters that would lead elsewhere are escaped. Throws if the value
+ * can't be a part of a path at all.
  */
 export function inPath(value: string): string {
   if (/^\.{0,2}$/.test(value)) throw new Error(`"${value}" can't be a part of an address`);

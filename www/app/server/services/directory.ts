@@ -7,7 +7,7 @@ import { thenCheckHasMember } from '../errors.ts';
 import { zamPassword, zamServer, zamUser } from '../settings/account.ts';
 import { define, inPath, refuse, type Identified } from './define.ts';
 
-/** A failure names more contacts than these by their number only. */
+/** For more contacts than this, a failure's log line gives only their number. */
 const MAX_IDS_LOGGED = 50;
 
 const KEY_STORE = '/kvt/rest/api/v1/keystore';
@@ -201,7 +201,7 @@ function sent(request: string, group: number, contact?: string): string {
   return `Server request sent to '${request}' for group Id ${group}${subject} at ${new Date()}`;
 }
 
-/** The line for the log; the shell's console gets it too. */
+/** A line for the log that is also written to the shell's console. */
 function onConsole(line: string): [tag: string, text: string] {
   kivo.log(line);
   return ['comms', line];

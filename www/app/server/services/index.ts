@@ -1,7 +1,4 @@
 import type { operations } from './operations.ts';
 
-/**
- * Everything that the client service server can be asked for. `setUp` fills it, because the operations know models
- * that need them.
- */
+/** All operations of the client service server. Filled by `setUp`, because they need models that need them. */
 export const SERVICES = {} as typeof operations;

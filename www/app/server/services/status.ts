@@ -10,12 +10,12 @@ const CALENDAR = 'com.vorlund.calstatus.client.model.';
 const WHITE_LIST = '/kvt/rest/api/v1/me/presence/whitelist';
 const PENDING = '/kvt/rest/api/v1/me/presence/pendingrequest';
 
-/** A calendar operation tells with 1 that the server could use what it got. */
+/** The result of a calendar operation: `val` is 1 if the server could use what it got. */
 interface Outcome {
   val?: number;
 }
 
-/** Statuses, when they change by themselves, and who may see the user's presence. */
+/** The user's statuses, their schedules, and who may see the user's presence. */
 export const statusOperations = define({
   getStatuses: {
     class: 'GetStatuses',

@@ -7,7 +7,7 @@ import { save } from './stored/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { asText } from '../../core/utils/records.ts';
 
-/** Where the tree holds the account on the client service server. */
+/** The path of the client service server's account in the settings. */
 const ACCOUNT = 'accounts.name_of_account.zam';
 
 /** The provider of accounts that sign in through the cloud platform. */
@@ -15,12 +15,15 @@ const CLOUD = 'Ferrun';
 
 type CloudTokens = Pick<TopValues, 'access_token' | 'refresh_token' | 'expires_in' | 'token_type'>;
 
-/** The access mask of what the app keeps for itself, out of the user's sight. */
+/** The access mask of settings that the app keeps for itself and doesn't show. */
 const OWN = 28;
 
 let cloudSignInEnded = false;
 
-/** From a factory reset on, the account counts as one without the cloud: its tokens are no longer renewed. */
+/**
+ * Call this at a factory reset: from then on, the account counts as one without the cloud, and its tokens are not
+ * renewed.
+ */
 export function endCloudSignIn(): void {
   cloudSignInEnded = true;
 }
@@ -34,21 +37,21 @@ export function zamServer(): string {
   return asText(getSettingsFromDottedString(`${ACCOUNT}.server_ip`).value);
 }
 
-/** The login name; for a cloud account, if preferred, the e-mail address. */
+/** The login name. With `preferEmail`, a cloud account's e-mail address. */
 export function zamUser(preferEmail = false): string {
   const user = textAt(`${ACCOUNT}.user_name`);
   if (!preferEmail || !isWZAuthEnable()) return user;
   return textAt(`${ACCOUNT}.email`) || (build.browser ? user : '');
 }
 
-/** As `zamUser`, without the server that may stand behind a password account's name. */
+/** `zamUser` without the server that may follow a password account's name. */
 export function zamUsername(preferEmail = false): string {
   const user = zamUser(preferEmail);
   const suffix = `@${zamServer()}`;
   return suffix !== '@' && !isWZAuthEnable() && user.endsWith(suffix) ? user.slice(0, -suffix.length) : user;
 }
 
-/** For who waits: by then, another user may have signed in. */
+/** A text for the present account. Compare it after a wait: another user may have signed in. */
 export const accountNow = (): string => `${zamUser()} at ${zamServer()}`;
 
 /** The password, or a cloud account's access token. Creates the record. */
@@ -101,12 +104,12 @@ export function setToken<Name extends keyof CloudTokens>(name: Name, value: Clou
   keep(name, value);
 }
 
-/** Whether the user is a call centre's agent. */
+/** Whether the user is an agent of a call centre. */
 export function isACD(): boolean {
   return get('general.is_acd') === '1' || user.devFeatures.includes('acd');
 }
 
-/** Sets a record of the tree, or removes it when there is no value. */
+/** Sets a value of the tree, or removes it when it is undefined. */
 function keep<Name extends keyof TopValues>(name: Name, value: TopValues[Name] | undefined): void {
   if (value === undefined) delete settings[name];
   else Object.assign(settings, { [name]: { value, access: OWN } });

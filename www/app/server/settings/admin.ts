@@ -18,7 +18,7 @@ import { save } from './stored/persistence.ts';
 import { getTOLastScreenPosition } from './preferences.ts';
 import { settings } from '../../core/settings/tree.ts';
 
-/** What the administrator has set for the user; a missing field was left alone. */
+/** What the administrator has set for the user. A missing field means that nothing was set. */
 export interface AdminSettings {
   enableAutoStart?: boolean;
   enableCallThrough?: boolean;
@@ -28,7 +28,7 @@ export interface AdminSettings {
   [field: string]: unknown;
 }
 
-/** The administrator's settings, in memory only: the server has them. */
+/** The administrator's settings. They are not stored, as the server has them. */
 let adminSettings: AdminSettings = {};
 
 export function getAdminSettings(): AdminSettings {
@@ -39,7 +39,7 @@ export function IsAutoStartAdminControlled(): boolean {
   return build.win10 && adminSettings.enableAutoStart !== undefined;
 }
 
-/** Asks for the administrator's settings. A failure leaves the last ones in force. */
+/** Fetches the administrator's settings. After a failure, the last ones stay in force. */
 export async function fetchAdminSettings(keepTelephonyMode = false): Promise<void> {
   let fetched: AdminSettings | undefined;
   try {
@@ -61,7 +61,7 @@ export async function fetchAdminSettings(keepTelephonyMode = false): Promise<voi
   if (!keepTelephonyMode) applyTelephonyMode();
 }
 
-/** The server announces that the administrator has changed them. */
+/** Takes the administrator's changed settings from the server's notification. */
 export function updateAdminSettings(changed?: AdminSettings): void {
   LOG.i('settings', `admin profile settings updated = ${LOG.stringifyRedacted(changed)}`);
   if (!changed) return;
@@ -94,7 +94,7 @@ function applyAutoStart(): void {
   post('refreshAutoStart', { value: enableAutoStart });
 }
 
-/** A password that must be changed first keeps the full window, where the user can do so. */
+/** Applies the telephony-only mode, unless the password must be changed first: that needs the full window. */
 function applyTelephonyMode(): void {
   const { enableDravixTelephonyOnlyMode: on } = adminSettings;
   const mustChangePassword = USER.account.resetPasswordOnLogin && !isWZAuthEnable();
@@ -102,7 +102,7 @@ function applyTelephonyMode(): void {
   LOG.i('App', `is telephony mode enabled:_adminSettings.enableDravixTelephonyOnlyMode= ${on}`);
   kivo.setTelephonyMode(on);
   if (on) restoreTelephonyWindow();
-  // Also a start without the server goes by it.
+  // Saved, as a start without the server needs it too.
   settings.to_flag = on;
   void save();
 }

@@ -9,7 +9,7 @@ import { USER } from '../user/index.ts';
 import type { AdminSettings } from './admin.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
-/** The administrator decides whether the user's status follows their calendar. */
+/** Takes over the administrator's decision whether the user's status follows their calendar. */
 export function applyCalendarAccess({
   enableCalendarIntegration,
   enableCalendarAdvisory,

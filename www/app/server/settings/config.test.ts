@@ -134,7 +134,7 @@ test('a browser goes on without a restart, and a later configuration for the sam
   expect(device.restarts).toEqual([]);
 });
 
-/** The server knows the account by its contact, under whatever name its user signs in. */
+/** Has the server know the account by this contact, under whatever name the user signs in. */
 function serverKnows(app: Awaited<ReturnType<Device['start']>>, contactID: string, guid?: string) {
   const account = { contactID, ferrunEnabledOnServer: true, ferrunGuid: guid };
   Object.assign(app.USER, { account, getAccountInfo: async () => account });

@@ -12,12 +12,12 @@ import { save } from './stored/persistence.ts';
 
 declare module '../../application/app.ts' {
   interface App {
-    /** In this run; a configuration that is the same then counts as new. */
+    /** Whether the password was changed in this run. A configuration then counts as new even if it is the same. */
     passwordWasChanged?: boolean;
   }
 }
 
-/** Rejects, and leaves the stored password, when the server refuses. */
+/** Changes the password on the server, then here. If the server refuses, rejects and keeps the stored password. */
 export async function updatePassword(password: string, user: string, current: string): Promise<void> {
   const change = SERVICES.editAccountCredential(password, user, current);
   const result = Object(await orTaken(change, password, user, zamServer())) as { password?: unknown };
@@ -25,7 +25,7 @@ export async function updatePassword(password: string, user: string, current: st
   kivo.app.passwordWasChanged = true;
   const stored = typeof result.password === 'string' && result.password ? result.password : password;
   setAccountValue('password', stored);
-  // The server has the new password whether or not the file does.
+  // A failed write changes nothing: the server has the new password.
   await save().catch(() => {});
   useFromNowOn(zamUser(), stored);
   LOG.i('settings', 'Password changed successfully!');
@@ -43,10 +43,13 @@ export async function resetPassword(
   return password;
 }
 
-/** Where only the answer got lost, the account has the new password, and refuses whatever is tried with the old one. */
+/**
+ * Resolves if the server has taken the new password although the answer got lost. The account then refuses
+ * everything that is tried with the old one.
+ */
 function orTaken(change: Promise<unknown>, password: string, user: string, host: string): Promise<unknown> {
   return unlessDone(change, async (failure) => {
-    // What the server says of the new password stands, and a guess more might lock the account.
+    // Any other answer of the server about the new password is final, and one more guess might lock the account.
     if (!isOutOfReach(failure) && Object(failure).data?.status !== 401) return false;
     await SERVICES.getServerInfo(host, user, password, true);
     LOG.i('settings', 'The account takes the new password, although its change was not confirmed');
@@ -59,7 +62,7 @@ export async function getPasswordStrengthDetails(user?: string, token?: string):
   return SERVICES.getPasswordStrength(user, token);
 }
 
-/** A cloud account's access token stands in the password's place. */
+/** Stores a cloud account's access token in the place of the password. */
 export function passwordToAuthToken(token?: { access_token: string }): void {
   if (!token) return;
   LOG.i('settings', 'passwordToAuthToken() password changed with access token');

@@ -16,7 +16,7 @@ const KEPT = [
   'previousClientVersion',
 ] as const;
 
-/** Settings of a cloud account that a fresh tree takes over. */
+/** The settings of a cloud sign-in, which a fresh tree takes over. */
 export const CLOUD_SESSION = [
   'refresh_token',
   'access_token',
@@ -38,7 +38,7 @@ const NO_DEVICES = {
 
 type Platform = Pick<BuildRecord, 'android' | 'ios' | 'osx' | 'win10' | 'browser'>;
 
-/** A fresh tree, with what outlives a reset taken over from the old one. */
+/** The settings of a fresh tree, with what outlives a reset taken over from the old tree. */
 export function defaultTree(
   { android, ios, osx, win10, browser }: Platform,
   old: SettingsTree = {},
@@ -62,7 +62,7 @@ export function defaultTree(
           },
         ]),
     ),
-    // Never read here. Other versions of the client may find them in the same file.
+    // Not read here, but other versions of the client may look for these in the same file.
     nfyConnectionDown: true,
     nfyMissedCall: true,
     nfyChatMessage: true,

@@ -6,7 +6,10 @@ import type { CtiDeviceLabel } from '../services/account.ts';
 import { entriesAtServer } from '../lost-answers.ts';
 import { SERVICES } from '../services/index.ts';
 
-/** Only one kind of call server takes more than one destination; elsewhere the first of the list is edited. */
+/**
+ * Sends changed destinations. Only one kind of call server takes several at once; elsewhere the first one is
+ * edited.
+ */
 export function editDestinations(destinations: readonly object[]): Promise<unknown> | undefined {
   const edit = (destination: object) => changeDestinations(SERVICES.editDestinations(destination));
   if (USER.account.pbxType === 'KOLBREK_Q8820') return editAll(destinations.map(edit));

@@ -1,14 +1,14 @@
 import { vi } from 'vitest';
 import type { BuildRecord } from '../../../start/record.ts';
 
-// Loaded before the clock of a test runs.
+// Imported before a test replaces the clock.
 import '../../application/floors.ts';
 
 type Platform = 'android' | 'ios' | 'osx' | 'win10' | 'browser';
 
 /**
- * A device's files behind a host shell that answers later, as a real one does. There is one shell at a time:
- * a test waits for its writes.
+ * A device's files behind a host shell that answers later, as a real one does. There is one shell for all
+ * devices: a test has to wait for its writes.
  */
 export class Device {
   readonly files = new Map<string, string>();
@@ -17,7 +17,7 @@ export class Device {
   readonly logged: string[] = [];
   /** The web view's key-value store. */
   readonly stored = new Map<string, string>();
-  /** Whether each restart kept the local data. */
+  /** One element for each restart: whether it kept the local data. */
   readonly restarts: boolean[] = [];
   full = false;
 

@@ -33,11 +33,11 @@ import { getIsConfigurableFromSetting, set } from './values.ts';
 
 let cloudSettingsHidden = true;
 
-/** All that the app remembers: one tree of values, in one file. */
+/** All settings that the app remembers: one tree of values, in one file. */
 export const SETTINGS = {
   /** The bus message that settings screens post. */
   SETTINGS_CHANGED: 'settingsChanged' as const,
-  /** Shared with the statuses' calendar check. */
+  /** Whether the calendar's settings are unchanged since the statuses last checked them. */
   calSettingsPristine: false,
 
   load,

@@ -8,7 +8,7 @@ const USER_CHANGES = 2;
 
 type Sections<Name extends string> = Partial<Record<Name, Section>>;
 
-/** Brings a configuration into the settings, or into a copy of them, without undoing what the user may change. */
+/** Merges a configuration into the settings, or into a copy of them. What the user has changed and may change stays. */
 export function mergeSettings(config: SettingsTree, copy = false): SettingsTree {
   const tree = copy ? deepCopy(settings) : settings;
   mergeSection(tree, config, 'general');
@@ -42,7 +42,7 @@ function mergeSection<Name extends string>(tree: Sections<Name>, config: Section
   }
 }
 
-/** The user's change stands while they may make it, and where the configuration says the same. */
+/** Whether the user's value stays: as long as they may change it, and wherever the configuration has the same value. */
 function keepsUsersValue(current: SettingRecord, next: SettingRecord): boolean {
   if (!current.userChanged) return false;
   const [before, after] = [Number(current.access), Number(next.access)];

@@ -3,7 +3,7 @@ import { deepCopy, isObject, safeKeys } from '../../core/utils/records.ts';
 
 type Branch = Record<string, unknown>;
 
-/** Lays what a file held over the defaults, in place. Where the two differ in kind, the default stays. */
+/** Merges the saved values into the defaults, in place. If the two are of different kinds, the default stays. */
 export function mergeSaved(defaults: Branch, saved: Branch): void {
   for (const key of safeKeys(saved)) {
     const [standard, value] = [defaults[key], saved[key]];

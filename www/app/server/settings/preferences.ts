@@ -21,7 +21,7 @@ export function setCallFloaterEnabled(enabled: boolean): void {
 
 type WindowKey = 'FLOATERACTIVELOCATIONTOMODE';
 
-/** Where the telephony-only window stood. A minimised one has no size and is not remembered. */
+/** Remembers where the telephony-only window was. A minimised window has no size and is ignored. */
 export function setTOLastScreenPosition(key: WindowKey, place?: WindowPlace): void {
   if (place?.width && place.height) set(key, { value: place, access: 28 });
 }

@@ -3,7 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { build } from '../../core/build.ts';
 import { msSince } from '../../core/utils/waiting.ts';
 
-/** Who refused a credential, as bits: the HTTP requests 1, the web socket 2, both 3. */
+/** Who has refused a credential, as bits: 1 for HTTP requests, 2 for the web socket, 3 for both. */
 export type Channel = 1 | 2 | 3;
 
 /** A credential that the server has refused. */
@@ -20,7 +20,7 @@ const REFUSAL_LASTS = 300_000;
 
 const HASHED = 'sha256:';
 
-/** The credential itself is no key: logs hide a record's values and not its names, and the file keeps both. */
+/** The key of a credential: its hash, since logs and the file show a record's keys. */
 export function refusalKey(credential: string): string {
   return HASHED + bytesToHex(sha256(utf8ToBytes(build.settings.logHashPrefix + credential)));
 }
@@ -29,7 +29,10 @@ export function hasExpired(refusal: Refusal): boolean {
   return !(msSince(refusal?.invalidAt) <= REFUSAL_LASTS);
 }
 
-/** Drops what has expired, and hides the credentials that earlier versions had as keys. Tells of any change. */
+/**
+ * Removes expired refusals, and hashes the credentials that earlier versions had as keys. Answers whether
+ * anything changed.
+ */
 export function tidyRefusals(refusals: Record<string, Refusal>): boolean {
   let changed = false;
   for (const [key, refusal] of Object.entries(refusals)) {

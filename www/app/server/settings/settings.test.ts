@@ -204,7 +204,7 @@ test('a browser has the whole file only after its login, with what changed befor
   expect(device.written).toEqual([]);
 
   app.SETTINGS.setLoggedIn();
-  // Also what changes while the rest is being read.
+  // Changed while the rest of the file is being read.
   app.SETTINGS.setCallFloaterEnabled(true);
   await app.SETTINGS.loaded();
   expect(app.SETTINGS.get('general.use_softphone')).toBe(false);
@@ -214,7 +214,7 @@ test('a browser has the whole file only after its login, with what changed befor
   Object.assign(app.settings, { newPassword: 'waits', corpSearchString: '2800,,4711#' });
   await app.SETTINGS.save();
 
-  // The tree has the passwords; the disk has neither them nor the configuration's copy.
+  // The tree has the passwords. The file has neither them nor the configuration's copy.
   expect(app.SETTINGS.get('accounts.name_of_account.zam.password')).toBe('typed');
   const saved = onDisk(device);
   expect(saved).not.toHaveProperty('newPassword');

@@ -3,12 +3,15 @@ import { build } from '../../core/build.ts';
 import { asText } from '../../core/utils/records.ts';
 import { decodeBase64Unicode, encodeBase64 } from '../../core/utils/credentials.ts';
 
-/** What a cloud sign-in must find again after it has left the page. The tokens are settings. */
+/**
+ * The keys of what a cloud sign-in needs when it comes back to the page. Tokens are not among them: those are
+ * settings.
+ */
 const STATE_KEYS = ['__wzun_', '__wzsn_', 'upn', 'accountId', 'authFlow'] as const;
 type StateKey = (typeof STATE_KEYS)[number];
 type TokenKey = Parameters<typeof account.getToken>[0];
 
-/** Whether a key is of the sign-in's state. Hosts ask for that and for tokens by the same operations. */
+/** Whether a key belongs to the sign-in's state. Hosts read that and the tokens by the same operations. */
 const isState = (key: string): key is StateKey => (STATE_KEYS as readonly string[]).includes(key);
 const stored = (text: string) => (build.debug ? text : encodeBase64(text));
 
@@ -16,7 +19,7 @@ export function makePersistState(key: StateKey, value: string): void {
   if (isState(key)) localStorage.setItem(stored(key), stored(value));
 }
 
-/** What is kept under a key. Undefined when there is nothing. */
+/** The value under a key of the sign-in's state, or a token; undefined when there is none. */
 export function getPersistState(key: StateKey | TokenKey): string | undefined {
   if (!isState(key)) return asText(account.getToken(key)) || undefined;
   const value = localStorage.getItem(stored(key));
@@ -29,7 +32,7 @@ export function removePersistState(key: StateKey | TokenKey): void {
   else account.setToken(key, '');
 }
 
-/** Remembers the present state. The result puts it back. */
+/** Remembers the sign-in's state. The returned function restores it. */
 export function keepSignInState(): () => void {
   const kept = STATE_KEYS.map((key) => [key, getPersistState(key)] as const);
   return () => {
@@ -40,7 +43,7 @@ export function keepSignInState(): () => void {
   };
 }
 
-/** Keeps the cloud sign-in's tokens. */
+/** Stores the tokens of the cloud sign-in. */
 export function setToken(access: string, refresh: string, expiry: string | number, type: string): void {
   account.setToken('access_token', access);
   account.setToken('refresh_token', refresh);

@@ -6,7 +6,10 @@ import { save } from './stored/persistence.ts';
 import { hasExpired, loginName, refusalKey, type Channel, type Refusal } from './refused.ts';
 import { settings } from '../../core/settings/tree.ts';
 
-/** Whether the server may still take the password: one that either channel was refused is left alone by both. */
+/**
+ * Whether the password may still be sent to the server. If requests or the web socket were refused with it,
+ * neither sends it again.
+ */
 export function isPasswordValid(password: string, type: Channel, user?: string): boolean {
   if (isWZAuthEnable()) return isTokenValid(password);
   const refusal = refusalOf(password);
@@ -28,8 +31,8 @@ export function invalidatePassword(password: string, type: Channel, user?: strin
 }
 
 /**
- * The server took the password, or the user has typed it: it may be used again by that channel. A password that
- * is new frees the user of the earlier ones.
+ * Call this when the server has accepted the password, or the user has typed it: this channel may then use it
+ * again. A new password also clears the refusals of the user's earlier ones.
  */
 export function validatePassword(password: string, type: Channel, user?: string): void {
   if (!password) return;
@@ -86,7 +89,7 @@ export function timeFor401Token(token: string): number {
   return refusalOf(token)?.invalidAt ?? 0;
 }
 
-/** Forgets a channel's refusal of a credential. The other channel's stays. */
+/** Removes the refusal of a credential by this channel. The other channel's refusal stays. */
 function accept(key: string, type: Channel): 'fully' | 'partially' | undefined {
   const refusal = refusals()[key]!;
   const left = refusal.type & ~type;

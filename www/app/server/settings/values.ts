@@ -20,7 +20,7 @@ export function set<Path extends SettingPath>(
     record = getSettingsFromDottedString(path);
     if (typeof given.access === 'number') record.access = given.access;
   }
-  // Loosely: "1" for 1 is no change of the user's.
+  // Compared loosely: "1" in place of 1 is no change by the user.
   if (Number(record.access) & ANYONE_CHANGES && record.value != given.value) {
     record.userChanged = true;
     logChange(path, given.value);
@@ -29,7 +29,7 @@ export function set<Path extends SettingPath>(
   void save();
 }
 
-/** The bits that let the user, or the user and the administrator, change an existing setting. */
+/** The access bits of an existing setting that let the user change it, or also the administrator unless `userOnly`. */
 export function getIsConfigurableFromSetting(path: SettingPath, userOnly = false): number | undefined {
   const record = getSettingsFromDottedString(path, true);
   return record && Number(record.access) & (userOnly ? USER_CHANGES : ANYONE_CHANGES);

@@ -32,12 +32,12 @@ export const WSP = {
   isLoggedIn: (): boolean => connection.isLoggedIn(),
   setConnecting: (connecting: boolean): void => connection.setConnecting(connecting),
 
-  /** The user is back, or the network has changed: no need to wait for the next attempt. */
+  /** Connects without waiting for the next attempt, as the user is back or the network has changed. */
   reconnect(hasNetworkChanged = false): void {
     retryLogin();
     connection.retryNow(hasNetworkChanged);
   },
-  /** Closes the link as when the app goes to the background. */
+  /** Closes the link in the same way as when the app goes to the background. */
   closeWSPConnectionPush: (): void => connection.close(),
   reset(): void {
     forgetLogin();
@@ -51,7 +51,7 @@ export const WSP = {
     sendServiceMessage('callNotif', 'subscribeForCallNotifications', { enableFlag: true });
   },
   registerChatService: (): void => sendServiceMessage('chat', 'registerChatService', {}),
-  /** Colleagues see that the user talks, also on the phone's own line. */
+  /** Tells the server whether the user talks on the phone's own line, so that colleagues see it. */
   sendNativePhoneBusy(busy: boolean): void {
     softphoneNumber ??= roof.PHONE.getSipPhoneDestination()?.number;
     if (!softphoneNumber) return;
@@ -66,7 +66,7 @@ export const WSP = {
     connection.preventRetries();
     connection.send({ dest: 'proxy', WspCommand: 'disconnectSession' });
   },
-  /** Has the server write down what it knows of the session. */
+  /** Has the server write what it knows of the session into its log. */
   sendMessageForDebugTrace(): void {
     connection.loggedIn()?.then(
       () => connection.send({ dest: 'dump', message: {} }),

@@ -25,9 +25,9 @@ interface Login {
   server: string | undefined;
 }
 
-/** The newest login; an older one that still waits gives up. */
+/** The latest login. An older one that still waits for the account is given up. */
 let latest: Login | undefined;
-/** The next try of a login that could not ask for the account. */
+/** The next attempt of a login for which the account could not be fetched. */
 const retry = new holdoff(nullFunc);
 let lastLocation: string | undefined;
 
@@ -36,7 +36,7 @@ export function getLastLocation(): string | undefined {
   return lastLocation;
 }
 
-/** The id by which the server knows the device again. */
+/** The id by which the server recognises the device. */
 export function clientId(): string {
   return md5Of(kivo.app.deviceId ?? '');
 }
@@ -56,23 +56,23 @@ export function login(
   forgetLogin();
   latest = { user, password, onMessage, onStatus, isCheck, server };
   const outcome = attempt(latest, 0);
-  // Many go by the status alone.
+  // Many callers only use the status: no unhandled rejection.
   outcome.catch(nullFunc);
   return outcome;
 }
 
-/** A login that still waits for the account is given up. */
+/** Gives up a login that still waits for the account. */
 export function forgetLogin(): void {
   retry.cancel();
   latest = undefined;
 }
 
-/** Makes the next try at once. */
+/** Starts the next attempt at once, if one is planned. */
 export function retryLogin(): void {
   if (retry.waiting()) retry.cancel(true);
 }
 
-/** Sets the password of the next login. */
+/** Sets the password with which the next login is sent. */
 export function modifyPassword(password: string): void {
   if (latest) latest.password = password;
   connection.modifyPassword(password);
@@ -114,7 +114,7 @@ function connect(login: Login, account?: Account): Promise<void> {
       server,
       location: lastLocation,
       user: convertUPN(user),
-      // The token may have been renewed since.
+      // Read again, as the token may have been renewed since.
       password: build.browser && isWZAuthEnable() ? zamPassword() : login.password,
       clientVersion: `${build.clientName}/${build.appVersion}${isDesktopHost() ? '(Simulator)' : ''}`,
       tenant: account?.tenant,
@@ -126,7 +126,7 @@ function connect(login: Login, account?: Account): Promise<void> {
   );
 }
 
-/** A debug page that came over plain http is served by the same port as the socket. */
+/** The socket's address. A debug page that was loaded over http comes from the same port as the socket. */
 function locationOf(server: string): string {
   const origin = isPlainPage() ? `ws://${server}` : `wss://${server}:36008`;
   return `${origin}/?S_VER=2&S_KEY=${clientId()}`;

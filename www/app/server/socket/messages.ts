@@ -1,16 +1,16 @@
-/** A message of the server. What it tells is in `message`. */
+/** A message of the server. `message` has its content. */
 export interface ServerMessage {
   source?: string;
   service?: string;
   /** A notification's kind. */
   command?: number;
   message?: any;
-  /** The number of a message that comes again until the client has acknowledged it. */
+  /** The number of a message that the server repeats until the client has acknowledged it. */
   wspSeq?: number;
   /** In the answer to a login: the server's release, and whether the session goes on or is a new one. */
   version?: string;
   WspCommand?: string;
-  /** There is a configuration of this version. */
+  /** The version of the configuration that the server has. */
   configFileID?: number;
   [field: string]: unknown;
 }

@@ -15,7 +15,7 @@ interface Registration {
   softphoneDN: string | null;
   enableFlag: boolean;
   serviceType: string;
-  /** The push token. */
+  /** The device's push token. */
   serviceInfo: string;
   filter: { filter: string[] };
   clientId: string;
@@ -28,7 +28,7 @@ interface Registration {
   activedevice?: string;
 }
 
-/** What the server is to push, by its own names. */
+/** The events that the user wants to be told of by push, by the server's names. */
 export function getPushEventFilter(): string[] {
   return noticeSettings.flatMap(({ name, push: event, within, startsUnset }) => {
     const isWanted = (get(`notify.${name}`) ?? startsUnset) && (!within || get(`notify.${within}`));
@@ -36,20 +36,23 @@ export function getPushEventFilter(): string[] {
   });
 }
 
-/** Two equal registrations of one type within this time, in ms, are one. */
+/** An equal registration of the same type is not repeated within this time, in ms. */
 const REPEAT = 5000;
 const lastSent: Record<string, { text: string; time: number }> = {};
 
 let softphoneNumber: string | undefined;
-/** The softphone's SIP name. Null when the account was asked and has none. */
+/** The softphone's SIP name; null if the account has none, undefined as long as nobody has asked. */
 let sipUserName: string | null | undefined;
 
-/** The next registration looks the softphone up again. */
+/** Forgets what is known of the softphone: the next registration looks it up again. */
 export function clearPush(): void {
   softphoneNumber = sipUserName = undefined;
 }
 
-/** Tells the server where to push, and what. `softphonePush` says that a push may wake the softphone. */
+/**
+ * Tells the server how to reach this device by push, and with which events. `softphonePush` allows a push to wake
+ * the softphone.
+ */
 export async function configurePush(
   token: string,
   appId: string,
@@ -62,7 +65,7 @@ export async function configurePush(
   const serviceType = build.ios ? appleType : 'FCM';
   const filter = filterFor(serviceType, softphonePush);
   if (!filter) return;
-  // What is known is not waited for: the link may be about to end.
+  // Asked only if unknown, as the link may be about to end.
   if (!softphoneNumber && sipUserName === undefined) await findSipUserName();
   softphoneNumber ??= roof.PHONE.getSipPhoneDestination()?.number;
   const registration: Registration = {
@@ -85,12 +88,12 @@ export async function configurePush(
   send(registration);
 }
 
-/** The events that a type of push brings; undefined for a type that there is not. */
+/** The events that a type of push brings; undefined for an unknown type. */
 function filterFor(type: string, softphonePush: boolean): string[] | undefined {
   const rings = softphonePush && get('general.use_softphone');
   const call = rings && get('notify.incoming') ? ['call'] : [];
   const sipreg = rings ? ['sipreg'] : [];
-  // Apple's second scheme wakes the softphone by an ordinary push.
+  // By Apple's second scheme, an ordinary push wakes the softphone.
   const [ordinary, voip] = isVoipV2() ? [sipreg, []] : [[], sipreg];
   switch (type) {
     case 'FCM':
@@ -117,7 +120,7 @@ async function findSipUserName(): Promise<void> {
   }
 }
 
-/** The number on the app's icon; empty where the platform has none. */
+/** The number on the app's icon; the empty text where the platform has none. */
 async function badge(): Promise<number | ''> {
   try {
     return (await slots.PLATFORM_PLUGIN?.applicationBadgeValue()) ?? '';
@@ -126,7 +129,7 @@ async function badge(): Promise<number | ''> {
   }
 }
 
-/** This device, and the one that rings, as the call server knows them. */
+/** The call server's ids of this device and of the one that rings. */
 async function findDevices(): Promise<Pick<Registration, 'ctideviceid' | 'activedevice'>> {
   try {
     await USER.getTerminalData(true);

@@ -42,7 +42,7 @@ afterEach(async () => {
   await stop();
 });
 
-/** Seconds until the next attempt, which then begins. */
+/** Waits until the next attempt has begun and gives the seconds that it took. */
 async function wait(): Promise<number> {
   const start = Date.now();
   await vi.advanceTimersToNextTimerAsync();

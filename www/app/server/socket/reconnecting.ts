@@ -3,7 +3,7 @@ import { fromJson } from '../../core/utils/records.ts';
 import { nullFunc, tryCall } from '../../core/namespace.ts';
 import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
 
-/** Seconds to wait before each next attempt. From the last one on it stays the same. */
+/** The pauses before the next attempts, in seconds. The last one repeats. */
 // prettier-ignore
 export const retryIntervals: readonly number[] = [0, ...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
 
@@ -14,7 +14,7 @@ let instances = 0;
 /** A web socket that opens again after each close that its owner did not ask for. It carries JSON texts. */
 export class RavOroSocket {
   readonly baseId = ++instances;
-  /** Names the present attempt: "3:2" is the second one of the third instance. */
+  /** The id of the present attempt: "3:2" is the second attempt of the third instance. */
   id = '';
   /** Whether a close is followed by a new attempt. */
   reconnect = true;
@@ -22,12 +22,12 @@ export class RavOroSocket {
   ws: WebSocket | null = null;
   /** Whether the owner has closed it for good. */
   closed = false;
-  /** How often the link is used at least, in ms: whatever forwards it drops a silent one. */
+  /** The longest time without a message, in ms: proxies and the like drop silent links. */
   pingTimeoutTime = 180_000;
   readonly retryIntervals = retryIntervals;
-  /** The place in the schedule. The owner may set it. */
+  /** The next position in `retryIntervals`. The owner may set it. */
   currentRetry = 0;
-  /** When the present attempt began, or was last heard of. In ms since 1970. */
+  /** When the present attempt began or last received something, in ms since 1970. */
   lastSign = 0;
   closeCallback: () => void;
   errorCallback: (error: unknown) => void;
@@ -36,7 +36,7 @@ export class RavOroSocket {
   private readonly openCallback: () => void;
   private readonly messageCallback: MessageCallback;
   private attempts = 0;
-  // Desk phones' calls ring by this link: its timers have to run in a hidden page too.
+  // Timers that run in a hidden page too, as desk phones' calls ring by this link.
   private stopPings: (() => void) | undefined;
   private stopWaiting: (() => void) | undefined;
 
@@ -81,7 +81,7 @@ export class RavOroSocket {
     return !this.closed && this.ws?.readyState === WebSocket.OPEN;
   }
 
-  /** Drops the message while the socket is not open. */
+  /** Sends a message. It is dropped while the socket is not open. */
   send(message: object | string): void {
     if (!message || !this.isOpen()) return;
     const ws = this.ws!;
@@ -94,7 +94,10 @@ export class RavOroSocket {
     }
   }
 
-  /** The link is in use from now on: keeps it alive with this message, and starts the schedule anew. */
+  /**
+   * Call this when the link is in use: it is kept alive with this message, and the pauses start from the shortest
+   * again.
+   */
   startReconnectMode(message: object | string): void {
     if (this.closed) return LOG.d('WebSocket', `startReconnectMode(): ${this.id} Websocket closed.`);
     LOG.d('WebSocket', `startReconnectMode(): ${this.id} reconnecting the socket from now on`);
@@ -104,14 +107,14 @@ export class RavOroSocket {
     this.stopPings = steadyInterval(() => this.send(message), this.pingTimeoutTime);
   }
 
-  /** Makes a pending attempt at once. */
+  /** Starts a pending attempt at once. */
   resetRetries(): void {
     LOG.d('WebSocket', `resetRetries << resetting retries to 0 from ${this.currentRetry}`);
     this.currentRetry = 0;
     if (this.stopWaiting) this.schedule();
   }
 
-  /** The present attempt looks alive, and isn't: nobody waits for its end. */
+  /** Replaces a link that looks open but is dead, without waiting for its end. */
   replace(): void {
     LOG.i(
       'WebSocket',
@@ -127,7 +130,7 @@ export class RavOroSocket {
     this.cancelRetry();
   }
 
-  /** Closes it for good. The owner hears nothing of that. */
+  /** Closes the socket for good. The owner is not called. */
   close(): void {
     this.closed = true;
     this.reconnect = false;
@@ -152,7 +155,7 @@ export class RavOroSocket {
     LOG.i('comms', `Websocket ${this.id} closed ${reason}`);
     this.ws = null;
     this.stopPings?.();
-    // An owner that fails must not end the attempts.
+    // Protected, as an error in the owner must not end the attempts.
     tryCall(this.closeCallback);
     if (!this.reconnect) return;
     this.schedule();
@@ -172,7 +175,10 @@ export class RavOroSocket {
     this.stopWaiting = undefined;
   }
 
-  /** A dead socket may take long to say that it is closed. What it still brings, the next one brings again. */
+  /**
+   * Stops listening to a dead socket, which may take long to report its end. Messages that it still brings are
+   * repeated on the next one.
+   */
   private giveUp(ws: WebSocket, reason: string): void {
     ws.onopen = ws.onerror = ws.onmessage = nullFunc;
     try {
@@ -194,14 +200,15 @@ export class RavOroSocket {
   }
 }
 
-/** The message in a text, which some servers percent-encode. Undefined when it is no JSON either way. */
+/** Parses a message, which some servers percent-encode. Undefined when it is no JSON either way. */
 function parse(text: string): unknown {
   const message = fromJson(text);
   if (message !== undefined) return message;
   try {
     return JSON.parse(decodeURIComponent(text));
   } catch {
-    // Neither the text nor the parser's complaint, which quotes it: encoded, the log would not find its secrets.
+    // Neither the text nor the parser's error is logged, as that quotes the text: the log can't find secrets that
+    // are percent-encoded.
     LOG.e('comms', `Invalid JSON received from web socket: ${text.length} characters`);
     return undefined;
   }

@@ -1,17 +1,17 @@
-/** What a refused login asks of the client. */
+/** What the client does after a refused login. */
 interface Reaction {
-  /** Whether the attempts end, as the credentials are of no more use. */
+  /** Whether to end the attempts, as the credentials are no longer valid. */
   stops: boolean;
-  /** Whether the caller hears of it, and decides what comes next. */
+  /** Whether to call the login's status handler, which decides what comes next. */
   tells: boolean;
   announces: boolean;
-  /** Whether to ask for a new token, which may help. */
+  /** Whether to ask for a new token. */
   renews: boolean;
 }
 
 const reactions = {
   credentials: { stops: true, tells: true, announces: true, renews: false },
-  /** The server could not ask the cloud sign-in: this says nothing about the token. */
+  /** The server could not reach the cloud sign-in. This says nothing about the token. */
   signInDown: { stops: false, tells: false, announces: true, renews: false },
   freshToken: { stops: false, tells: true, announces: false, renews: false },
   oldToken: { stops: true, tells: false, announces: true, renews: true },
@@ -25,7 +25,7 @@ interface Refusal {
   reason: string | undefined;
   /** Whether the account signs in through the cloud platform. */
   isCloud: boolean;
-  /** Whether its token was renewed only just now. */
+  /** Whether the account's token was renewed only just now. */
   isFresh: boolean;
 }
 

@@ -1,21 +1,24 @@
 import { STORAGE } from '../../store/storage.ts';
 
 /**
- * Counts the server's numbered messages. After a login the server goes on behind the number that the client names:
- * one too high would lose messages, so it is never that of another session.
+ * Remembers the number of the server's last message. At a login, the client names it, and the server goes on with
+ * the next one. A number that is too high would lose messages, so one from another session is never used.
  */
 export class Sequence {
   /** The number of the last message. */
   number = 0;
-  /** Whether the number belongs to a session of this run. Else the database knows where the last run stopped. */
+  /** Whether the number belongs to a session of this run. If not, the database has the number of the last run. */
   private isOwn = false;
   private isKept = false;
   private stored: Promise<number> | undefined;
   private saved: number | undefined;
-  /** Settles with the last write, also a failed one. */
+  /** Settles with the last write, also when that has failed. */
   written = Promise.resolve();
 
-  /** Prepares for a login: of the same user as before, or only to check credentials, for which nothing is kept. */
+  /**
+   * Prepares for a login. For another user, the number of this run is not used. For a check of credentials,
+   * nothing is stored.
+   */
   prepare(isSameUser: boolean, isCheck: boolean): void {
     if (!isSameUser) this.isOwn = false;
     this.isKept = !isCheck;
@@ -27,13 +30,13 @@ export class Sequence {
     return this.isOwn ? this.number : ((await this.stored) ?? 0);
   }
 
-  /** The login has gone out with this number. */
+  /** Call this when the login has been sent with this number. */
   start(number: number): void {
     if (!this.isOwn) this.saved = this.isKept ? number : undefined;
     this.number = number;
   }
 
-  /** Logged in. A session that was not resumed counts from 1 again. */
+  /** Call this after the login. If the session was not resumed, its messages are counted from 1 again. */
   open(isResumed: boolean): void {
     this.isOwn = true;
     if (!isResumed) this.number = 0;
@@ -44,7 +47,7 @@ export class Sequence {
     const { number } = this;
     if (!this.isKept || !this.isOwn || number === this.saved) return;
     this.saved = number;
-    // The next number makes up for a failed write, which the store has logged.
+    // The store logs a failed write, and the next number makes up for it.
     this.written = STORAGE.setHighestWspSeq(number).catch(() => void (this.saved = undefined));
   }
 }

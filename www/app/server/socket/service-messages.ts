@@ -1,10 +1,10 @@
 import { LOG } from '../../core/log.ts';
 import { connection } from './connection.ts';
 
-/** The most messages that wait for the link. The oldest gives way, but never the phone's state. */
+/** The most messages that wait for the link. If there are more, the oldest is dropped, but never the phone's state. */
 const MOST_WAITING = 11;
 
-/** The service of whose messages only the last counts. */
+/** The service that reports the phone's state. Only its latest message counts. */
 const PHONE_STATE = 'setTelephonyDeviceStateRequest';
 
 interface ServiceMessage {
@@ -14,10 +14,13 @@ interface ServiceMessage {
 }
 
 let waiting: ServiceMessage[] = [];
-/** The phone's state that a link was given last, and when, in ms since 1970. */
+/** The phone's state that was sent last, and when, in ms since 1970. */
 let told: { at: number; message: ServiceMessage } | undefined;
 
-/** Sends once the login under way has succeeded. While the link is down, the message may wait for the next one. */
+/**
+ * Sends a message once the present login has succeeded. With `postpone`, it waits for the next link if there is
+ * none.
+ */
 export function sendServiceMessage(dest: string, service: string, message: object, postpone = false): void {
   const login = connection.loggedIn();
   if (!login)
@@ -34,15 +37,16 @@ export function sendServiceMessage(dest: string, service: string, message: objec
   );
 }
 
-/** Sends what has waited for the link, in its order. */
+/** Sends the messages that have waited for the link, in order. */
 export function sendPostponed(): void {
-  // A link that has brought nothing since may have been dead by then.
+  // If nothing has come since the phone's state was sent, the link may have been dead by then: the state is sent
+  // again.
   const messages = told && told.at >= connection.heardAt ? [told.message, ...waiting] : waiting;
   [waiting, told] = [[], undefined];
   for (const { dest, service, message } of messages) sendServiceMessage(dest, service, message);
 }
 
-/** There is a newer one, and it may not be overtaken. */
+/** Drops earlier reports of the phone's state, which must not arrive after the latest one. */
 function forgetPhoneState(): void {
   waiting = waiting.filter((other) => other.service !== PHONE_STATE);
   told = undefined;
@@ -58,7 +62,7 @@ function put(added: ServiceMessage): void {
   waiting.push(added);
 }
 
-/** What people write to each other is no business of the log's. */
+/** A message for the log. Chat messages are private: only their service is named. */
 function describe(service: string, message: object): string {
   return service === 'chatMessage'
     ? `(${service})`

@@ -2,7 +2,7 @@ import { WebSocket } from 'ws';
 import type { SessionStatus } from './codes.ts';
 import { Device } from '../settings/device.fixture.ts';
 
-/** Lets sockets do their work, also while the clock stands still, until the condition holds. */
+/** Lets the sockets work until the condition holds, even while the test's clock stands still. */
 export async function until(condition: () => unknown): Promise<void> {
   const end = performance.now() + 5000;
   while (!condition()) {
@@ -11,7 +11,7 @@ export async function until(condition: () => unknown): Promise<void> {
   }
 }
 
-/** Enough for whatever is on its way to arrive. */
+/** Gives everything on its way enough time to arrive. */
 export async function settle(): Promise<void> {
   for (let turn = 0; turn < 50; turn++) await new Promise((resolve) => setImmediate(resolve));
 }
@@ -27,7 +27,7 @@ export async function startClient(port: number, platform: 'browser' | 'android' 
   const { WSP } = await import('./index.ts');
   const { on } = await import('../../core/bus.ts');
 
-  // A debug page over plain http: the socket is on the page's port.
+  // As for a debug page over http, for which the socket is on the page's port.
   Object.assign(build, { browser: true, debug: true });
   const server = `127.0.0.1:${port}`;
   Object.assign(globalThis, { WebSocket, location: new URL(`http://${server}/`) });
@@ -60,7 +60,7 @@ export async function startClient(port: number, platform: 'browser' | 'android' 
     USER,
     WSP,
     store,
-    /** What the database holds, by the number of its key. */
+    /** The database's values by their keys' numbers. */
     values,
     messages,
     statuses,

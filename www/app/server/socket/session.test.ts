@@ -213,7 +213,7 @@ test('another refusal is followed by an attempt every five minutes', async () =>
   const end = refuse('SERVER_BUSY');
   await expect(client.login()).rejects.toBe('SERVER_BUSY');
   for (const attempts of [1, 2, 3, 4]) {
-    // Refused, then closed.
+    // Two statuses for each attempt: refused, then closed.
     await until(() => client.statuses.length === 2 * attempts);
     await vi.advanceTimersByTimeAsync(299_999);
     await settle();

@@ -14,7 +14,7 @@ import { connection } from './connection.ts';
 import { reactionTo } from './refusals.ts';
 import { sendPostponed } from './service-messages.ts';
 
-/** Who refuses or accepts a password is told to the settings as a bit; this is the socket's. */
+/** The web socket's bit when the settings are told who has refused or accepted a password. */
 const SOCKET = 2;
 
 let current: SessionStatus = codes.WSP_Closed;
@@ -24,14 +24,15 @@ export function getStatus(): SessionStatus {
   return current;
 }
 
-/** Forgets the last session's state when a login begins. Nobody hears of that. */
+/** Forgets the last session's status when a login begins. Nobody is told of that. */
 export function clearStatus(): void {
   current = codes.WSP_Closed;
 }
 
 /**
- * Takes each state of the link, and tells those whom it concerns. A check of credentials concerns only its caller, and
- * so does a link that was replaced before it was lost: the server has to be told anew what the app wants to hear.
+ * Makes the handler for each status of the link, which tells everybody concerned. The status of a credentials'
+ * check only goes to its caller. A successful login is always reported, even after a link that was replaced
+ * before it was lost: the server has to be told anew which events the app wants.
  */
 export function statusReporter(onStatus: StatusHandler, isCheck: boolean): StatusHandler {
   return (status, code, reason) => {
@@ -61,7 +62,7 @@ function onLogin(before: SessionStatus, isCheck: boolean): void {
     slots.PLATFORM_PLUGIN?.checkNetworkConnection();
     roof.PSP.onWspReconnected();
   }
-  // A check may be of another user's credentials.
+  // Not after a check, which may be of another user's credentials.
   if (!isCheck) sendPostponed();
   if (!kivo.app.launchedWithoutServer || restartOffered) return;
   restartOffered = true;

@@ -24,14 +24,17 @@ export interface Account {
   resetPasswordOnLogin?: boolean;
 
   pbxType?: CallServerKind;
-  /** Dotted numbers, as a rule. */
+  /** Usually numbers with dots between them. */
   pbxSwVersion?: string;
   pbxIP?: string;
-  /** What a clustered call server puts before the numbers of its own node. */
+  /** The prefix that a clustered call server puts before the numbers of its own node. */
   pbxPNI?: string;
   extensionLength?: number;
   pbxAccessNumbers?: { pbxAccessNumber?: string[] };
-  /** The one-number service's settings: several remote extensions at once, and numbers in the server's form. */
+  /**
+   * Settings of the one-number service: whether several remote extensions may be in use at once, and whether
+   * numbers are shown in the server's form.
+   */
   allowMultiplicityInTSS?: boolean;
   numberConversionInTSS?: boolean;
   handoffFeatureCode?: string;
@@ -40,10 +43,10 @@ export interface Account {
   notifyPickupGroupCalls?: Switch;
   notificationDelayTime?: number | string;
   softPhone?: string;
-  /** Receives the softphone's reports about the quality of calls. */
+  /** The address that receives the softphone's reports about the quality of calls. */
   qvxServerIp?: string;
   qvxPort?: number;
-  /** The border gateway by which the client reaches the server. */
+  /** The address of the border gateway by which the client reaches the server. */
   zrgIPAddress?: string;
 
   voiceMailType?: 'Selvane' | 'DUVO' | 'Embedded' | 'Avst';
@@ -66,7 +69,7 @@ export interface Account {
   ferrunGuid?: string;
   ferrunServerMode?: string;
 
-  /** The provider of emergency locations, and the credential there. */
+  /** The account's id at the provider of emergency locations, the provider's address and the credential there. */
   heldOrdId?: string;
   raybaumUrl?: string;
   raybaumSecret?: string;
@@ -86,7 +89,7 @@ export interface Account {
   [field: string]: unknown;
 }
 
-/** Servers differ in how they spell these; the app has one name for each. */
+/** The app's names for fields that servers spell differently. */
 const ourNames = new Map([
   ['jzvczyjIzsayu', 'raybaumSecret'],
   ['zuvServerIp', 'qvxServerIp'],
@@ -95,10 +98,10 @@ const ourNames = new Map([
   ['ulvVersion', 'ruzVersion'],
 ]);
 
-/** How the account was last spelt: it goes back to the server, and into the store, as it came. */
+/** The names as the server last wrote them: the account goes back to the server, and into the store, under these. */
 const theirNames = new Map<string, string>();
 
-/** A record of the server's, under the app's names. */
+/** Gives a server's record with the app's names for its fields. */
 export function readRecord<T extends object>(received: object): T {
   return renamed(received, (name) => ourNames.get(name) ?? name) as T;
 }

@@ -19,13 +19,13 @@ import { store } from './store.ts';
 
 const atServer = new ServerCopy<unknown>();
 
-/** The server has told of a change, or made one by itself: what is being fetched may not know of it. */
+/** Call this when the account has changed on the server: an answer that is under way may not have the change. */
 export const outdateAccount = (): void => atServer.outdate();
 
 export async function getAccountInfo(force = false): Promise<Account> {
   if (!force && hasAccount()) return user.account;
   await cached(true, undefined, fetchAccount);
-  // No part of what is shared: who hears of a change meanwhile needs another account.
+  // After the shared request, as whoever hears of a change in the meantime needs the new account.
   await getContact(true);
   return user.account;
 }
@@ -48,7 +48,7 @@ export function setAccount(received: object): void {
   tell({ type: changes.ACCOUNT_UPDATED });
 }
 
-/** An event about voicemail may have come before it was known which kind the account has. */
+/** Shows a voicemail event that came before the account was known, and with it the kind of mailbox. */
 function showWaitingMessages(): void {
   const { message, notifyVoiceMailMessages } = mwiEventObject;
   if (!message) return;
@@ -57,10 +57,13 @@ function showWaitingMessages(): void {
   notifyVoiceMailMessages?.(message);
 }
 
-/** The server takes whole records: a change that didn't know the one before would undo it. */
+/**
+ * One change after another: the server takes whole records, so a change that didn't know the one before would
+ * undo it.
+ */
 const inTurn = newQueue();
 
-/** Changes fields on the server and, once it has taken them, here. An undefined one is removed. */
+/** Changes fields of the account on the server, then here. A field that is undefined is removed. */
 export function updateAccountInfo(changed: Partial<Account>): Promise<unknown> {
   return inTurn(async () => {
     if (!hasAccount()) throw new Error('There is no account to change');
@@ -68,7 +71,7 @@ export function updateAccountInfo(changed: Partial<Account>): Promise<unknown> {
       atServer.change(SERVICES.setAccountInfo(writeAccount(withChanges({ ...user.account }, changed))));
     const answer = await send().catch(async (failure) => {
       if (!isOutOfReach(failure)) throw failure;
-      // It is sent again over what the account is by now.
+      // Sent again, based on the account as it is by now.
       await getAccountInfo(true);
       return send();
     });
@@ -85,7 +88,7 @@ function withChanges(account: Account, changed: Partial<Account>): Account {
   return account;
 }
 
-/** The picture's bytes as hexadecimal digits. */
+/** Stores the user's picture: its bytes as hexadecimal digits. */
 export function setAccountPicture(picture: string): void {
   atServer
     .change(SERVICES.setAccountPicture(picture))

@@ -1,8 +1,8 @@
 const running = new Map<unknown, Promise<unknown>>();
 
 /**
- * What is held, or else, or when forced, what `fetch` brings. Who asks while the same function is fetching gets
- * its answer. An empty list is held like any other.
+ * Gives the held value. If there is none, or with `force`, calls `fetch`. Calls with the same function share its
+ * running request. An empty list is a value like any other.
  */
 export function cached<T>(force: boolean, held: T | undefined, fetch: () => Promise<T>): Promise<T> {
   if (!force && held) return Promise.resolve(held);

@@ -9,7 +9,10 @@ import { changes, tell } from './messages.ts';
 import { hasAccount, held, user, type OwnContact } from './state.ts';
 import { store } from './store.ts';
 
-/** The user's own contact. One that was made of the account gives way as soon as the directory has the real one. */
+/**
+ * The user's own contact. If it was made from the account, the directory is asked each time until it has the real
+ * one.
+ */
 export function getContact(force = false): Promise<OwnContact> {
   return cached(force, held.contact?._isComposite ? undefined : held.contact, fetchContact);
 }
@@ -30,7 +33,7 @@ async function fromDirectory(): Promise<OwnContact | undefined> {
   }
 }
 
-/** The last contact, which holds where the server can't tell. */
+/** The last known contact, for when the server can't tell. */
 function known(): OwnContact | undefined {
   const { contact } = held;
   return contact && !contact._isComposite && contact.id === user.account.contactID ? contact : undefined;
@@ -49,7 +52,10 @@ function fromAccount(): OwnContact {
   };
 }
 
-/** Answers whether the contact changed. The directory sets `USER.contact` by itself, which tells nobody. */
+/**
+ * Sets the contact and answers whether it has changed. The directory writes `USER.contact` directly, of which
+ * nobody is told.
+ */
 export function setContact(contact: OwnContact): boolean {
   if (isEqual(contact, held.contact)) return false;
   held.contact = user.contact = contact;

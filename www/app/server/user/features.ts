@@ -22,7 +22,7 @@ async function fetchFeatures(): Promise<Features> {
   return features;
 }
 
-/** Each feature that the reply names, as true. */
+/** The features that the reply names, each set to true. */
 export function parseFeatureList(reply: unknown): Features {
   const names = checkHasResultMember<string[]>(reply, 'feature');
   return Object.fromEntries(names.map((name) => [name, true]));

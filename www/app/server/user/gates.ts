@@ -9,7 +9,7 @@ import { isMinServer } from '../../core/utils/versions.ts';
 
 const KOLBREK_KINDS = ['KOLBREK_Q770', 'KOLBREK_TQ_SEVEN', 'KOLBREK_Q8820'];
 
-/** Whether the call server is of a Kolbrek kind: known with the first account, and the same for the life of the app. */
+/** Whether the call server is of a Kolbrek kind. Decided with the first account, then kept for the life of the app. */
 let kolbrekPbx: boolean | undefined;
 
 /** Whether the account's call server is of a Kolbrek kind. */
@@ -35,7 +35,7 @@ export function isAndroidPushEnabled(): boolean {
   return build.android && kivo.app.androidPushSupportedServer && kivo.app.androidPushSupportedDevice;
 }
 
-/** Whether server chats and cloud chats stand side by side. */
+/** Whether the server's chats and the cloud's are shown side by side. */
 export function isDualModeChat(): boolean {
   const dualMode = (getSetting('chatMode') ?? build.chatMode) === 'dual';
   const cloud = roof.Ferrun.getIsEnabled();

@@ -75,7 +75,7 @@ export const USER = Object.assign(user, {
   getTqSevenCLIList,
   getActiveCliNumber,
 
-  // The account keeps nothing of the calendar's credentials.
+  // Only sent to the server: the account here has no fields for the calendar's credentials.
   updateGoogleCredentials: (calendarId: string) => SERVICES.updateGoogleCredentials(calendarId),
   updateExchangeCredentials: (email: string, user: string, password?: string) =>
     SERVICES.updateExchangeCredentials(email, user, password),

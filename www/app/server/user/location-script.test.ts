@@ -23,7 +23,7 @@ test('a location component that didn’t load is loaded a minute later', async (
   held.rights = { SoftPhone: true, SIPMobile: true };
   user.account = { raybaumSecret: 's', raybaumUrl: 'https://held.test', heldOrdId: '1' };
   const ended = new AbortController();
-  // As the footer does.
+  // The footer does the same.
   on('reconfigureRayBaum', () => void loadRaybaumScript(), ended.signal);
 
   await expect(loadRaybaumScript().promise).rejects.toBeUndefined();

@@ -10,10 +10,13 @@ import { isPspEnabled } from './rights.ts';
 
 const SCRIPT = 'libs/raybaum-location/raybaum-location.js';
 
-/** The pause before the component is loaded again, in ms: without it, nobody knows where an emergency call comes from. */
+/**
+ * The pause before the component is loaded again after a failure, in ms. Without it, nobody knows where an
+ * emergency call comes from.
+ */
 const RETRY = 60_000;
 
-/** Settles with the component's load. Most accounts go without it. */
+/** Settles with the load of the component. For most accounts it is never loaded. */
 let script = Deferred.unheard();
 let retry: ReturnType<typeof setTimeout> | undefined;
 
@@ -28,7 +31,7 @@ export function loadRaybaumScript(): Deferred {
   return script;
 }
 
-/** The component's load: others ask for its state, or wait for it. */
+/** The load of the component, to wait for or to ask for its state. */
 export function raybaumScriptLoaded(): Deferred {
   return script;
 }
@@ -39,7 +42,7 @@ async function load(waiting: Deferred): Promise<void> {
   } catch {
     LOG.d('USER', 'rayBaum script not loaded successfully');
     clearTimeout(retry);
-    // The footer, which shows the location, loads it then.
+    // The message reaches the footer, which then loads the component again.
     retry = setTimeout(() => send('reconfigureRayBaum'), RETRY);
     return waiting.reject();
   }

@@ -2,16 +2,16 @@ import { LOG } from '../../core/log.ts';
 import { zamServer, zamUser } from '../settings/account.ts';
 import { held, user } from './state.ts';
 
-/** The identity under which the user's presence and chats run. Worked out when it is first asked for. */
+/** The identity under which the user's presence and chats run. Found out when it is first needed. */
 export function getUserLogin(): string | undefined {
   return held.login ?? updateUserLogin();
 }
 
-/** Works it out anew, from the best of what is known by now. */
+/** Finds out the identity again, from the best source that is known by now. */
 export function updateUserLogin(): string | undefined {
   const [source, login] = findLogin();
   if (login !== held.login) {
-    // Before the line: the log asks for the login when it hides a secret.
+    // Set before the log line, as the log needs the login to hide secrets.
     held.login = login;
     LOG.d('USER', `The user's login comes from the ${source}`);
   }

@@ -1,2 +1,2 @@
-/** Whether meetings run in the meetings app, as the menu's entry was last decided. */
+/** Whether meetings run in the meetings app. Set when the menu last decided on its entry. */
 export const meetings = { isActivated: false };

@@ -1,7 +1,7 @@
-/** "MWI_ON": the voicemail system has messages for the user. */
+/** "MWI_ON" means that the voicemail system has messages for the user. */
 export type WaitingEvent = 'MWI_ON' | 'MWI_OFF';
 
-/** What the voicemail's start goes by, and an event that came before the account was known. */
+/** What the start of voicemail depends on, and an event that came before the account was known. */
 export const mwiEventObject: {
   seen: boolean;
   message?: WaitingEvent | '';

@@ -1,7 +1,7 @@
 import { post } from '../../core/bus.ts';
 import type { OwnContact } from './state.ts';
 
-/** The bus message that tells of a change; its type says of what. */
+/** The bus message that tells of a change of the user's data. Its type says which. */
 export const CHANGE_MESSAGE = 'userModel' as const;
 
 export const changes = {
@@ -14,7 +14,7 @@ export const changes = {
 export type AccountChange =
   { type: 'account' | 'destinations' | 'features' } | { type: 'contact'; contact: OwnContact };
 
-/** Listeners hear of it after the current step. */
+/** Tells of a change on the bus, after the current step. */
 export function tell(change: AccountChange): void {
   post(CHANGE_MESSAGE, change);
 }

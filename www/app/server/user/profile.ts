@@ -8,8 +8,8 @@ import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 
 /**
- * After the client was cut off: restarts it when the user's profile has changed on the server, else fetches the
- * administrator's settings again. The next reconnection makes good what fails here.
+ * Call this after the client was cut off. It restarts if the user's profile has changed on the server; if not, it
+ * fetches the administrator's settings again. After a failure, the next reconnection tries again.
  */
 export async function userProfileChangeRestartClient(): Promise<void> {
   const current = USER.account.userProfileId;

@@ -21,7 +21,7 @@ interface Situation {
   account?: Account;
   server?: string;
   on?: Platform;
-  /** Fields of `USER`. */
+  /** Values for the fields of `USER`. */
   user?: object;
   settings?: object;
   withoutServer?: boolean;

@@ -11,9 +11,10 @@ import { settings } from '../../core/settings/tree.ts';
 import { isColleague } from '../../store/contacts/colleague.ts';
 import { hasAccount, held, user } from './state.ts';
 
-// What the user may do, and how the client runs for them. Screens ask on every redraw: the answers come from memory.
+// What the user may do, and how the client runs for them. Screens ask at every redraw, so the answers come from
+// memory.
 
-/** Whose presence a screen wants to ask for or to show. */
+/** Somebody whose presence a screen wants to ask for or to show. */
 export interface Watched {
   login?: string;
   isExternal?: boolean;
@@ -25,12 +26,12 @@ export function hasLicense(feature: string): boolean {
   return Boolean(held.rights && Object.hasOwn(held.rights, feature));
 }
 
-/** A user of the smallest feature profile. */
+/** Whether the user has the smallest feature profile. */
 export function isBasicUser(): boolean {
   return hasLicense('DefaultFeatureProfile');
 }
 
-/** The Windows client as a small window for calls. Without the server, the last known choice holds. */
+/** Whether the Windows client is a small window for calls only. Without the server, the last known choice holds. */
 export function isTelephonyOnlyMode(): boolean {
   if (!build.win10) return false;
   const asBefore = kivo.app.launchedWithoutServer && settings.to_flag;
@@ -41,7 +42,7 @@ export function isGuestUser(): boolean {
   return user.account.addressSubType === 'GUESTADDR';
 }
 
-/** Takes part in team channels as a guest only. */
+/** Whether the user takes part in team channels only as a guest. */
 export function isDavavaGuest(): boolean {
   if (isTelephonyOnlyMode() || !hasAccount() || !isDesktop()) return false;
   const { channelsSettings } = user.account;
@@ -62,7 +63,7 @@ export function isAdhocConfEnabled(): boolean {
     mayConfer() &&
     METRICS.STATIC_LAYOUT &&
     Boolean(user.account.primaryEmail) &&
-    // With the conferencing server tied in, only an empty name there says no.
+    // With the conferencing server tied in, only an empty name there means no.
     (user.rirIntegrated ? user.account.collabUsername !== '' : !user.cloudServiceProvider)
   );
 }
@@ -105,21 +106,24 @@ export function hasCallFeature(): boolean {
   return hasAccount();
 }
 
-/** Whether the call server has numbers by which it connects mobile phones. */
+/** Whether the call server has access numbers, by which it connects mobile phones. */
 export function isCallthroughEnabled(): boolean {
   const enabled = Boolean(user.account.pbxAccessNumbers?.pbxAccessNumber?.length);
   LOG.d('User', `callThroughEnabled: ${enabled}`);
   return enabled;
 }
 
-/** False for those who choose among the numbers that the account lists. */
+/** Whether the account chooses its caller's number freely; false for those who choose from a list. */
 export function isFlexibleCLIActivated(): boolean {
   const hasDesk = user.destinations?.some(({ type }) => type === 'DeskPhone' || type === 'EHDU');
   const hasList = user.account.pbxType === 'VORLUND_7710' && isMinServer('9.2.0.10') && hasDesk;
   return !hasList || isBasicUser();
 }
 
-/** Throws when the call server's version is not made of numbers. */
+/**
+ * Whether the user can switch between their own numbers. Throws when the call server's version is not made of
+ * numbers.
+ */
 export function isTqSevenFlexibleCLIActivated(): boolean {
   const { pbxType, pbxSwVersion } = user.account;
   return (
@@ -135,14 +139,14 @@ export function isPresencePrivacyActivated(): boolean {
   return isMinServer('9.0') && user.account.presencePrivacyEnterpriseSettings === 'enabled' && !isBasicUser();
 }
 
-/** The contact hides its presence; the user can ask to see it. */
+/** Whether the contact hides their presence and the user can ask to see it. */
 export function isRequestPresenceVisible(contact?: Watched | null): boolean {
   if (!contact || !isColleague(contact) || !isPresencePrivacyActivated()) return false;
   const presence = roof.PRESENCE.getCachedPresence(contact);
   return presence?.notification?.presencePrivacyValue === 'true';
 }
 
-/** The user hides their presence, and can share it with the contact. */
+/** Whether the user hides their presence and can share it with the contact. */
 export function isPresenceContextualActionRequired(contact?: Watched | null): boolean {
   return (
     Boolean(contact) &&

@@ -11,7 +11,7 @@ import { cached } from './cached.ts';
 import { user, type Versions, type ZebServerInfo } from './state.ts';
 import { store } from './store.ts';
 
-/** Some servers refuse a desktop client that names its type; it then no longer does. */
+/** Whether a desktop client names its type. Some servers refuse it then, and it no longer does. */
 let namesClient = true;
 
 export function getServerVersion(force = false): Promise<string> {
@@ -20,7 +20,7 @@ export function getServerVersion(force = false): Promise<string> {
 
 export const askVersion = (): Promise<Versions> => SERVICES.getServerVersion(namesClient);
 
-/** Where the server does not tell, what it said before still holds. */
+/** Asks for the server's release. If the server doesn't tell, its last answer still holds. */
 async function fetchServerVersion(): Promise<string> {
   const known = user.versions?.serverVersion;
   let versions: Versions;
@@ -77,7 +77,7 @@ async function fetchZebServerInfo(): Promise<ZebServerInfo | undefined> {
   }
 }
 
-/** The first element of each name counts. */
+/** Reads the conferencing server's data. Of several elements with one name, the first counts. */
 function readZebServerInfo(data: Element): ZebServerInfo {
   const elements = [...data.getElementsByTagNameNS('*', '*')].reverse();
   const texts = readRecord<Record<string, string | undefined>>(

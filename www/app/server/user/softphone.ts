@@ -10,8 +10,8 @@ import { held, user } from './state.ts';
 const ACCOUNT = 'accounts.name_of_account';
 
 /**
- * Works out on which destination this client's softphone runs, and how every destination is called. The softphone's
- * state and the settings decide, so it is asked anew whenever they change.
+ * Finds out on which destination this client's softphone runs, and how every destination is called. Call it again
+ * whenever the softphone's state or the settings change, as both decide that.
  */
 export function getActiveSipPhoneDest(): Destination | undefined {
   const { destinations } = user;
@@ -22,7 +22,7 @@ export function getActiveSipPhoneDest(): Destination | undefined {
   return (user.activeSipPhoneDest = choose(active));
 }
 
-/** A page without a configuration takes the phones' credentials from the server. */
+/** Marks the destinations for a page without a configuration, which gets the phones' credentials from the server. */
 function markWebPhones(destinations: Destination[]): Destination[] {
   const runs = roof.PSP.supported() && Boolean(roof.PSP.isPSPActive());
   const sipName = getSetting(`${ACCOUNT}.pbx.sip_user_name`);
@@ -50,7 +50,7 @@ function markSoftphones(destinations: Destination[]): Destination[] {
       : [sipName, destination.sipUserName];
     return wanted && wanted === found;
   });
-  // Some call servers tell the SIP names only by the numbers, which may carry the node's prefix.
+  // On some call servers, the SIP names are the numbers, possibly with the node's prefix.
   const number = `${user.account.pbxPNI || ''}${sipName}`;
   const found =
     sipName && !matching.length
@@ -59,14 +59,14 @@ function markSoftphones(destinations: Destination[]): Destination[] {
   return destinations.filter((destination) => mark(destination, found.includes(destination)));
 }
 
-/** Marks a destination. Answers whether the softphone runs on it. */
+/** Marks a destination, and answers whether the softphone runs on it. */
 function mark(destination: Destination, hasSoftphone: boolean): boolean {
   destination.clHasSoftphone = hasSoftphone;
   destination.clSoftphoneActive = hasSoftphone && Boolean(roof.PSP.isPSPActive());
   return destination.clSoftphoneActive;
 }
 
-/** The softphone's destination: the first one, but one of the server's before a device's entry. */
+/** Chooses the softphone's destination: the first one, but the server's own ones before those of devices. */
 function choose(active: Destination[]): Destination | undefined {
   if (active.length > 1) {
     LOG.e(

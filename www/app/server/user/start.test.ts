@@ -12,7 +12,7 @@ import { USER } from './index.ts';
 
 connectFloors();
 
-/** Operations of the server, in the order in which they were asked for. Named ones fail. */
+/** The server's operations in the order in which they were called, and the name of one that fails. */
 let asked: string[];
 let broken: string;
 let account: Account;
@@ -61,7 +61,7 @@ test.each([
 ])('a start, throttled: %s, ends with what fails', async (throttle, expected, failing) => {
   kivo.app.throttleStartupRequests = throttle;
   await logIn();
-  // A version from before would do.
+  // Removed, as a version from before would do.
   USER.versions = undefined;
   broken = failing;
   await expect(logIn()).rejects.toThrow(failing);

@@ -18,17 +18,17 @@ import { isTelephonyOnlyMode } from './rights.ts';
 import { getServerInfo, getServerVersion } from './server.ts';
 import { forgetUser, held, user } from './state.ts';
 
-/** How long the start waits for what it can do without, in ms. */
+/** How long the start waits for information that it can do without, in ms. */
 const INFO_WAIT = 2000;
 
 let requests: Promise<void> | undefined;
 
-/** The requests of the last start; none before the first. */
+/** Settles with the requests of the last start; undefined before the first. */
 export function started(): Promise<void> | undefined {
   return requests;
 }
 
-/** Follows the login, which has fetched the account. A clean start is one of another user or with another server. */
+/** Starts the model after a login, which has fetched the account. A clean start is one with another user or server. */
 export async function onStart(clean = false): Promise<void> {
   roof.RAYBAUM.forgetStaleLocation();
   if (clean) forgetUser();
@@ -47,7 +47,7 @@ async function askServer(throttle: boolean): Promise<void> {
   ]);
 }
 
-/** Asks what the server can do. Only conferences go by that: nobody waits long for it. */
+/** Asks which services the server has. Only conferences need that, so the wait is short. */
 async function askForServerInfo(): Promise<void> {
   try {
     await within(INFO_WAIT, getServerInfo());
@@ -56,7 +56,7 @@ async function askForServerInfo(): Promise<void> {
   }
 }
 
-/** Loads the numbers that callers are shown. The login goes on without them. */
+/** Loads the numbers that called people see. The start doesn't wait for them. */
 async function finishStart(): Promise<void> {
   const report = (error: unknown) => LOG.w('User', `No caller-line numbers: ${stringifyError(error)}`);
   getTqSevenCLINumbers().catch(report);
@@ -67,7 +67,7 @@ async function finishStart(): Promise<void> {
   }
 }
 
-/** A start without the server: shows what it said last. What was never stored is asked for all the same. */
+/** Starts without the server, with what it said last. Requests are still sent for what was never stored. */
 export async function loadFromDatastore(): Promise<void> {
   roof.RAYBAUM.forgetStaleLocation();
   const features = await STORAGE.getFeatures();

@@ -3,7 +3,7 @@ import type { Account } from './account-record.ts';
 import type { CtiDevice, CtiDeviceLabel, CstaStatus, TerminalData } from './phones/cti-records.ts';
 import type { Destination } from './numbers/destination-record.ts';
 
-/** The user's own contact. Before the directory has it, one is made of the account (`_isComposite`). */
+/** The user's own contact. Until the directory has it, one is made from the account (`_isComposite`). */
 export interface OwnContact {
   id?: string;
   login?: string;
@@ -39,15 +39,15 @@ export interface ZebServerInfo {
   deptCodesRequired: boolean;
 }
 
-/** The account until the first one comes. */
+/** Stands in until the first account has come. */
 const noAccount: Account = {};
 
-/** What `USER` publishes as fields. Other models write some of them. */
+/** The fields of `USER`. Other models write some of them. */
 export const user = {
   account: noAccount,
-  /** Only what the server said in this run; the rights themselves also come from the store. */
+  /** The rights that the server named in this run. `held.rights` also has those from the store. */
   features: undefined as Features | undefined,
-  /** The entries change in place. */
+  /** The entries are changed in place. */
   destinations: undefined as Destination[] | undefined,
   activeSipPhoneDest: undefined as Destination | undefined,
   contact: undefined as OwnContact | undefined,
@@ -56,14 +56,17 @@ export const user = {
   cloudServiceProvider: undefined as unknown,
   rirIntegrated: undefined as unknown,
   zebServerInfo: undefined as ZebServerInfo | undefined,
-  /** What developers have switched on for this page, by name. */
+  /** The features that developers have switched on for this page, by name. */
   devFeatures: [] as string[],
 };
 
 const noDevices = () => ({
-  /** Destinations for which the call server's devices stand. */
+  /** The destinations that the call server's devices replace. */
   deskPhones: [] as Destination[],
-  /** The devices as the call server sent them, with kinds and the user's names, and as they are shown. */
+  /**
+   * The devices in three forms: as the call server sent them, with their kinds and the user's names, and as they
+   * are shown.
+   */
   rawDevices: undefined as CtiDevice[] | undefined,
   namedDevices: [] as CtiDevice[],
   devices: undefined as CtiDevice[] | undefined,
@@ -72,12 +75,12 @@ const noDevices = () => ({
   labels: [] as CtiDeviceLabel[],
 });
 
-/** What only the account's own modules see. */
+/** Values that only the account's own modules use. */
 export const held = {
   rights: undefined as Features | undefined,
   contact: undefined as OwnContact | undefined,
   login: undefined as string | undefined,
-  /** The caller-line numbers of the two call servers that have them. */
+  /** The numbers that called people may see, for the two kinds of call server that have them. */
   callerLines: [] as CallerLine[],
   tqSevenLines: [] as TqSevenLine[],
   ...noDevices(),
@@ -85,7 +88,7 @@ export const held = {
   csta: { multiplicity: false, numberConversion: false } as CstaStatus,
 };
 
-/** Forgets the former user after another one's login, or one to another server. The account is the new one already. */
+/** Forgets the former user after a login as somebody else or at another server. The account is already the new one. */
 export function forgetUser(): void {
   user.features = user.contact = user.destinations = user.zebServerInfo = undefined;
   Object.assign(held, { rights: undefined, contact: undefined, ...noDevices() });

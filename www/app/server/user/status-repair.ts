@@ -10,16 +10,16 @@ import { held, user } from './state.ts';
 export interface KnownDevices {
   /** The devices as they are shown. */
   devices: readonly CtiDevice[];
-  /** Remote extensions among the user's own numbers. */
+  /** The remote extensions among the user's own numbers. */
   ownNumbers: readonly Destination[];
   labels: readonly CtiDeviceLabel[];
   multiplicity: boolean;
 }
 
 /**
- * A status names the device that rings by id and by label. Devices get new names, and the call server makes them anew
- * under other ids: the statuses follow. The server answers each saved status with news that lead here again, so
- * a status that has been repaired is left alone.
+ * Adapts the statuses to changed devices. A status names the device that rings by id and label, but devices get
+ * new names, and the call server creates them again under other ids. The server answers each saved status with
+ * news that lead back here, so a repaired status must not be saved again.
  */
 export function repairStatuses(devices: readonly CtiDevice[]): void {
   const ownNumbers = (user.destinations ?? []).filter(({ remoteExtension }) => remoteExtension);
@@ -37,10 +37,10 @@ export function repairStatuses(devices: readonly CtiDevice[]): void {
   }
 }
 
-/** For which status, device and alerting device the server was last told again. Once is enough. */
+/** The status, the device and the ringing device for which the status was last saved again. Once is enough. */
 let toldAgain = '';
 
-/** The current status rings one device, and the call server alerts another: saving the status again tells it. */
+/** Whether the call server rings another device than the current status says. Saving the status again corrects that. */
 function ringsElsewhere(
   { id, unconditionalCtiDeviceId: wanted }: DynamicStatus,
   devices: readonly CtiDevice[],
@@ -56,14 +56,14 @@ function ringsElsewhere(
   return true;
 }
 
-/** What must change in a status; nothing when it fits the devices. */
+/** The necessary changes of a status; undefined when it fits the devices. */
 export function repair(status: DynamicStatus, known: KnownDevices): Partial<DynamicStatus> | undefined {
   const moved = followDevice(status, known);
   const renamed = followName({ ...status, ...moved }, known);
   return moved || renamed ? { ...moved, ...renamed } : undefined;
 }
 
-/** Finds the device that has come in the place of a status's own, where that has gone. */
+/** Finds the device that has taken the place of the status's own, if that is gone. */
 function followDevice(status: DynamicStatus, known: KnownDevices): Partial<DynamicStatus> | undefined {
   const { unconditionalCtiDeviceId: gone, logOffDeviceLabel: label } = status;
   const { devices, ownNumbers, labels } = known;
@@ -90,7 +90,7 @@ function followDevice(status: DynamicStatus, known: KnownDevices): Partial<Dynam
   return named && to(named.deviceId, named.customLabel);
 }
 
-/** Gives a status the present name of its device. */
+/** Gives the status the present name of its device. */
 function followName(status: DynamicStatus, known: KnownDevices): Partial<DynamicStatus> | undefined {
   const { unconditionalCtiDeviceId: id, logOffDeviceLabel: label, userDefinedRE } = status;
   const own =
@@ -112,7 +112,7 @@ function isSelected({ number, convertedNumber }: Destination, { selectedRemoteEx
   return Boolean(selectedRemoteExtension) && forms.includes(selectedRemoteExtension!);
 }
 
-/** A status that rings another device starts without a remote extension, unless several may be in use. */
+/** Clears the remote extension of a status that now rings another device, unless several may be in use. */
 function deselected({ multiplicity }: KnownDevices): Partial<DynamicStatus> {
   return multiplicity ? {} : { selectedRemoteExtension: undefined };
 }

@@ -3,17 +3,20 @@ import { STORAGE } from '../../store/storage.ts';
 type Name = 'Features' | 'UserContact' | 'AccountInfo' | 'Destinations' | 'ServerVersion';
 type Setters = { [Each in Name as `set${Each}`]: (value: unknown) => Promise<unknown> };
 
-/** The last change of each. */
+/** The last write of each value. */
 const last: Partial<Record<Name, Promise<void>>> = {};
 
-/** Replaces the device's copy, for a start without the server. Nobody waits for it, and the store logs its own failures. */
+/**
+ * Replaces the stored value, which a start without the server needs. Nobody has to wait, as the store logs its
+ * own failures.
+ */
 export function store(name: Name, value: unknown): void {
   last[name] = (last[name] ?? Promise.resolve()).then(() => replace(name, value)).catch(() => {});
 }
 
-/** The app may end at any moment: the old copy stays until the new one takes its place. */
+/** Replaces the stored value without a moment in which there is none, as the app may end at any time. */
 async function replace(name: Name, value: unknown): Promise<void> {
-  // Of a longer list, a shorter one would leave the end.
+  // Cleared only if the list becomes shorter: the end of the old one would otherwise stay.
   if (
     name === 'Destinations' &&
     Array.isArray(value) &&

@@ -8,10 +8,10 @@ import type { SettingsTree } from '../../../core/settings/tree.ts';
 const FILE = 'settings.txt';
 const ENCRYPTED = 'encrypted:';
 
-/** Whether the file holds something that was never read: it is then kept beside the new one. */
+/** Whether the file still holds something that was never read. Such a file is kept beside the new one. */
 let unread = true;
 
-/** Rejects when there is a text that cannot be read. */
+/** Reads the settings' file. Rejects when there is a text that cannot be read. */
 export async function readSettingsFile(): Promise<SettingsTree> {
   unread = true;
   const text = await qd$.loadTextFile(FILE);
@@ -22,7 +22,7 @@ export async function readSettingsFile(): Promise<SettingsTree> {
 
 export async function writeSettingsFile(tree: SettingsTree): Promise<void> {
   if (unread) await keepUnread();
-  // Who types to dial searches too, and what follows the number may be a PIN.
+  // The search text is left out: people also type there to dial, and a number may be followed by a PIN.
   const lasting = omit(tree, ['corpSearchString']);
   const json = JSON.stringify(build.browser ? withoutPasswords(lasting) : lasting);
   await qd$.saveTextFile(FILE, ENCRYPTED + (await encryptText(json, build.settings.settingsPassphrase)));
@@ -34,7 +34,7 @@ async function keepUnread(): Promise<void> {
   unread = false;
 }
 
-/** Its errors name no part of the text, since they are logged. */
+/** Parses the file's text. Its errors quote nothing of it, since they are logged. */
 function parse(text: string): SettingsTree {
   let tree: unknown;
   try {
@@ -55,8 +55,8 @@ function plainText(text: string): string {
 }
 
 /**
- * A browser keeps no account password on the disk, nor the copy that came with the configuration, nor a new one that
- * waits until the server refuses the old.
+ * Removes what a browser must not keep on the disk: the account's password, the copy of it that came with the
+ * configuration, and a new password that waits until the server refuses the old one.
  */
 function withoutPasswords(tree: SettingsTree): SettingsTree {
   const kept = withoutPassword(omit(tree, ['newPassword']));

@@ -10,7 +10,7 @@ import {
   type SettingsTree,
 } from '../../../core/settings/tree.ts';
 
-/** The access mask of what a configuration lacks: its own. */
+/** The access mask of settings that the app adds to a configuration. */
 const ACCESS = 28;
 
 /** Brings a downloaded configuration, in place, into the form that the app reads. */
@@ -22,7 +22,8 @@ export function updateSettings(config: SettingsTree): void {
   asSwitch(general.use_quorrel);
   if (needsRemoteWorkerService()) put(general, 'use_quorrel', true);
 
-  // The device's clock is asked at each start. A browser takes a configuration without one, while times show.
+  // The format of the clock stays as it was: the device is asked for it at each start, and in a browser times are
+  // already on the screen.
   if (typeof general.time_format?.value === 'string' && (get('time_format_flag') || build.browser)) {
     const chosen = get('general.time_format');
     LOG.i('settings', `updateSettings() the clock stays ${chosen}, ignoring ${general.time_format.value}`);
@@ -38,7 +39,7 @@ export function updateSettings(config: SettingsTree): void {
     );
     put(general, 'use_softphone', false);
   }
-  // In development the page's own server passes everything on.
+  // In development, the page's own server passes all requests on.
   if (build.browser && build.debug && account.zam) put(account.zam, 'server_ip', location.host);
 
   if (general.call_mode && !general.call_mode.value) general.call_mode.value = 'video';
@@ -47,19 +48,19 @@ export function updateSettings(config: SettingsTree): void {
   config.logLevel = effectiveLogMask(mask);
 }
 
-/** Yes and no may come without a record around them, where no reader would find them. */
+/** Wraps plain booleans into records, as readers expect them. */
 function wrapPlainValues(section: Section): void {
   for (const [name, value] of Object.entries(section)) {
     if (typeof value === 'boolean') section[name] = { value, access: ACCESS };
   }
 }
 
-/** Texts are numbers here, and an empty one means yes. */
+/** Turns a text into a boolean: it is a number, and an empty one means true. */
 function asSwitch(record?: SettingRecord): void {
   if (typeof record?.value === 'string') record.value = record.value === '' || Boolean(Number(record.value));
 }
 
-/** Where calls wake the app by a push, or come through a browser, they take this road. */
+/** Whether calls must come through the remote-worker service: in browsers, and where a push wakes the app. */
 function needsRemoteWorkerService(): boolean {
   return (
     build.browser || (build.ios && build.iOSCallKit) || (build.android && kivo.app.androidPushSupportedDevice)

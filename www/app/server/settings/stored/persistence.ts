@@ -23,22 +23,23 @@ let loading: Promise<void> | undefined;
 let serverKnowsUser = false;
 
 /**
- * In a browser, part of the file stays unread until the server knows the user. This is what the tree held then;
- * until the rest is there nothing is written, and what changes meanwhile goes on top of it.
+ * In a browser, only a part of the file is used until the server knows the user. This is the tree as it was
+ * loaded then. Until the rest is loaded nothing is written; what has changed in the meantime is then applied on
+ * top.
  */
 let preLogin: SettingsTree | undefined;
 
 let isHeld = false;
 
-/** Holds back all writes, or no longer: the next start finds what was there before. */
+/** Stops all writes, or allows them again. While they are stopped, the file stays as it is for the next start. */
 export function holdSaves(hold: boolean): void {
   isHeld = hold;
 }
 
-/** Writes are held back only on the way to another account. */
+/** Whether the app is on the way to another account: only then are writes stopped. */
 export const isSwitchingAccount = (): boolean => isHeld;
 
-/** Whether the server knows the user. Outside of browsers the device itself vouches for them. */
+/** Whether the server has accepted the user. Outside of browsers, the device itself vouches for them. */
 export function isLoggedIn(): boolean {
   return serverKnowsUser || !build.browser;
 }
@@ -55,7 +56,7 @@ export function setLoggedIn(): void {
   }
 }
 
-/** Starts a fresh tree. What the file holds belongs to the old one, so the next save replaces it. */
+/** Starts a fresh tree. The next save replaces the file, as that belongs to the old tree. */
 export function reset(old?: SettingsTree, quiet = false): void {
   preLogin = undefined;
   startFresh(old, quiet);
@@ -80,11 +81,11 @@ const write = saveQueue(async () => {
   }
 });
 
-/** Settles with the write that holds the present state. */
+/** Saves the settings and settles when the present state has been written. */
 export function save(): Promise<void> {
   if (isPartial() || isHeld) return Promise.resolve();
   const written = write();
-  // Most callers don't wait; for them the next save makes up for a failed one.
+  // Most callers don't wait for the end: no unhandled rejection. The next save makes up for a failed one.
   written.catch(() => {});
   return written;
 }
@@ -93,7 +94,7 @@ function isPartial(): boolean {
   return preLogin !== undefined && !isLoggedIn();
 }
 
-/** The running load, if there is one. */
+/** Settles with the load under way, if there is one. */
 export function loaded(): Promise<void> {
   return loading ?? Promise.resolve();
 }
@@ -111,11 +112,11 @@ async function loadFile(): Promise<void> {
   try {
     saved = await readSettingsFile();
   } catch (error) {
-    // Within a session, what was known before the login is worth more than the defaults.
+    // Before the login there is nothing yet but defaults. Later, what is already loaded is worth more.
     if (!preLogin) startFresh(undefined, true);
     throw error;
   }
-  // A reset meanwhile has made the file another user's.
+  // A reset in the meantime means that the file belongs to another user.
   if (rest && !preLogin) return;
   const changes = preLogin && diff(preLogin, settings);
   startFresh(undefined, !preLogin);
@@ -138,12 +139,12 @@ function isDirectoryAccount(tree: SettingsTree): boolean {
   return provider ? provider === 'IDS' : !account?.password?.value;
 }
 
-/** What is left of a sign-in that never got as far as a user or a server. */
+/** Removes what is left of a sign-in that ended before it had a user or a server. */
 function dropUnusableSignIn(account: Section): void {
   const [provider, password] = [textIn(account, 'auth_provider'), textIn(account, 'password')];
   if (textIn(account, 'server_ip') || textIn(account, 'user_name') || !(provider || password)) return;
   if (['Ferrun', 'ZAM'].includes(provider)) delete account.auth_provider;
-  // That long, it is a cloud token.
+  // A text of that length is no password but a cloud token.
   if (password.length > 500) delete account.password;
   void save();
 }

@@ -1,11 +1,11 @@
 import { build } from '../../../core/build.ts';
 import { fromJson } from '../../../core/utils/records.ts';
 
-/** Whom the login page offers to sign in again. */
+/** The user to whom the login page offers to sign in again. */
 interface PreviousSession {
   hostname?: string;
   username?: string;
-  /** The login needs no new proof: the client only restarts. */
+  /** Whether the user has been authenticated: the client only restarts. */
   authenticated?: boolean;
 }
 
@@ -22,7 +22,7 @@ export function noteNewServer(): void {
   serverChanged = true;
 }
 
-/** Whether the local contacts are still those of the server that the account is on. */
+/** Whether to keep the stored contacts, as they are still those of the account's server. */
 export function keepCorpContactsTable(): boolean {
   return build.android && !serverChanged && hasPreviousSession();
 }
@@ -41,7 +41,7 @@ export function markAuthenticated(): void {
   if (previous) storePreviousSession({ ...previous, authenticated: true });
 }
 
-/** Forgets what the user had begun to write in chats. The chat library keeps it for the tab, by conversation only. */
+/** Forgets unsent texts in chats. The chat library keeps them for the tab by conversation, whoever the user is. */
 export function forgetUnsentTexts(): void {
   sessionStorage.removeItem('wzComponentChatInputs');
 }

@@ -5,7 +5,7 @@ export function printSettingsToLog(): void {
   LOG.i('settings', `Current settings: ${loggable(settings)}`);
 }
 
-/** The tree as text, without its secrets and without what models keep in its depths, which may be megabytes. */
+/** The tree as text for the log, without secrets and without its deeper branches, which may have megabytes. */
 export function loggable(tree: unknown): string {
   return LOG.stringifyRedacted(cut(tree, 4));
 }

@@ -1,6 +1,6 @@
 /**
- * Writes the newest state, one write at a time and at most one waiting. A request's promise settles with the
- * write that holds what was current when it was made; the requests of one turn share a write.
+ * Makes a function that writes the newest state: one write at a time, and at most one waiting. Its promise
+ * settles with the write that holds the state at the time of the call. Calls of the same turn share a write.
  */
 export function saveQueue(write: () => Promise<void>): () => Promise<void> {
   let last = Promise.resolve();

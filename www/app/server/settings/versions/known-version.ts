@@ -1,6 +1,6 @@
 let serverVersion = '0.0';
 
-/** The server's release, as it was last told or stored. */
+/** The server's release, as the server said it last or as it is stored. */
 export function getServerVersion(): string {
   return serverVersion;
 }

@@ -5,7 +5,7 @@ import { setServerVersion } from './known-version.ts';
 import { save } from '../stored/persistence.ts';
 import { settings } from '../../../core/settings/tree.ts';
 
-/** A clean start asks the server; another takes what is stored, when there is anything. */
+/** Finds out the server's release. A clean start asks the server; any other uses the stored one, if there is one. */
 export async function onStart(clean: boolean): Promise<void> {
   const stored = clean ? undefined : await STORAGE.getServerVersion().catch(() => '');
   if (stored) setServerVersion(stored);

@@ -8,7 +8,7 @@ export const CLOUD_SERVER_FILE_INFO = {
   versionInfo: 'buildinfo.json',
 };
 
-/** Where desktop clients look for a newer version; testers may name a staging server. */
+/** The address where desktop clients look for a newer version. Testers may choose a staging server. */
 export function isStagingUpdate(): string {
   const staging = get('pcClientUpdateFrom') === 'Staging';
   const address = staging ? `${get('stagingURL')}/` : build.settings.cloudServerUri;

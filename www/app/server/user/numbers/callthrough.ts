@@ -6,7 +6,7 @@ import { build } from '../../../core/build.ts';
 
 const SELECTED = 'selectedCallthrough';
 
-/** Whether calls from there go through the call server's access number, dialled by the phone itself. */
+/** Whether calls from this destination are dialled by the phone itself, to the call server's access number. */
 export function isCallthroughDestination(destination: Destination): boolean {
   return isSelected(destination) || isHotDeskOfPhone(destination);
 }

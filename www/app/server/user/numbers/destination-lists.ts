@@ -10,7 +10,7 @@ export function getSrcDestinations(): Destination[] {
   return oneNumberServiceActive() ? all.filter(({ type }) => type !== 'SoftPhone') : all;
 }
 
-/** The destination with this id. None when several have it. */
+/** The destination with this id; undefined when several have it. */
 export function getSrcDestination(id: number | string): Destination | undefined {
   const found = getSrcDestinations().filter((destination) => destination.id === id);
   return found.length === 1 ? found[0] : undefined;
@@ -40,7 +40,7 @@ export function getDestinationsWithoutMDUG(): Destination[] {
   });
 }
 
-/** A destination, or an entry of a chooser that is made from one. */
+/** The fields by which destinations and a chooser's entries are sorted. */
 export interface Sortable {
   type?: string;
   deviceType?: string;
@@ -52,7 +52,10 @@ export interface Sortable {
 
 const KINDS = ['DeskPhone', 'Other', 'RemoteExtension', 'SoftPhone'];
 
-/** By kind, then the server's own phones before devices, then by name. What has no known kind or no name comes first. */
+/**
+ * Sorts by kind, then the server's own phones before devices, then by name. Entries without a known kind or a
+ * name come first.
+ */
 export function sortDestinations(entries: Sortable[]): void {
   entries.sort(
     (a, b) =>
@@ -75,7 +78,7 @@ function compareNames(a: Sortable, b: Sortable): number {
   const [left, right] = [nameOf(a), nameOf(b)];
   const areCounted =
     kindOf(a) === 'RemoteExtension' && [left, right].every((name) => name.startsWith('RemoteExt'));
-  // "RemoteExt 9" stands before "RemoteExt 10".
+  // By length first, so that "RemoteExt 9" stands before "RemoteExt 10".
   return (areCounted && left.length - right.length) || left.localeCompare(right);
 }
 

@@ -7,16 +7,16 @@ export interface Destination {
   convertedNumber?: string;
   /** "DeskPhone", "SoftPhone", "EHDU", "PRG", "Voicemail", "Other" and more; "ctiDevice" for a device's entry. */
   type?: string;
-  /** The kind of device behind an entry of type "ctiDevice", or what a number of type "Other" is used for. */
+  /** The kind of device in an entry of type "ctiDevice", or what a number of type "Other" is used for. */
   deviceType?: string;
   destTypes?: { attribute?: readonly string[] };
   sipUserName?: string;
-  /** The softphone's account by way of the border gateway. */
+  /** The softphone's account at the border gateway. */
   zrgSipUserName?: string;
   zrgSipPassword?: string;
-  /** The number under which a hot-desk registration is programmed. */
+  /** The number under which the hot-desk phone is registered at the call server. */
   prgDN?: string;
-  /** The place in the personal ring group, from 1. */
+  /** The position in the personal ring group, from 1. */
   prgIndex?: number;
   remoteExtension?: boolean;
   destinationId?: number | string;
@@ -26,14 +26,14 @@ export interface Destination {
   /** Whether calls can be made from here. */
   dialableFrom?: boolean;
 
-  /** Whether this client's softphone is set up for the destination, and whether it runs. */
+  /** Whether this client's softphone is set up for the destination, and whether it is running. */
   clHasSoftphone?: boolean;
   clSoftphoneActive?: boolean;
   clDisplayLabel?: string;
   clIsOnline?: boolean;
   /** Whether the destination rings in the current status. */
   clIsInboundActive?: boolean;
-  /** In a device's entry: the device, and the destination that it stands for. */
+  /** In a device's entry: the ids of the device and of the destination that it stands for. */
   clCtiId?: string;
   clDestId?: number | string;
   clDestLabel?: string;
@@ -41,7 +41,7 @@ export interface Destination {
   [field: string]: unknown;
 }
 
-/** Servers write ids as numbers or as text. */
+/** Compares two ids, which servers write as numbers or as text. */
 export function isSameId(a: unknown, b: unknown): boolean {
   return a !== undefined && a !== null && String(a) === String(b);
 }

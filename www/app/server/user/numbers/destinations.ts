@@ -21,11 +21,11 @@ import { store } from '../store.ts';
 import { getTerminalData, setCstaStatus } from '../phones/terminal.ts';
 
 const atServer = new ServerCopy<unknown>();
-/** Wraps a request that adds, changes or removes destinations. */
+/** Send requests that add, change or remove destinations through this: an older list can't undo them then. */
 export const changeDestinations = <Answer>(request: Promise<Answer>): Promise<Answer> =>
   atServer.change(request);
 
-/** The user's phones and numbers. Throttled, it settles after the requests that follow. */
+/** The user's phones and numbers. With `throttle`, settles only after the requests that follow. */
 export function getDestinations(force = false, throttle = false): Promise<Destination[]> {
   return cached(force, user.destinations, async () => {
     const reply = await atServer.read(() => answerTo(SERVICES.getDestinations));
@@ -40,7 +40,7 @@ export function getDestinationList(): Destination[] | undefined {
   return user.destinations;
 }
 
-/** Takes the list as the server wrote it. */
+/** Takes over the list as the server wrote it. */
 export async function setDestinations(received: Destination[], throttle = false): Promise<Destination[]> {
   const { pbxType } = await getAccountInfo();
   const hasHidden = pbxType === 'VORLUND_8820';
@@ -52,7 +52,8 @@ export async function setDestinations(received: Destination[], throttle = false)
   getActiveSipPhoneDest();
   getOnlineDestinations();
   getInboundDestinations();
-  // Until the call server has listed its devices anew, the last known ones stand in, or the desk phones themselves.
+  // The last known devices, or the desk phones themselves, stand in until the call server has listed its devices
+  // again.
   showDevices(held.namedDevices);
   for (const destination of destinations) {
     if (isCallthroughDestination(destination)) destination.dialableFrom = true;
@@ -74,7 +75,10 @@ function describe({ label, number, id, sipUserName, zrgSipUserName }: Destinatio
   return `\n - ${label} (number: ${number}, id: ${id}${sip}${gateway})`;
 }
 
-/** Fetches the devices that stand for destinations. The list stands without them: their failure is not its own. */
+/**
+ * Fetches the devices that stand for destinations. A failure is ignored, as the list of destinations can do
+ * without them.
+ */
 async function fetchDevices(): Promise<void> {
   if (oneNumberServiceActive()) {
     const { allowMultiplicityInTSS, numberConversionInTSS } = await getAccountInfo(true);

@@ -5,7 +5,10 @@ import { isSameId, type Destination } from './destination-record.ts';
 import { isTelephonyPresenceEnabled } from '../rights.ts';
 import { user } from '../state.ts';
 
-/** Marks the destinations that the call server reports online, and gives them. Without reports, all count as online. */
+/**
+ * Marks the destinations that the call server reports as online, and gives them. Without reports, all count as
+ * online.
+ */
 export function getOnlineDestinations(): Destination[] {
   const destinations = user.destinations ?? [];
   const reported = isTelephonyPresenceEnabled();
@@ -35,7 +38,7 @@ export function getInboundDestinations(): Destination[] {
     if (place < 0 || placed[place]) others.push(destination);
     else placed[place] = destination;
   }
-  // Without the places that no destination has taken.
+  // A status may also name destinations that don't exist: their places are left out.
   return [...placed.filter(Boolean), ...others];
 }
 

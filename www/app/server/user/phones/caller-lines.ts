@@ -12,7 +12,7 @@ export function getCLIList(): CallerLine[] {
 
 let isListMissing = false;
 
-/** Loads the numbers of accounts that choose from a list. */
+/** Loads the numbers, if the account's users choose from a list. */
 export async function loadCallerLines(): Promise<void> {
   if (isFlexibleCLIActivated()) return;
   isListMissing = true;
@@ -20,7 +20,7 @@ export async function loadCallerLines(): Promise<void> {
   isListMissing = false;
 }
 
-/** Without the list, calls would show the usual number in place of the status's until the next start. */
+/** Loads the list if that has failed before. Without it, calls would show the usual number in place of the status's. */
 export async function loadMissingCallerLines(): Promise<void> {
   if (isListMissing) await loadCallerLines();
 }
@@ -29,7 +29,7 @@ export function getTqSevenCLIList(): TqSevenLine[] {
   return held.tqSevenLines;
 }
 
-/** Loads the numbers on call servers whose users switch between theirs. */
+/** Loads the numbers, if the call server lets users switch between their own. */
 export async function getTqSevenCLINumbers(): Promise<void> {
   if (!isTqSevenFlexibleCLIActivated()) return;
   const reply = await SERVICES.getTqSevenCLINumbers();

@@ -1,6 +1,6 @@
 /** A phone as the call server knows it. */
 export interface CtiDevice {
-  /** As a rule a name with the number behind it, in parentheses. */
+  /** Usually a name followed by the number in parentheses. */
   label: string;
   deviceId: string;
   deviceType?: 'SoftPhone' | 'DeskPhone' | 'RemoteExtension' | (string & {});
@@ -10,23 +10,23 @@ export interface CtiDevice {
   id?: number | string;
   number?: string;
   displayLabel?: string;
-  /** In a remote extension's record: the number of the device behind all of them. */
+  /** For a remote extension: the number of the device that stands for all of them. */
   destinationNumber?: string;
 }
 
-/** The user's name for a device. */
+/** The name that the user has given a device. */
 export interface CtiDeviceLabel {
   customLabel: string;
   deviceId: string;
-  /** The device's name before the first of the user's. */
+  /** The device's name before the user first changed it. */
   oldLabel?: string;
-  /** A remote extension's number; all of them have one device id. */
+  /** The number, if the device is a remote extension: all of those have the same device id. */
   remoteExtension?: string;
 }
 
-/** What the one-number service tells besides the devices. Texts are empty when there is none. */
+/** What the one-number service tells besides the devices. A text is empty when there is no value. */
 export interface TerminalData {
-  /** The device that alerts. */
+  /** The device that rings. */
   activeDevice: string;
   selectedRemoteExtension: string;
   remoteExtensionList: string[] | null;

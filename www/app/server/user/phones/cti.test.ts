@@ -14,7 +14,7 @@ import { held } from '../state.ts';
 
 connectFloors();
 
-/** What the server has of the user, and what it was told. */
+/** What the server knows of the user, and what it was told. */
 interface Phones {
   devices: CtiDevice[];
   labels: CtiDeviceLabel[];
@@ -26,7 +26,7 @@ interface Phones {
 }
 
 let server: Phones;
-/** Every change on the server is news that has the client go over its devices again. */
+/** Every change makes the server send news, upon which the client goes over its devices again. */
 let runs: Promise<unknown>[];
 const tell = (line: string) => {
   server.told.push(line);

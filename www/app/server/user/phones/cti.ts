@@ -14,12 +14,15 @@ import { isRemoteDevice, splitRemoteDevice, turnOffRemoteExtensions } from './re
 import { held, user } from '../state.ts';
 import { repairStatuses } from '../status-repair.ts';
 
-/** The last request. They run one at a time: each reads and changes what the one before has left, on the server too. */
+/**
+ * The last request. They run one after another, as each reads and changes what the one before has left, on the
+ * server too.
+ */
 let last: Promise<unknown> = Promise.resolve();
 
 /**
- * The phones that the call server controls. They take the desk phones' places among the destinations. `fromCache`
- * goes over the last list again, after names or remote extensions have changed.
+ * The phones that the call server controls. They replace the desk phones among the destinations. With
+ * `fromCache`, the last list is used again, after names or remote extensions have changed.
  */
 export function getCtiDevices(force = false, fromCache = false): Promise<CtiDevice[]> {
   return cached(force, held.devices, () => {
@@ -37,14 +40,14 @@ async function fetchDevices(fromCache: boolean): Promise<CtiDevice[]> {
   return (held.devices = await take(devices, number, !known));
 }
 
-/** A device without a label or an id is none that could be shown or called from. */
+/** Fetches the devices. Those without a label or an id are left out, as they can't be shown or called from. */
 async function askServer(number: string): Promise<CtiDevice[]> {
   const reply = await SERVICES.getCtiDevices(number);
   const devices = checkHasResultMember<CtiDevice[]>(reply, 'ctidevice');
   return devices.filter(({ label, deviceId }) => label && deviceId);
 }
 
-/** Gives the devices as they are shown. */
+/** Takes over the devices and gives them as they are shown. */
 async function take(devices: CtiDevice[], number: string, isNew: boolean): Promise<CtiDevice[]> {
   if (!devices.length) LOG.d('CTI DEVICES', 'No CTI devices found');
   if (!oneNumberServiceActive()) return publish(devices);
@@ -63,7 +66,7 @@ async function take(devices: CtiDevice[], number: string, isNew: boolean): Promi
   return updateCtiDevicesLabels(held.labels, all);
 }
 
-/** Nothing is left that the one-number service's settings could be about. */
+/** Forgets the devices and their names, as the one-number service has none left. */
 function forgetDevices(number: string): void {
   LOG.d('User', 'One number service is active');
   held.rawDevices = held.remoteDevice = undefined;
@@ -77,7 +80,7 @@ function kindOf({ label, deviceId, deviceType }: CtiDevice): string {
   return deviceId === held.remoteDevice?.deviceId ? 'RemoteExtension' : deviceType || 'DeskPhone';
 }
 
-/** Gives devices the user's names, shows them, and has the statuses follow. */
+/** Gives devices the user's names, shows them, and adapts the statuses. */
 export function updateCtiDevicesLabels(
   labels: readonly CtiDeviceLabel[],
   devices: readonly CtiDevice[],

@@ -6,13 +6,13 @@ import type { Destination } from '../numbers/destination-record.ts';
 import { deviceIndex, parseLabel } from './device-texts.ts';
 import { held, user } from '../state.ts';
 
-/** The first id of the devices' entries, which follow the call server's order. */
+/** The first ids of the entries for devices and for remote extensions. The others follow in the call server's order. */
 const FIRST_ID = 10;
 const FIRST_REMOTE_ID = 30;
 
 /**
- * Puts the call server's devices into the list of destinations, where the desk phones were. Without any device the
- * desk phones stand for themselves. Gives the devices as they are shown.
+ * Puts the call server's devices into the list of destinations, in place of the desk phones. Without any device,
+ * the desk phones themselves are shown. Gives the devices as they are shown.
  */
 export function showDevices(devices: readonly CtiDevice[]): CtiDevice[] {
   const { destinations } = user;
@@ -27,7 +27,7 @@ export function showDevices(devices: readonly CtiDevice[]): CtiDevice[] {
   return shown;
 }
 
-/** The one-number service also lists softphones that are no devices of their own. */
+/** Whether to show the device. The one-number service also lists softphones that are no devices of their own. */
 function isOwnPhone(device: CtiDevice): boolean {
   return !oneNumberServiceActive() || !isSoftphone(device) || device.deviceId.includes('/');
 }
@@ -36,7 +36,10 @@ function isSoftphone({ deviceType }: CtiDevice): boolean {
   return deviceType === 'SoftPhone';
 }
 
-/** Softphones that are devices stay in the list as well. */
+/**
+ * Takes the desk phones out of the list and remembers them. Softphones that are devices are remembered too, but
+ * stay in the list.
+ */
 function takeDeskPhones(destinations: Destination[], withSoftphones: boolean): void {
   const taken = new Set(held.deskPhones.map(({ id }) => id));
   for (const destination of destinations.slice()) {
@@ -54,7 +57,7 @@ function takeDeskPhones(destinations: Destination[], withSoftphones: boolean): v
   if (!withSoftphones) held.deskPhones = held.deskPhones.filter(({ type }) => type !== 'SoftPhone');
 }
 
-/** Gives each device its name, its number and its entry's id. */
+/** Gives each device its name, its number and the id of its entry. */
 function identify(devices: readonly CtiDevice[]): CtiDevice[] {
   const hasRemoteList = Boolean(held.terminal.remoteExtensionList);
   let remoteId = FIRST_REMOTE_ID;
@@ -75,7 +78,7 @@ function identify(devices: readonly CtiDevice[]): CtiDevice[] {
   });
 }
 
-/** The user's name for a device, or the one in its label. */
+/** The name that the user gave the device, or the one in its label. */
 function deviceName({ label, deviceId, deviceType }: CtiDevice): string | undefined {
   const own = held.labels.find((record) => record.deviceId === deviceId)?.customLabel.trim();
   if (own && deviceType !== 'RemoteExtension') return own;
@@ -96,13 +99,16 @@ function asDevice({ id, type, label = '', clDisplayLabel = '', number = '' }: De
   return { id, deviceType, number, deviceId: number, label: clDisplayLabel, displayLabel: label };
 }
 
-/** Remote extensions always go: their ids follow from their order. */
+/**
+ * Removes the entries of devices that are gone, and those of all remote extensions: their ids depend on their
+ * order.
+ */
 function removeObsolete(destinations: Destination[], current: readonly CtiDevice[]): void {
   const ids = new Set(current.map(({ deviceId }) => deviceId));
   const oneNumber = oneNumberServiceActive();
   for (const destination of destinations.slice()) {
     const { clCtiId, type, deviceType } = destination;
-    // Numbers that the user defined carry the id of the device by which they are called.
+    // Numbers that the user has defined have the id of the device by which they are called. They stay.
     if (!clCtiId || (oneNumber && type === 'Other')) continue;
     if (ids.has(clCtiId) && deviceType !== 'RemoteExtension') continue;
     LOG.d('User', `updateCtiDestinations() removing obsolete CTI device destination. deviceId: ${clCtiId}`);
@@ -114,7 +120,7 @@ function showDevice(destinations: Destination[], device: CtiDevice): void {
   const template = templateFor(device);
   if (!template) return;
   const entry = entryFor(device, template);
-  // The server may have given the same id to a destination of its own.
+  // The id alone is not enough: the server may have given the same one to a destination of its own.
   const known = destinations.find(({ id, type }) => type === 'ctiDevice' && id === entry.id);
   if (known) {
     const { clCtiId, label, clDisplayLabel } = entry;
@@ -129,7 +135,7 @@ function isOneNumbersRemote({ deviceType }: CtiDevice): boolean {
   return deviceType === 'RemoteExtension' && oneNumberServiceActive();
 }
 
-/** The destination that the device stands for. */
+/** The destination in whose place the device is shown. */
 function templateFor(device: CtiDevice): Destination | undefined {
   const { id, deviceId, deviceType, label, number, destinationNumber } = device;
   if (isOneNumbersRemote(device)) {

@@ -5,7 +5,7 @@ import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
 import { baseKey, parseLabel, withName } from './device-texts.ts';
 import { held } from '../state.ts';
 
-// The user's names for devices. The server files them under the number of the desk phone.
+// The names that the user has given devices. The server stores them under the number of the desk phone.
 
 export function fetchCtiDeviceLabels(): CtiDeviceLabel[] {
   return held.labels;
@@ -20,11 +20,11 @@ export async function loadLabels(number: string): Promise<void> {
   }
 }
 
-/** A device that the call server has made anew, under another id, keeps its name. */
+/** Moves names to the new devices where the call server has created a device again, under another id. */
 export function moveLabels(devices: readonly CtiDevice[], number: string): void {
   const ids = new Set(devices.map(({ deviceId }) => deviceId));
   for (const label of held.labels) {
-    // As long as the old device is there, another of its kind is no successor: names would change to and fro.
+    // Only if the old device is gone: otherwise names would move to and fro between two devices of the same kind.
     const device = ids.has(label.deviceId) ? undefined : devices.find((each) => isSuccessor(each, label));
     if (!device) continue;
     LOG.d('User', `newDevice details: ${JSON.stringify(device)}`);
@@ -49,13 +49,13 @@ function isSuccessor({ deviceId, deviceType, label }: CtiDevice, old: CtiDeviceL
   return Boolean(name) && [old.oldLabel, old.customLabel].includes(name) && number === old.remoteExtension;
 }
 
-/** Remote extensions share their device's id: the number tells them apart. */
+/** Whether the label belongs to the device. Remote extensions have the same device id, so their number decides. */
 function names({ deviceId, remoteExtension }: CtiDeviceLabel, device: CtiDevice): boolean {
   if (deviceId !== device.deviceId) return false;
   return device.deviceType !== 'RemoteExtension' || remoteExtension === parseLabel(device.label)?.number;
 }
 
-/** The devices under the names that the user gave them. From now on those names are known. */
+/** Gives the devices with the names that the user gave them, and remembers those names. */
 export function applyLabels(labels: readonly CtiDeviceLabel[], devices: readonly CtiDevice[]): CtiDevice[] {
   return devices.map((device) => {
     const label = labels.find((each) => names(each, device));

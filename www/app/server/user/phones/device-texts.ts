@@ -1,8 +1,8 @@
 // The call server's device ids and labels are texts with a few fixed marks in them.
 
 /**
- * The name and the number of a label such as "Desk (2001)": what stands before and inside the last parentheses.
- * Nothing when there is no name or no number.
+ * The name and the number in a label such as "Desk (2001)": the text before the last parentheses and inside them.
+ * Undefined if either is missing.
  */
 export function parseLabel(label: string): { name: string; number: string } | undefined {
   const [, name = '', number = ''] = /^(.+)\((.+)\)/s.exec(label) ?? [];
@@ -15,8 +15,8 @@ export function withName(label: string, name: string): string {
 }
 
 /**
- * What stays the same when the call server creates a device anew. In an id with "/" but without an escaped ">"
- * that is its beginning.
+ * The part of a device id that stays the same when the call server creates the device again. In an id with "/"
+ * but without an escaped ">", that is the part before it.
  */
 export function baseKey(deviceId: string): string | undefined {
   const slash = deviceId.indexOf('/');
@@ -30,7 +30,7 @@ export function deviceIndex(deviceId: string): number {
   return parseInt(/!([^!]*)$/.exec(deviceId)?.[1] ?? '', 10) || 0;
 }
 
-/** A number as the call server lists it among the remote extensions. */
+/** A number in the form in which the call server lists remote extensions. */
 export function bareNumber(number = ''): string {
   return number.replace(/[+*#]/g, '');
 }

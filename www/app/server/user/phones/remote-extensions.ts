@@ -19,7 +19,7 @@ export function parseRemoteExtCTIDevice(): CtiDevice | undefined {
   return device;
 }
 
-/** Puts a device for each remote extension in the place of the one that stands for all. */
+/** Replaces the one device that stands for all remote extensions by a device for each. */
 export function splitRemoteDevice(devices: CtiDevice[]): CtiDevice[] {
   const remote = parseRemoteExtCTIDevice();
   if (!remote) turnOffRemoteExtensions();
@@ -38,7 +38,10 @@ export function splitRemoteDevice(devices: CtiDevice[]): CtiDevice[] {
   return [...devices.filter(({ deviceId }) => deviceId !== remote.deviceId), ...added];
 }
 
-/** Marks what the user's own numbers are good for. Gives the remote extensions among them. */
+/**
+ * Marks those of the user's own numbers that are remote extensions, or to which calls are forwarded. Gives the
+ * remote extensions among them.
+ */
 function markOwnNumbers(remote: CtiDevice, numbers: readonly string[]): Set<string> {
   const statuses = roof.STATUS.getStatuses();
   const selected = new Set(statuses.map(({ selectedRemoteExtension }) => selectedRemoteExtension));
@@ -62,12 +65,12 @@ function markOwnNumbers(remote: CtiDevice, numbers: readonly string[]): Set<stri
   return found;
 }
 
-/** How the call server may write the number. */
+/** The forms in which the call server may write the number. */
 function formsOf({ number, convertedNumber }: Destination): string[] {
   return [convertedNumber ?? '', bareNumber(number)].filter(Boolean);
 }
 
-/** Without the device behind them, no number can be a remote extension. */
+/** Tells the server that the user's numbers are no remote extensions any more, as there is no device behind them. */
 export function turnOffRemoteExtensions(): void {
   for (const destination of user.destinations ?? []) {
     if (!destination.remoteExtension) continue;

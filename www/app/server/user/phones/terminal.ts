@@ -6,7 +6,7 @@ import { held } from '../state.ts';
 
 // What the one-number service tells besides the devices.
 
-/** The wire's form; several terminals may answer, and the first counts. */
+/** The server's reply. Several terminals may answer; the first one counts. */
 interface TerminalReply {
   result?: {
     deviceAlert?: string;
@@ -15,7 +15,7 @@ interface TerminalReply {
   };
 }
 
-/** Only a forced call asks the server. A failure leaves the data as they are. */
+/** Gives the held data. Only a forced call asks the server, and after a failure the data stay as they are. */
 export function getTerminalData(force = false): Promise<TerminalData> {
   return cached(force, held.terminal, requestTerminalData);
 }
@@ -36,7 +36,7 @@ async function requestTerminalData(): Promise<TerminalData> {
 function readTerminalData(result: NonNullable<TerminalReply['result']>): TerminalData {
   const { deviceAlert, selectedRemoteExtension, remoteExtensions } = result;
   const list = remoteExtensions?.[0]?.remoteExtension;
-  // A list with nothing but an empty text is none.
+  // A list whose only element is an empty text means that there is none.
   const isNone = !list || (list.length === 1 && !list[0]);
   const data = {
     activeDevice: deviceAlert || '',
@@ -47,7 +47,7 @@ function readTerminalData(result: NonNullable<TerminalReply['result']>): Termina
   return data;
 }
 
-/** The record itself: the server's notifications change it in place. */
+/** The record itself and no copy: the server's notifications change it in place. */
 export function fetchTerminalData(): TerminalData {
   return held.terminal;
 }
