@@ -117,7 +117,9 @@ const others: Partial<BaseContentInterface & FurtherQuestions>[] = [
     requiresAcceptButton: () => true,
     getButtonContent: () => 'Join',
     getButtonDisplayInformation: () => {
-      const promise = new Promise((_, reject) => setTimeout(reject, 2000));
+      const promise = new Promise((_, reject) =>
+        setTimeout(() => reject(new Error('Nobody has joined')), 2000),
+      );
       return { enabled: false, text: '', spinner: true, promise };
     },
   },

@@ -19,7 +19,8 @@ const underWay = new Map<string, Promise<unknown>>();
 export function setAnyway<Answer>(what: string, request: () => Promise<Answer>): Promise<Answer> {
   const account = accountNow();
   // After another login, the choice is no longer that user's.
-  const attempt = () => (account === accountNow() ? request() : Promise.reject());
+  const attempt = () =>
+    account === accountNow() ? request() : Promise.reject(new Error('Another user has signed in'));
   const send = () =>
     attempt().catch((failure: unknown) => (isOutOfReach(failure) ? attempt() : Promise.reject(failure)));
   const before = underWay.get(what);

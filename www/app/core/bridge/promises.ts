@@ -5,9 +5,11 @@ import { fromJson } from '../utils/records.ts';
 /** The shell's answers as promises. */
 export const qd$ = {
   alert: (text: string): Promise<number> => new Promise((resolve) => kivo.alert(text, resolve)),
-  /** A no rejects. */
+  /** Resolves when the user agrees, else rejects. */
   confirm: (text: string): Promise<void> =>
-    new Promise((resolve, reject) => kivo.confirm(text, (accepted) => (accepted ? resolve() : reject()))),
+    new Promise((resolve, reject) =>
+      kivo.confirm(text, (accepted) => (accepted ? resolve() : reject(new Error('The user has declined')))),
+    ),
   /** Settles with the chosen button; never without exactly three of them. */
   multialert: (title: string, text: string, ...labels: string[]): Promise<number> =>
     new Promise((resolve) => kivo.multialert(title, text, resolve, ...labels)),

@@ -51,9 +51,9 @@ test('a rejection that nobody handles is still reported, and only such a one', a
   const reported = new native((resolve) =>
     window.addEventListener('unhandledrejection', ({ reason }) => resolve(reason), { once: true }),
   );
-  new Promise((_, reject) => reject('handled')).catch(() => {});
-  void new Promise((_, reject) => reject('forgotten'));
-  expect(await reported).toBe('forgotten');
+  new Promise((_, reject) => reject(new Error('handled'))).catch(() => {});
+  void new Promise((_, reject) => reject(new Error('forgotten')));
+  expect(await reported).toEqual(new Error('forgotten'));
   expect(
     lines.filter((line) => line.startsWith('[PROMISE] No handler for rejected promise at')),
   ).toHaveLength(1);

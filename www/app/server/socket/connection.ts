@@ -247,7 +247,7 @@ export class Connection {
     this.socket?.close();
     this.socket = undefined;
     this.endLink();
-    this.login?.reject('replaced');
+    this.login?.reject(new Error('The app has closed the link'));
   }
 
   private endLink(): void {
@@ -278,7 +278,7 @@ export class Connection {
     this.endLink();
     this.slowDown(this.socket!);
     const wasUp = this.login!.state === 'fulfilled';
-    this.failLogin('closed');
+    this.failLogin(new Error('The link closed before the login'));
     this.caller.onStatus(wasUp ? codes.WSP_ConnectionRetrying : codes.WSP_ConnectionFailed);
   }
 
@@ -366,7 +366,7 @@ export class Connection {
     this.caller.onStatus(codes.WSP_LoginFailed, code, reason);
   }
 
-  private failLogin(reason: string): void {
+  private failLogin(reason: unknown): void {
     const login = this.login!;
     if (login.settled) return;
     this.login = Deferred.unheard();

@@ -155,7 +155,7 @@ test('a run that ends before the last number is stored costs the next one no mes
 test('a first attempt that fails does not hold up what waits for the second', async () => {
   await servers.stop();
   const login = client.login();
-  await expect(login).rejects.toBe('closed');
+  await expect(login).rejects.toThrow('closed');
   client.WSP.sendServiceMessage('push', 'enablePushService', { enableFlag: true });
   await servers.listen();
   await vi.advanceTimersByTimeAsync(0);

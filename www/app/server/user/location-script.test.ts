@@ -26,7 +26,7 @@ test('a location component that didn’t load is loaded a minute later', async (
   // The footer does the same.
   on('reconfigureRayBaum', () => void loadRaybaumScript(), ended.signal);
 
-  await expect(loadRaybaumScript().promise).rejects.toBeUndefined();
+  await expect(loadRaybaumScript().promise).rejects.toThrow(/raybaum-location/);
   await vi.advanceTimersByTimeAsync(60_000);
   expect([loads, loadRaybaumScript().state]).toEqual([2, 'fulfilled']);
   ended.abort();

@@ -26,7 +26,7 @@ export function loadRaybaumScript(): Deferred {
     if (script.state === 'rejected') script = Deferred.unheard();
     void load(script);
   } else if (isMinServer('9.4') && (build.win10 || isWalkthroughShownForBasicUser())) {
-    script.reject();
+    script.reject(new Error('Emergency locations are not for this account or client'));
   }
   return script;
 }
@@ -39,12 +39,12 @@ export function raybaumScriptLoaded(): Deferred {
 async function load(waiting: Deferred): Promise<void> {
   try {
     await loadScript(SCRIPT);
-  } catch {
+  } catch (error) {
     LOG.d('USER', 'rayBaum script not loaded successfully');
     clearTimeout(retry);
     // The message reaches the footer, which then loads the component again.
     retry = setTimeout(() => send('reconfigureRayBaum'), RETRY);
-    return waiting.reject();
+    return waiting.reject(error);
   }
   LOG.d('USER', 'rayBaum script loaded successfully');
   waiting.resolve();

@@ -28,7 +28,8 @@ test('an attempt under way leads to no other after a reset, and a new start coun
     growthFunction: (attempt) => attempt * 1000,
     retryFunction: async () => {
       attempts.push(Date.now());
-      await new Promise((_, reject) => setTimeout(reject, 500));
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      throw new Error('no');
     },
   });
   void retry.start();
