@@ -33,7 +33,7 @@ test('objects hear first, then functions, then views, whoever fails', () => {
   slots.PLATFORM_PLUGIN = null;
 });
 
-/** Listeners a, b and c that write down what they hear; `act` runs inside b. */
+/** Adds the listeners a, b and c, which record what they hear. `act` runs inside b. */
 function listenWhile(act: (listeners: Record<string, bus.MessageHandler>) => void): string {
   const heard: string[] = [];
   const hear = (who: string) => () => void heard.push(who);

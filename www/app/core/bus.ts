@@ -10,20 +10,20 @@ export interface MessageListener {
 
 export type MessageHandler = (message: Message) => void;
 
-/** One delivery's way through a list. */
+/** The delivery of one message to a list of receivers. */
 interface Walk<T> {
   next: number;
-  /** Who was served and then removed: adding it again must not serve it twice. */
+  /** Receivers that have had the message and were then removed. If one is added again, it doesn't get it twice. */
   left: Set<T>;
 }
 
 /**
- * A list that may change while it is walked: who was added meanwhile is reached, who was removed is not,
- * and everybody else is reached once.
+ * A list of receivers that may change during a delivery: those added in the meantime get the message too, those
+ * removed don't, and nobody gets it twice.
  */
 class Receivers<T> {
   private readonly entries: T[] = [];
-  /** The newest last: a receiver may send a message of its own. */
+  /** The deliveries under way, the newest last: a receiver may itself send a message. */
   private readonly walks: Walk<T>[] = [];
 
   add(entry: T): void {
@@ -55,7 +55,7 @@ class Receivers<T> {
 const objects = new Receivers<MessageListener>();
 const functions = new Receivers<MessageHandler>();
 
-/** The last audience of every message; the view runner puts its tree here. */
+/** Gets every message last. The view runner sets it to its tree of views. */
 let viewTree: MessageHandler = () => {};
 
 /** The one channel by which the parts of the app tell each other what happened. */
@@ -80,10 +80,10 @@ export const Messenger = {
     viewTree(message);
   },
 
-  /** Delivers after the current work has finished. */
+  /** Delivers the message after the current work has finished. */
   postBroadcastMessage(message: Message): void {
     const deliver = () => Messenger.sendBroadcastMessage(message);
-    // A hidden page's own timers may be late by seconds, and a call may be ringing.
+    // In a hidden page, ordinary timers may be late by seconds, and a call may be ringing.
     if (globalThis.document?.hidden) steadyTimeout(deliver, 0);
     else setTimeout(deliver, 0);
   },
@@ -103,8 +103,8 @@ function guarded(receiver: string, deliver: () => void): void {
 }
 
 /**
- * Hears every message called `name` until the signal ends: `bus.on('resize', redraw, view.signal)`.
- * Without a signal it hears them as long as the page lives, as models do.
+ * Calls the listener for every message of this name until the signal ends: `bus.on('resize', redraw,
+ * view.signal)`. Without a signal it listens as long as the page lives, as models do.
  */
 export function on<Name extends MessageName>(
   name: Name,
@@ -127,15 +127,15 @@ export function dispatch(message: Message, handlers: Handlers): void {
   if (Object.hasOwn(table, message.name)) table[message.name]?.(message as never);
 }
 
-/** Left out for a message that can do without. */
+/** The fields may be left out if the message needs none. */
 type Fields<Name extends MessageName> = {} extends Messages[Name] ? [Messages[Name]?] : [Messages[Name]];
 
-/** A broadcast by its name, heard before this returns. */
+/** Sends a message to everybody. They have handled it when this returns. */
 export function send<Name extends MessageName>(name: Name, ...[fields]: Fields<Name>): void {
   Messenger.sendBroadcastMessage({ name, ...fields } as Message);
 }
 
-/** A broadcast by its name, heard later. */
+/** Sends a message to everybody after the current work. */
 export function post<Name extends MessageName>(name: Name, ...[fields]: Fields<Name>): void {
   Messenger.postBroadcastMessage({ name, ...fields } as Message);
 }

@@ -1,6 +1,6 @@
 /**
- * A promise that its owner settles, and that others may ask whether it has settled.
- * An operation that nobody asks that of simply returns a promise.
+ * A promise that its owner settles, and whose state others can read. If nobody needs that state, return a plain
+ * promise.
  */
 export class Deferred<T = void> {
   readonly promise: Promise<T>;
@@ -14,7 +14,7 @@ export class Deferred<T = void> {
     });
   }
 
-  /** One whose failure nobody has to hear of. The page reports any other that fails with nobody waiting. */
+  /** Makes one whose failure may go unnoticed. Of any other, the browser reports an unhandled rejection. */
   static unheard<T = void>(): Deferred<T> {
     const made = new Deferred<T>();
     made.promise.catch(() => {});
@@ -25,7 +25,7 @@ export class Deferred<T = void> {
     return this.state !== 'pending';
   }
 
-  /** The first settlement counts; later ones change nothing. */
+  /** Only the first settlement counts. */
   resolve(value: T): void {
     if (this.settled) return;
     this.state = 'fulfilled';

@@ -1,11 +1,11 @@
 import { render } from 'lit/html.js';
 
-/** lit-html remembers what it drew on the node before which it draws; this one is ours. */
+/** The comment before which `draw` renders in each element. lit-html keeps what it drew on that node. */
 const markers = new WeakMap<Element, Comment>();
 
 /**
- * Draws a template at the end of an element, and brings it up to date when called again. Whoever empties the
- * element by hand, as views do when they end, takes the marker out too, and the next call draws afresh.
+ * Draws a template at the end of an element; called again, updates it. If the element has been emptied by hand,
+ * as views do when they end, the marker is gone too, and the next call draws everything anew.
  */
 export function draw(element: HTMLElement, template: unknown): void {
   let marker = markers.get(element);

@@ -1,25 +1,25 @@
 /**
- * What the ground and the widgets must know of the user and their calls, which only higher floors do. Until
- * `application/floors.ts` connects them, these answers hold.
+ * Questions about the user and their calls that the ground and the widgets have, and only higher floors can
+ * answer. `application/floors.ts` connects those. Until then, these answers hold.
  */
 export const facts = {
   userLogin: (): string | undefined => undefined,
   isTelephonyOnlyMode: (): boolean => false,
-  /** The user doesn't want to be disturbed. */
+  /** Whether the user doesn't want to be disturbed. */
   isDND: (): boolean => false,
-  /** The user may say in which ring groups they are present. */
+  /** Whether the user may say in which ring groups they are present. */
   controlsRingGroups: (): boolean => false,
-  /** The user must be told what calls to emergency services can't do. */
+  /** Whether the user must be told what calls to emergency services can't do. */
   needsEmergencyWarning: (): boolean => false,
-  /** This client keeps the emergency location up to date. */
+  /** Whether this client keeps the emergency location up to date. */
   isRayBaumActivated: (): boolean => false,
-  /** Through which of the device's outputs the softphone is heard, while it has a call. */
+  /** The device's audio output on which the softphone is heard; undefined without a call. */
   callAudioPath: (): number | undefined => undefined,
-  /** Channels and meetings run in the service's web pages, not in native views. */
+  /** Whether channels and meetings run in the service's web pages rather than in native views. */
   useJsSdk: (): boolean => false,
   isInMeet: (): boolean => false,
-  /** That meet is the collaboration service's own. */
+  /** Whether the present meet is the collaboration service's own. */
   isInServiceMeet: (): boolean => false,
-  /** How many calls the user sees. */
+  /** The number of calls that the user sees. */
   callCount: (): number => 0,
 };

@@ -26,7 +26,7 @@ export interface Kivo
   v: Viewport;
   /** The chosen language, one of `locales`. */
   appLang: string;
-  /** Windows: the window stays where it is when the call that another program has started ends. */
+  /** For Windows: leaves the window where it is when a call ends that another program has started. */
   suppressForegroundOnEndCall?: boolean;
 }
 

@@ -5,7 +5,7 @@ import { readResource } from './utils/resource.ts';
 import { reportException } from './namespace.ts';
 import { readTable } from './text/table-file.ts';
 
-/** Languages and regions that read another one's table. The first match counts. */
+/** Languages for which there is no table, each with the table that is used for it. The first match counts. */
 const fallbacks: readonly [code: string, devices: readonly string[]][] = [
   ['es', ['gl', 'eu']],
   [
@@ -73,7 +73,7 @@ async function loadTable(code: string, read: typeof readResource): Promise<Local
 
 const positions = (length: number) => Array.from({ length }, (_, index) => String(index + 1));
 
-/** Stands in when no table can be read: each key is its own text, and days and months go by number. */
+/** Used when no table can be read: each key is its own text, and days and months are numbers. */
 const keysAsTexts: LocaleTable = {
   S: new Proxy({} as LocaleTable['S'], { get: (_, key) => (typeof key === 'string' ? key : undefined) }),
   Alphabet: [],

@@ -1,6 +1,6 @@
 import { LOG } from './log.ts';
 
-/** Keeps a text for the next run. Where the page's store has no room, the app goes on without it. */
+/** Stores a text for the next run. If the browser has no room for it, the app goes on without. */
 export function keepLocally(name: string, text: string): void {
   try {
     localStorage.setItem(name, text);

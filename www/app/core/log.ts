@@ -21,15 +21,15 @@ type Text = string | (() => string);
  */
 export const LOG = {
   DEFAULT_LEVEL,
-  /** The tags that a desktop host's console shows in debug builds; none stands for all. */
+  /** The tags whose lines a desktop host's console shows in debug builds. If the list is empty, it shows all. */
   kivoLogFilterTags: [] as string[],
 
-  // A text that takes time to make comes as a function: it runs only when the level is written.
+  // `text` may be a function, for a text that takes time to make: it is only called if the level is logged.
   d: (tag: string, text: Text) => line(0, 1, tag, text),
   v: (tag: string, text: Text) => line(1, 2, tag, text),
   i: (tag: string, text: Text) => line(2, 4, tag, text),
   w: (tag: string, text: Text) => line(3, 8, tag, text),
-  /** Errors are written whatever the settings say. */
+  /** Errors are logged at every level. */
   e: (tag: string, text: string) => LOG.log(4, tag, text),
 
   log(level: number, tag: string, text: string): void {
@@ -44,16 +44,19 @@ export const LOG = {
   /** An error's stack, in debug builds only. */
   trace,
 
-  /** Stands for a secret: the same one has the same hash for the same user, so that lines can be compared. */
+  /**
+   * The text that a log shows for a secret. The same secret has the same hash for the same user, so that lines
+   * can be compared.
+   */
   getPwLogHash(value: unknown): string {
     const login = facts.userLogin() ?? '';
     return `Hash: ${md5Of(`${build.settings.logHashPrefix}${login}${value}`)}`;
   },
 
-  /** For what doesn't go through a log line: the text with the secrets in its JSON and addresses hidden. */
+  /** Hides the secrets in the JSON and the addresses of a text that doesn't go through the log. */
   hideSecrets: (text: string): string => hideSecrets(String(text), LOG.getPwLogHash),
 
-  /** The text of a setting's value as a log may show it. The last name of its path decides. */
+  /** A setting's value as a log may show it. Whether it is a secret depends on the last name of the path. */
   settingText(path: string, value: unknown): string {
     const shown = LOG.redact(path.slice(path.lastIndexOf('.') + 1), value);
     return typeof shown === 'object' ? LOG.stringifyRedacted(shown) : String(shown);
@@ -69,14 +72,14 @@ export const LOG = {
 
   stringifyRedacted: (value: unknown, indent?: number | string): string =>
     JSON.stringify(value, LOG.redact, indent),
-  /** A list gives a list of texts. */
+  /** For a list, gives a list of texts. */
   stringifyObfuscated(value: unknown, indent?: number | string): string | string[] {
     const text = (item: unknown) => JSON.stringify(item, LOG.obfuscate, indent);
     return Array.isArray(value) ? value.map(text) : text(value);
   },
   stringifyRedactedAndObfuscated: (value: unknown, indent?: number | string): string =>
     JSON.stringify(value, (key, member) => LOG.obfuscate(key, LOG.redact(key, member)), indent),
-  /** For records that refer to themselves: each is written once. */
+  /** For records that refer to themselves: each record is written only once. */
   stringifyEscaped(value: unknown, indent?: number | string): string {
     const written = new Set<unknown>();
     const once = (_key: string, member: unknown) => {

@@ -1,8 +1,8 @@
 declare const parts: unique symbol;
 
 /**
- * Markup that ships with the build; `Parts` types the elements that its `data-vn` names give.
- * No other text is one: what comes from outside goes in as text.
+ * Markup that ships with the build. `Parts` has the types of the elements that it names by `data-vn`. Text from
+ * outside is never markup: it is inserted as text.
  */
 export type Markup<Parts> = string & { readonly [parts]: Parts };
 

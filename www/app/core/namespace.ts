@@ -3,10 +3,10 @@ import { build } from './build.ts';
 import { kivo } from './kivo.ts';
 import { LOG } from './log.ts';
 
-/** What stands in every place that is switched off. */
+/** Does nothing. Stands in for operations that are switched off, and handles rejections that may be ignored. */
 export const nullFunc = (..._values: unknown[]): void => {};
 
-/** Fills `{n}` with the n-th value, counted from 0. A placeholder without a value stays as written. */
+/** Replaces each `{n}` by the n-th value, counted from 0. Without a value, the placeholder stays. */
 export function format(text: string, ...values: unknown[]): string {
   return text.replace(/\{(\d+)\}/g, (placeholder, position) => {
     const value = values[Number(position)];
@@ -14,7 +14,7 @@ export function format(text: string, ...values: unknown[]): string {
   });
 }
 
-/** Hosts and tests format with `text._qdFmt(...)`; the app's own code calls `format`. */
+/** Adds `text._qdFmt(...)` for hosts and tests. The app's own code calls `format`. */
 export function installFormat(): void {
   Object.defineProperty(String.prototype, '_qdFmt', {
     configurable: true,
@@ -24,7 +24,7 @@ export function installFormat(): void {
   });
 }
 
-/** Runs a callback so that its failure is reported and its caller goes on. */
+/** Calls a function. If it throws, the error is reported and the caller goes on. */
 export function tryCall<Values extends unknown[]>(
   operation: (...values: Values) => unknown,
   ...values: Values
@@ -36,7 +36,7 @@ export function tryCall<Values extends unknown[]>(
   }
 }
 
-/** Logs a failure; never raises one itself. */
+/** Logs an error. Never throws itself. */
 export function reportException(error?: unknown): void {
   try {
     const text = error ? describe(error) : '';
@@ -52,7 +52,7 @@ export function reportException(error?: unknown): void {
   }
 }
 
-/** Web views tell the place in members of their own, which the stack may lack. */
+/** Some web views give an error's place in these members, while the stack may lack it. */
 interface ScriptError {
   message?: string;
   line?: number;
@@ -70,12 +70,12 @@ function describe(error: unknown): string {
   return text;
 }
 
-/** The shell calls it when the device's back key is pressed. */
+/** Called by the shell when the device's back key is pressed. */
 export function _onBack(): void {
   if (kivo.app?.userInputEnabled) kivo.app.onBack();
 }
 
-/** A stopwatch for usage metrics; it adds up what lies between its starts and stops, in ms. */
+/** A stopwatch for usage metrics. It adds up the time between its starts and stops, in ms. */
 export class LogTimer {
   readonly displaySecs: unknown;
   startMillis = 0;
@@ -102,7 +102,7 @@ export class LogTimer {
   }
 }
 
-/** Usage metrics go nowhere unless a host puts receivers in these places. */
+/** The receivers of usage metrics. They do nothing unless a host replaces them. */
 const metricsSinks = [
   'logCustomAnalytic',
   'logDynChoice',
@@ -129,7 +129,7 @@ const metricsSinks = [
   '_tiqObjectUpdateCallback',
 ] as const;
 
-/** What the namespace offers whatever the shell. */
+/** The part of the namespace that doesn't depend on the shell. */
 export const namespace = {
   ...(Object.fromEntries(metricsSinks.map((name) => [name, nullFunc])) as Record<
     (typeof metricsSinks)[number],
@@ -138,7 +138,7 @@ export const namespace = {
   logTimer: LogTimer,
 
   KEYBOARD_DEFAULT_ACTION: 0,
-  /** The web view shrinks above the keyboard. */
+  /** The web view becomes smaller, so that it ends above the keyboard. */
   KEYBOARD_RESIZES: 1,
   /** The web view moves up. */
   KEYBOARD_PANS: 2,
@@ -155,7 +155,7 @@ export const namespace = {
     const accepted = window.confirm(text);
     callback?.(accepted);
   },
-  /** Fails in debug builds only. */
+  /** Throws in debug builds only. */
   assert(condition: unknown, text = ''): void {
     if (!condition && build.debug) throw new Error(`*** Assertion failure: *** ${text}`);
   },

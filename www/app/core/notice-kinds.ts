@@ -1,7 +1,7 @@
 import type { ShowRequest } from '../application/requests/show-requests.ts';
 import type { TextKey } from './locale.ts';
 
-/** The platform gets these as a notice's type. */
+/** The kinds of notice, as the platform knows them. */
 export const NotificationType = {
   Incoming: 'incoming',
   MissedCall: 'missedcall',
@@ -25,50 +25,50 @@ export const NotificationType = {
 } as const;
 
 export type Kind = (typeof NotificationType)[keyof typeof NotificationType];
-/** What the user can switch off, as the settings name it below "notify". */
+/** The kinds that the user can switch off, by their names in the settings below "notify". */
 export type NoticeName = Kind | 'chat_preview' | 'fmc' | 'locationChange' | 'webrtccall';
 
 interface NoticeKind {
-  /** The place of the app that it opens. */
+  /** The place in the app that the notice opens. */
   leadsTo?: Exclude<ShowRequest['type'], 'meetcb'>;
 
-  // Its words
-  /** For one notice, and for several. */
+  // The notice's texts
+  /** The title for one notice, and for several. */
   title?: [one: TextKey | null, many: TextKey];
-  /** For one, two and more things that notices are about. */
+  /** The text for one, two and more people or things. */
   text?: [one: TextKey | null, two: TextKey, many: TextKey];
-  /** The sender is the title, and the message the text. */
+  /** Whether the title is the sender and the text the message. */
   isChat?: true;
-  /** What several are called while the last one stands for them. */
+  /** The kind that several notices have when only the last one is shown. */
   single?: Kind;
-  /** Of merged notices, one can be taken out. The others go all at once. */
+  /** Whether one notice can be taken out of several that were merged. Otherwise they can only be removed together. */
   shrinks?: true;
 
-  /** Its switch in the settings, or the kind whose switch holds for it too. */
+  /** The notice's switch in the settings, or the kind whose switch it shares. */
   setting?: NoticeSetting | 'chat';
 }
 
 interface NoticeSetting {
-  /** Of its row in the settings. Without one, only configurations switch it. */
+  /** The label in the settings. Without one, only a configuration can set the switch. */
   label?: TextKey;
-  /** The taskbar flashes or the dock bounces, unless that is switched off. */
+  /** Whether the taskbar flashes or the dock icon bounces. The user can switch that off. */
   flashes?: true;
-  /** A desktop rings, unless that is switched off. */
+  /** Whether a desktop plays a sound. The user can switch that off. */
   rings?: true;
-  /** What the server calls its pushes. */
+  /** The server's name for the push. */
   push?: string;
-  /** It counts only while that one is on, too. */
+  /** The switch that must be on too. */
   within?: 'chat';
-  /** Nothing is stored until somebody switches it off. */
+  /** Whether nothing is stored until somebody switches it off. */
   startsUnset?: true;
-  /** A client for calls only doesn't show the switch, or keeps it off. */
+  /** In a client for calls only: whether the switch is hidden, or always off. */
   callsOnly?: 'hidden' | 'off';
 }
 
 const people: NoticeKind['text'] = [null, 'UserXAndUserY', 'UserXAndOthers'];
 const chat: NoticeKind = { title: [null, 'XChatNotifications'], text: people, isChat: true, shrinks: true };
 
-/** All that the app gives notice of, in the order of the settings and of the server's list of pushes. */
+/** All kinds of notice, in the order of the settings and of the server's list of pushes. */
 const kinds: Partial<Record<NoticeName | 'davavameet', NoticeKind>> = {
   chat: {
     ...chat,
@@ -112,7 +112,7 @@ const kinds: Partial<Record<NoticeName | 'davavameet', NoticeKind>> = {
     shrinks: true,
     setting: { flashes: true, push: 'meetstart', callsOnly: 'off' },
   },
-  // Only hosts give notice of these.
+  // Shown by hosts only.
   davavameet: { leadsTo: 'davava' },
   adhocmeetstart: {
     leadsTo: 'adhocmeet',
@@ -150,11 +150,11 @@ const kinds: Partial<Record<NoticeName | 'davavameet', NoticeKind>> = {
   webrtccall: { setting: {} },
 };
 
-/** Hosts and links name kinds that there may not be: those have no traits. */
+/** The kind with this name. Hosts and links may use unknown names: those get a kind without properties. */
 export const kindOf = (name: string): NoticeKind =>
   Object.hasOwn(kinds, name) ? kinds[name as keyof typeof kinds]! : {};
 
-/** The switches, each with its name. */
+/** All kinds with a switch, with their names. */
 export const noticeSettings: readonly ({ name: NoticeName } & NoticeSetting)[] = Object.entries(
   kinds,
 ).flatMap(([name, { setting }]) =>

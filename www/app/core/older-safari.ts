@@ -1,4 +1,4 @@
-/** Adds what Safari has only from 17.4 on. */
+/** Adds features that Safari has only since 17.4. */
 export function completeOlderSafari(): void {
   AbortSignal.any ??= (signals) => {
     const joint = new AbortController();
@@ -9,7 +9,7 @@ export function completeOlderSafari(): void {
     }
     return joint.signal;
   };
-  // With `visibilityProperty`, which everybody here asks for.
+  // Works as with the option `visibilityProperty`, which all callers here set.
   Element.prototype.checkVisibility ??= function () {
     return this.getClientRects().length > 0 && getComputedStyle(this).visibility === 'visible';
   };

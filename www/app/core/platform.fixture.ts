@@ -1,5 +1,5 @@
 import type { PlatformPlugin } from '../device/platform-plugin.ts';
 
-/** A platform that has no more than a test needs of it. */
+/** A platform with only the operations that a test needs. */
 export const platformWith = (operations: Partial<PlatformPlugin>): PlatformPlugin =>
   operations as PlatformPlugin;

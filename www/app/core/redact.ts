@@ -1,11 +1,11 @@
 import { PRIVATE_NUMBER } from './text/unpublished-numbers.ts';
 
-/** Makes the text that stands in a log in a secret's place. */
+/** Makes the text that a log shows in place of a secret. */
 type Hash = (secret: string) => string;
 
 /**
- * Names of values that no log may show, in lower case. So is every name that contains "password" or ends in
- * "token" or "secret".
+ * The names of values that a log must not show, in lower case. Names that contain "password" or end in "token" or
+ * "secret" count as well.
  */
 const secretNames = [
   'pin',
@@ -21,26 +21,26 @@ const secretNames = [
   'code_verifier',
   'authorization',
   'jzvczyjizsayu',
-  // A push token, a mailbox with its PIN, and what was typed during a call.
+  // A push token, a mailbox with its PIN, and the keys typed during a call.
   'serviceinfo',
   'sessionhandle',
   'dialdigits',
-  // Who types to dial searches the directories too, and the keys after a number may be a PIN.
+  // People also type into the search to dial, and a number may be followed by a PIN.
   'searchcontact',
-  // The login at a conference, and what holds it.
+  // The login at a conference, and the records that contain it.
   'personalid',
   'participantid',
   'dialindtmf',
 ].join('|');
 const isSecret = new RegExp(`password|(?:token|secret)$|^(?:${secretNames})$`, 'i');
-/** The same inside a text. It looks ahead for "password", since steps back through a long name add up. */
+/** The same names as a pattern for texts. The lookahead for "password" avoids backtracking through long names. */
 const secretName = String.raw`(?=[\w.-]*password)[\w.-]+|[\w.-]*(?:token|secret)|${secretNames}`;
 
 const secretMembers = members(secretName);
-/** The softphone's messages are JSON texts in which the SIP password goes by its number. */
+/** The softphone's messages are JSON texts in which the number 1003 stands for the SIP password. */
 const sipPasswords = members('1003');
 
-/** What precedes a secret in an address or a header, and the secret. */
+/** Secrets in addresses and headers: the first group is what precedes the secret, the second the secret. */
 const secretsAfter = [
   new RegExp(String.raw`((?:[?&#]|%3F|%26|%23)(?:${secretName})(?:=|%3D))([^&#\s"'<>\\]+)`, 'gi'),
   /((?:\/|%2F)(?:authtoken|getconfigtokenandurl)(?:\/|%2F))([^/?#\s"'<>\\]+)/gi,
@@ -55,7 +55,7 @@ export function redact(name: string, value: unknown, hash: Hash): unknown {
   if (!isSecret.test(name)) {
     return typeof value === 'string' && /^slot/i.test(name) ? hideSipPasswords(value) : value;
   }
-  // A sign-in code is a text; a number is an error's or a state's code.
+  // A sign-in code is a text. A number here is the code of an error or a state.
   if (name === 'code' && typeof value === 'number') return value;
   const setting = Object(value) as { value?: unknown; access?: unknown };
   if (typeof setting.value !== 'string' || !setting.value) return hash(String(value));
@@ -63,7 +63,7 @@ export function redact(name: string, value: unknown, hash: Hash): unknown {
   return 'access' in setting ? { access: setting.access, value: hidden } : { value: hidden };
 }
 
-/** What a log shows for a member that holds, or as a contact's search text contains, an unpublished number. */
+/** Gives what a log shows for a member. An unpublished number is hidden, also as a part of a contact's search text. */
 export function obfuscate(name: string, value: unknown, unpublished: readonly string[]): unknown {
   if (typeof value !== 'string' || !value) return value;
   const shows =
@@ -75,7 +75,8 @@ export function obfuscate(name: string, value: unknown, unpublished: readonly st
 
 /** Hides the secrets inside a text: those in JSON, in the parameters and paths of addresses, and in sign-in headers. */
 export function hideSecrets(text: string, hash: Hash): string {
-  // A hash of before stays. In an address its blank ends the value.
+  // A secret that is already hashed stays as it is. In an address, only "Hash:" is left of it, as a blank ends the
+  // value.
   const hide = (secret: string) => (!secret || /^Hash:( [\da-f]{32})?$/.test(secret) ? secret : hash(secret));
   const json = hideSipPasswords(hideMembers(text, secretMembers, hide));
   return secretsAfter.reduce(
@@ -111,7 +112,7 @@ function hideMembers(text: string, member: RegExp, hide: Hash): string {
   return shown + text.slice(done);
 }
 
-/** A value's own quotes and backslashes are escaped once more than the quote that ends it. */
+/** Finds the quote that ends a value. Quotes and backslashes inside the value are escaped once more than that one. */
 function endOfText(text: string, start: number, backslashes: number): number {
   const quote = /(?<!\\)(\\*)"/g;
   quote.lastIndex = start;

@@ -23,13 +23,16 @@ import type { FerrunStreamContent } from '../items/chat/cloud/ferrun-stream-cont
 import type { WZ_CHAT_VIEW } from '../views/chat/cloud/host/index.ts';
 import type { pushTypeDetail } from '../application/requests/notification-actions.ts';
 
-/** Higher floors' modules, for lower ones that need something done there. `application/floors.ts` fills it. */
+/** Modules of higher floors that lower ones have to call. `application/floors.ts` fills it. */
 export const roof = {} as {
-  /** What belongs to the page rather than to the running app, such as requests to show something. */
+  /**
+   * The members of `App` that belong to the page rather than to the running app, such as requests to show
+   * something.
+   */
   App: typeof App;
   MODEL: typeof MODEL;
   TONES: typeof TONES;
-  /** Conversations are their model's records, and items too. */
+  /** Conversations are the records of their model, and also items in lists. */
   ChatContent: typeof ChatContent;
   FerrunChatContent: typeof FerrunChatContent;
   FerrunStreamContent: typeof FerrunStreamContent;
@@ -39,7 +42,7 @@ export const roof = {} as {
   /** Changes a setting and saves it. */
   setSetting: typeof set;
 
-  // The models that the account and the local data ask, which lie below them.
+  // Functions of models that the account and the local data need, although they lie above them.
   applyConfig: typeof applyConfig;
   pictureCredentialFor: typeof pictureCredentialFor;
   CALLTHROUGH_HANDLER: typeof CALLTHROUGH_HANDLER;

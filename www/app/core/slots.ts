@@ -3,7 +3,7 @@ import type { DataStore } from '../store/datastore.ts';
 import type { HotkeyService } from './input/hotkeys.ts';
 import type { PlatformPlugin } from '../device/platform-plugin.ts';
 
-/** The Windows shell's window for a call while the app lies in the background. */
+/** The Windows shell's small window for a call while the app is in the background. */
 export interface Floater {
   closeFloaterTO(): void;
   showActive(show: boolean): void;
@@ -19,7 +19,7 @@ export interface Floater {
   isIncomingCall_TO(): boolean;
   isActiveCall_TO(): boolean;
   isFloaterOpened(): boolean;
-  /** The call has moved from the floater into the main window. */
+  /** Whether the user has moved the call from the floater into the main window. */
   wasFloaterExpanded(): boolean;
   getKeepClose(): boolean;
   showIncoming(show: boolean): void;
@@ -27,14 +27,14 @@ export interface Floater {
   showDravixFloaterReset(): void;
   onExpandClick(): void;
   onCollapseClick(): void;
-  /** The text for the ring group by which the call came. */
+  /** The text for the ring group through which the call came. */
   getGroupName(call: object): string;
-  /** With `status` it shows the text as a banner. */
+  /** With `status`, the text is shown as a banner. */
   sendNetworkState(state: { status: boolean; msg?: string }): void;
   toAnswerDestinations(message: object): void;
 }
 
-/** A desktop's headset, whose lights follow the softphone's calls. */
+/** A desktop's headset, whose lights show the state of the softphone's calls. */
 interface Headset {
   holdCallHeadset(callId: number): void;
   retrieveCallHeadset(callId: number): void;
@@ -45,13 +45,13 @@ interface Headset {
   incomingCallAnsweredHeadset?(callId?: number): void;
   outgoingCallHeadset?(callId: number): void;
   outgoingCallAnsweredHeadset?(callId: number): void;
-  /** Without an id, no call is left. */
+  /** Without an id, there is no call left. */
   clearCallFromHeadset?(callId?: number): void;
 }
 
 /**
- * What only some platforms can do, for whoever wants to use it. An empty slot means an absent facility, and callers
- * take that path. They stand on the window under the same names.
+ * Facilities that only some platforms have. An empty slot means that there is none, and callers have to manage
+ * without it. The slots are also on the window, under the same names.
  */
 export const slots = {
   PLATFORM_PLUGIN: null as PlatformPlugin | null,
@@ -70,14 +70,14 @@ export const slots = {
     setupBridge(meetId: string, meetName?: string): void;
     meetCallback(meetId?: string, action?: string): void;
   } | null,
-  /** A camera where the shell has none of its own. Gives a data address. */
+  /** A camera for platforms whose shell has none. Gives the photo as a data address. */
   TAKE_PHOTO: null as { run(): Promise<string> } | null,
-  /** The listener of a page that talks to a frame in it. */
+  /** The message listener of a page that talks to a frame inside it. */
   handler: null as ((event: MessageEvent) => void) | null,
-  /** Runs in place of `DATASTORE_IDB` where the object store is not sound. */
+  /** Used instead of `DATASTORE_IDB` where the object store is unreliable. */
   DATASTORE_WEBSQL: null as DataStore | null,
 
-  // No platform fills these and the app never asks: they are for hosts' scripts, which look for them on the window.
+  // Always empty here. Hosts' scripts look for these on the window.
   BB10_PLUGIN: null,
   WP8_PLUGIN: null,
 };

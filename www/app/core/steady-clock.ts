@@ -1,21 +1,22 @@
 import { LOG } from './log.ts';
 import { scriptAddress } from './utils/scripts.ts';
 
-// A hidden page's timers may run only once a minute. A worker's keep their time, and its messages arrive at once.
+// Timers that keep their time in a hidden page, where ordinary ones may run only once a minute. They run in a
+// worker, whose messages arrive at once.
 
-/** What the page asks of the worker. Without a time it calls the timer off. */
+/** A request to the worker to start a timer or, without a time, to cancel it. */
 export interface ClockOrder {
   id: number;
   ms?: number;
 }
 
-/** The id of a timer that is due, or that the machine has slept. */
+/** A message of the worker: the id of a timer that is due, or that the machine has slept. */
 export type ClockNews = number | 'woke';
 
 const due = new Map<number, () => void>();
 const wakeUps = new EventTarget();
 let lastId = 0;
-/** Null where the host gives none. */
+/** Null if the host allows no worker. */
 let worker: Worker | null | undefined;
 
 function clock(): Worker | null {
@@ -33,7 +34,10 @@ function clock(): Worker | null {
   return worker;
 }
 
-/** Runs once, also in a hidden page. The page's own timer runs beside it, and the first counts. The result cancels. */
+/**
+ * Calls `run` once, in time also in a hidden page. Returns a function that cancels it. An ordinary timer runs
+ * beside the worker's, and the first one counts.
+ */
 export function steadyTimeout(run: () => void, ms: number): () => void {
   const id = ++lastId;
   const cancel = () => {
@@ -59,7 +63,10 @@ export function steadyInterval(run: () => void, ms: number): () => void {
   return () => cancel();
 }
 
-/** The machine has slept, or its network is back: connections that look open may be dead. */
+/**
+ * Calls the listener when the machine has slept or its network is back: connections that look open may then be
+ * dead.
+ */
 export function onReturn(listener: () => void, signal?: AbortSignal): void {
   clock();
   const life = signal ? { signal } : {};

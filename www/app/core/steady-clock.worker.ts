@@ -2,7 +2,7 @@ import type { ClockNews, ClockOrder } from './steady-clock.ts';
 
 // The worker behind the app's steady clock.
 
-/** In ms: how often it looks at the time, and from which gap on the machine has slept. */
+/** How often the worker looks at the time, and the gap from which on the machine must have slept, in ms. */
 const LOOK_EVERY = 2000;
 const SLEEP = 20_000;
 
@@ -11,7 +11,7 @@ const tell = (news: ClockNews) => postMessage(news);
 
 addEventListener('message', ({ data: { id, ms } }: MessageEvent<ClockOrder>) => {
   clearTimeout(timers.get(id));
-  // The page calls off also a timer that has run.
+  // The page also cancels timers that have already run.
   if (ms === undefined) timers.delete(id);
   else timers.set(id, setTimeout(tell, ms, id));
 });

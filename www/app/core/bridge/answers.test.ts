@@ -5,7 +5,7 @@ import { bridge } from './index.ts';
 import { qd$ } from './promises.ts';
 import type { QdSendFiles, Quendar } from './shell.ts';
 
-/** Works at several requests at once: each takes its own time, so answers come late and in mixed order. */
+/** A shell that works on several requests at once: each takes its own time, so answers come late and in mixed order. */
 class LateShell implements Partial<Quendar> {
   readonly files = new Map<string, string>();
   readonly failures: unknown[] = [];
@@ -41,7 +41,7 @@ class LateShell implements Partial<Quendar> {
     this.later(url.length, () => kivo.fileDownloadCallback(id, url, '', 5, 10, true));
     this.later(20 + url.length, () => kivo.fileDownloadCallback(id, url, '', 10, 10, false));
   }
-  /** Answers everybody at once, as it asks only once. */
+  /** Asks only once, and gives the answer to all who wait. */
   getNetworkStatus(): void {
     const state = this.networkState++;
     this.later(5, () => kivo.cbNetworkStatus(state, 'wifi'));

@@ -7,20 +7,20 @@ interface Request<Answer extends unknown[]> {
 }
 
 /**
- * One kind of request whose answers carry no id: the next goes out when the last was answered, so that each
- * answer finds its own caller.
+ * Sends requests of one kind, whose answers carry no id. The next request goes out when the last was answered, so
+ * that each answer finds its own caller.
  */
 export class AnswerSlot<Answer extends unknown[]> {
   private readonly waiting: Request<Answer>[] = [];
   private current: Request<Answer> | undefined;
 
-  /** `failed` hears of a shell that throws instead of taking the request. */
+  /** `failed` is called when the shell throws instead of taking the request. */
   request(send: () => void, callback?: (...answer: Answer) => void, failed = reportException): void {
     this.waiting.push({ send, callback, failed });
     if (!this.current) this.sendNext();
   }
 
-  /** The shell's entry. An answer that nobody waits for is ignored. */
+  /** The shell calls this with its answer. If nobody waits for one, it is ignored. */
   readonly answer = (...answer: Answer): void => {
     const answered = this.current;
     this.current = undefined;
@@ -46,7 +46,7 @@ export class AnswerSlot<Answer extends unknown[]> {
   }
 }
 
-/** A shell that throws has failed, and callers hear of a failure by a first value of false. */
+/** Makes a `failed` for callers that are told of a failure by a first value of false. */
 export const answerFalse =
   (callback?: (succeeded: boolean) => void) =>
   (error: unknown): void => {

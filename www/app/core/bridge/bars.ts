@@ -64,7 +64,7 @@ export const bars = {
     setSelectedIndex: (index: number): void => qdToolbar().setSelected(index),
   },
 
-  /** Other hosts show it. */
+  /** Shown by other hosts only. */
   tabBar: { items: [] as unknown[], tint: undefined as unknown, update(): void {} },
 };
 

@@ -5,7 +5,7 @@ import { namespace } from '../namespace.ts';
 import { bridge } from './index.ts';
 import { qd$ } from './promises.ts';
 
-/** The desktop host offers none of what its variant leaves to the page: asking it would fail. */
+/** The desktop host has none of the shell's objects for what it leaves to the page: to call one would fail. */
 beforeAll(() => {
   Object.assign(kivo, namespace, bridge);
   Object.assign(window, { pelorin: true, Quendar: {} });

@@ -2,7 +2,7 @@ import { kivo } from '../kivo.ts';
 import { AnswerSlot } from './answers.ts';
 import { forward, qdProgress, quendar } from './shell.ts';
 
-/** These may end without an answer, so the latest caller's operation stands. */
+/** The callbacks of dialogs that may end without an answer. A new dialog replaces the callback of the one before. */
 export interface DialogSlots {
   onActionSheetChoice?: ((choice: unknown) => void) | undefined;
   onDatePicked?: ((date: unknown) => void) | undefined;
@@ -18,7 +18,7 @@ const alerts = new AnswerSlot<[button: number]>();
 export const dialogs = {
   progress: {
     cancelCallback: undefined as (() => void) | undefined,
-    /** `cancel` labels the button, or is what the shell's own button does. */
+    /** `cancel` is the button's text, or a function that is called by the shell's own button. */
     show(title: string, progress = 0, cancel?: string | (() => void)): void {
       if (typeof cancel === 'function') dialogs.progress.cancelCallback = cancel;
       qdProgress().show(title, progress, typeof cancel === 'function' ? 'true' : (cancel ?? ''));
@@ -26,8 +26,8 @@ export const dialogs = {
     ...forward(qdProgress, { update: 3, dismiss: 0 }),
   },
 
-  // The app has dialogs of its own. These are for pages that hosts bring.
-  /** The shell knows it with three buttons only; with fewer or more nothing shows. */
+  // The rest is for pages that hosts bring: the app has dialogs of its own.
+  /** Shows nothing unless there are three buttons, as the shell knows no other number. */
   multialert(title: string, text: string, callback: (button: number) => void, ...labels: string[]): void {
     const [first, second, third] = labels;
     if (labels.length !== 3) return;
@@ -66,7 +66,7 @@ export const dialogs = {
     kivo.onFileViewFailed = failed;
     quendar().launchFileViewer(file, type);
   },
-  /** Idle and wake are texts that the shell understands, or operations. */
+  /** `idle` and `wake` are functions, or texts that the shell understands. */
   setIdleTimer(
     seconds: number,
     idle?: string | (() => void),
@@ -80,7 +80,10 @@ export const dialogs = {
   },
 };
 
-/** The date picker's count: 32 for each month since the year 0 and the day; no date is 0. */
+/**
+ * The number by which the date picker knows a day: 32 for each month since the year 0, plus the day. 0 means no
+ * date.
+ */
 function dayNumber(date?: Date | number | null): number {
   if (date === undefined || date === null) return 0;
   const day = new Date(date);

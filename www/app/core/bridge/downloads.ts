@@ -1,7 +1,10 @@
 import { nextRequestId } from './request-ids.ts';
 import { quendar } from './shell.ts';
 
-/** No file: failed. A file that is in progress: `received` of `total` bytes so far. Else: done. */
+/**
+ * Called with the state of a download. Without a file it has failed. While a file is in progress, `received` of
+ * `total` bytes have come. Otherwise it is done.
+ */
 type DownloadCallback = (
   id: number,
   file: string | null | undefined,
@@ -15,7 +18,7 @@ type DownloadCallback = (
 const requests = new Map<number, DownloadCallback>();
 
 export const downloads = {
-  /** The shell's public storage. */
+  /** The folders of the shell's public storage. */
   SystemDirectory: {
     Alarms: '_alarms_',
     Dcim: '_dcim_',
@@ -29,7 +32,10 @@ export const downloads = {
     Ringtones: '_ringtones_',
   },
 
-  /** Gives back the id that cancels it. Only `usePublicStorage` of the options reaches the shell. */
+  /**
+   * Starts a download and gives the id by which it can be cancelled. The shell only knows the option
+   * `usePublicStorage`.
+   */
   downloadFile(
     callback: DownloadCallback,
     url: string,

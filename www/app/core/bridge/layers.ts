@@ -9,11 +9,11 @@ function fractions([x, y, width, height]: Rectangle): Rectangle {
   return [x / w, y / h, width / w, height / h];
 }
 
-/** Says where the page keeps its touches from the native layers, or leaves them to those. */
+/** Tells the shell in which areas the page takes the touches, and in which the native layers below it do. */
 class UiResponseMap {
   private readonly areas: number[];
 
-  /** `pageTakes`: whether the page takes touches outside every area. */
+  /** `pageTakes` says whether the page takes the touches outside of all areas. */
   constructor(pageTakes?: boolean) {
     this.areas = [pageTakes ? 1 : 0];
   }
@@ -22,7 +22,7 @@ class UiResponseMap {
     this.areas.push(pageTakes ? 1 : 0, ...fractions([x, y, width, height]));
   }
 
-  /** For pages that hosts bring. */
+  /** Not used by the app: for pages that hosts bring. */
   addElement(element: HTMLElement, pageTakes?: boolean): void {
     let [x, y] = [0, 0];
     for (let at: Element | null = element; at instanceof HTMLElement; at = at.offsetParent) {

@@ -8,7 +8,7 @@ type NetworkCallback = (state: number, type: string) => void;
 const waiting: NetworkCallback[] = [];
 
 export const network = {
-  /** Who asks while a question is open shares its answer. */
+  /** Calls that come while the shell is being asked share its answer. */
   getNetworkStatus(callback: NetworkCallback): void {
     waiting.push(callback);
     if (waiting.length > 1) return;

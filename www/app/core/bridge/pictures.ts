@@ -4,12 +4,12 @@ import { answerFalse, AnswerSlot } from './answers.ts';
 import { nextRequestId } from './request-ids.ts';
 import { quendar } from './shell.ts';
 
-/** Gets the shell's answer as it is. True keeps it for the next one while more are to come. */
+/** Gets the shell's answer as it is. While more answers are to come, it stays registered if it returns true. */
 type PictureCallback = (id: number, type: number, more: boolean, ...values: unknown[]) => unknown;
 type PhotoCallback = (taken: boolean, nameOrError?: string, dataUrl?: string) => void;
 type GestureCallback = (gesture: 'swiperight' | 'swipeleft') => void;
 
-/** Hears the swipes over native layers; the last one set stands. */
+/** The handler for swipes over native layers. A new one replaces the one before. */
 export interface GestureSlot {
   onNativeGesture?: GestureCallback | undefined;
 }
@@ -86,7 +86,7 @@ export const pictures = {
     kivo.onNativeGesture = onGesture;
   },
 
-  /** Swipes over a native layer come this way too, under any id. */
+  /** Swipes over a native layer also come this way, with any id. */
   getImageDataCallback(id: number, type: number, more: boolean, ...values: unknown[]): void {
     const isSwipe = type === SWIPE_RIGHT || type === SWIPE_LEFT;
     const callback = requests.get(id);

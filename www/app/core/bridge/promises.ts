@@ -30,13 +30,13 @@ export const qd$ = {
 
   wait: <Value>(ms: number, value?: Value): Promise<Value> =>
     new Promise((resolve) => setTimeout(() => resolve(value as Value), ms)),
-  /** A step of a promise chain that hands its value on later. */
+  /** Makes a step for a promise chain that passes its value on after a pause. */
   makeWaitFunc:
     (ms: number) =>
     <Value>(value: Value): Promise<Value> =>
       qd$.wait(ms, value),
 
-  /** Sends a prepared request; it comes back once complete, and each earlier state goes to `onProgress`. */
+  /** Sends a prepared request and resolves with it once it is complete. `onProgress` gets each earlier state. */
   xhr: (
     request: XMLHttpRequest,
     body?: XMLHttpRequestBodyInit | null,
@@ -53,7 +53,7 @@ export const qd$ = {
 };
 
 async function loadTextFile(name: string): Promise<string>;
-/** Gives the file's value, or null when there is no text. */
+/** Gives the file's value, or null if the file is missing or empty. */
 async function loadTextFile(name: string, json: true): Promise<unknown>;
 async function loadTextFile(name: string, json?: boolean): Promise<unknown> {
   const text = isDesktopHost()

@@ -5,7 +5,7 @@ import { fromJson } from '../utils/records.ts';
 const urlHandlers = new Map<string, (url: string) => void>();
 const messageHandlers = new Map<string, (message: unknown) => void>();
 
-/** Web views of their own, which the shell opens over the page; the caller names them. */
+/** Opens and closes web views of the shell that lie over the page. The caller gives each a name. */
 export const remoteViews = {
   openRemote(
     id: string,
@@ -27,7 +27,7 @@ export const remoteViews = {
     urlHandlers.delete(id);
     quendar().closeRemote(id);
   },
-  /** For pages that hosts bring. */
+  /** Not used by the app: for pages that hosts bring. */
   sendRemote(id: string, message: unknown): void {
     quendar().sendRemote(id, JSON.stringify(message));
   },

@@ -1,5 +1,5 @@
-/** Begins at the time, so that an answer to an earlier page's request finds nobody. */
+/** Starts with the time, so that a late answer to an earlier page's request has an unknown id. */
 let lastId = Date.now() & 0x4fffffff;
 
-/** Numbers pictures, videos and downloads, whose answers name their request. */
+/** Gives an id for a picture, video or download. The shell's answers name it. */
 export const nextRequestId = (): number => ++lastId;

@@ -7,7 +7,7 @@ beforeAll(() => {
   Object.assign(kivo, namespace, bridge);
 });
 
-/** Writes down what it is told, word by word. */
+/** Records the shell's calls with their arguments. */
 function told(ask: () => void): unknown[][] {
   const calls: unknown[][] = [];
   const recorder = new Proxy(

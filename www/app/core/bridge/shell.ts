@@ -21,14 +21,14 @@ export interface Quendar {
   /** "loadapp" loads the app again; a reason may follow behind a colon. */
   nativeFunc(command: string): void;
   externalUrl(url: string): void;
-  /** A desktop host gives the outcome back. */
+  /** A desktop host returns whether it has worked. */
   sendEmail(to: string, subject: string | null, body: string | null, attachment: string | null): unknown;
   clearCaches(cookies: true | ''): void;
   setPushFeature(on: boolean): void;
   registerPush(a: unknown, b: unknown): void;
   unregisterPush(): void;
   log(text: string): void;
-  /** Takes the answer of `kivo._onHardwareSearch`. */
+  /** Takes the return value of `kivo._onHardwareSearch`. */
   Return(value: boolean): void;
 
   softKeyboardShowing(): boolean;
@@ -44,7 +44,7 @@ export interface Quendar {
 
   /** Source "c" is the camera, "p" the library; the size is in pixels. Answered by `kivo.photoCallback`. */
   takePhoto(source: string, size: number, flag: 'true' | 'false'): void;
-  /** Answered by `kivo.fileDownloadCallback`; a known id with empty texts cancels that download. */
+  /** Answered by `kivo.fileDownloadCallback`. The id of a running download with empty texts cancels it. */
   download(
     id: number,
     url: string,
@@ -110,7 +110,7 @@ export interface Quendar {
   actionSheet(titleAndLabels: string[]): void;
   /** Answered by `kivo.onDatePicked` or `kivo.onDateCancelled`. */
   pickDate(initial: number, earliest: number, latest: number): unknown;
-  /** Calls `kivo.onFileViewFailed` when it can't. */
+  /** Calls `kivo.onFileViewFailed` if it doesn't work. */
   launchFileViewer(file: string, type: string): void;
   /** Calls `kivo.idleCallback` and `kivo.wakeCallback`. */
   setIdleTimer(seconds: number, unused: 0, idle: string | null, wake: string | null, extra: string): void;
@@ -184,14 +184,14 @@ export interface PlatformData {
   HM?: string;
   /** The shell's own version. */
   version?: number;
-  /** The rest comes from the browser host: 4 is Windows, 5 macOS. */
+  /** The following fields come only from the browser's host. 4 is Windows, 5 macOS. */
   OS?: number;
   BF?: string;
   majVer?: number;
   ver?: string;
 }
 
-/** A host may bring the shell, or the app installs the browser's; so it is looked up at each call. */
+/** Looked up at each call: either a host brings the shell, or the app installs the browser's own later. */
 const host = globalThis as unknown as {
   Quendar: Quendar;
   QdToolbar: QdToolbar;

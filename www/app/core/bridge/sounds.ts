@@ -1,7 +1,7 @@
 import { reportException } from '../namespace.ts';
 import { isDesktopHost, quendar } from './shell.ts';
 
-/** The shell numbers its sounds; the desktop host leaves them to the page. */
+/** A playing sound: the shell's number for it or, on the desktop host, an element of the page. */
 export type Sound = number | HTMLAudioElement;
 
 let lastSound = 0;

@@ -7,7 +7,7 @@ const deletions = new AnswerSlot<[outcome: unknown]>();
 
 /** Text files by name and area: the app's private area unless another is named. */
 export const textFiles = {
-  /** A missing file has no text; `failed` hears of one that the shell can't read. */
+  /** Gives no text if the file is missing. `failed` is called if the shell can't read it. */
   loadTextFile(
     name: string,
     callback: (text?: string) => void,
@@ -24,7 +24,7 @@ export const textFiles = {
   },
   setTextCallback: writes.answer,
 
-  /** For pages that hosts bring. */
+  /** Not used by the app: for pages that hosts bring. */
   deleteFile(name: string, callback?: (outcome: unknown) => void, area?: string): void {
     deletions.request(() => quendar().deleteFile(name, areaName(area)), callback, answerFalse(callback));
   },

@@ -6,10 +6,10 @@ type Done = (sent: boolean, ...details: unknown[]) => void;
 
 const uploads = new AnswerSlot<Parameters<Done>>();
 
-/** The upload being put together: what the shell is to be told once it is free. */
+/** The calls that make up the next upload. They go to the shell once it is free. */
 let calls: (() => void)[] = [];
 let progress: Progress | undefined;
-/** The upload under way hears how far it is. */
+/** The progress callback of the upload under way. */
 let running: Progress | undefined;
 
 const add =
@@ -31,8 +31,8 @@ function submit(send: () => void, callback?: Done): void {
 }
 
 /**
- * Multipart uploads. The shell puts one together at a time, so an upload's parts are kept here and go out
- * with its `send`, after the one before has ended.
+ * Multipart uploads. The shell can only put one together at a time, so the parts of an upload are collected here.
+ * They go to the shell with `send`, after the upload before has ended.
  */
 export const sendFiles = {
   start(url: string): void {
@@ -44,13 +44,13 @@ export const sendFiles = {
   setHeader: add('setHeader'),
 
   send: (callback?: Done): void => submit(() => qdSendFiles().send(), callback),
-  // These two are for pages that hosts bring.
+  // These two are not used by the app: they are for pages that hosts bring.
   addAsset: add('addAsset'),
   sendRaw: (a: unknown, b: unknown, c: unknown, callback?: Done): void =>
     submit(() => qdSendFiles().sendRaw(a, b, c), callback),
   cancel: (): void => qdSendFiles().cancel(),
 
-  /** Set for the next `send`; the shell calls what belongs to the upload under way. */
+  /** Set this before `send`. The shell calls it, and reaches the callback of the upload under way. */
   get progress(): Progress {
     return (sent, total) => running?.(sent, total);
   },

@@ -7,7 +7,7 @@ import { forward, isDesktopHost, quendar, type PlatformData } from './shell.ts';
 
 const platformData = new AnswerSlot<[PlatformData]>();
 
-/** Start, window and what leads out of the app. */
+/** The app's start, its window, and the ways out of the app. */
 export const windowOperations = {
   ...forward(quendar, {
     onStart: 0,
@@ -20,7 +20,7 @@ export const windowOperations = {
     log: 1,
   }),
 
-  /** The page's load event calls it; the shell then calls `onStdLoad`. */
+  /** Called on the page's load event. The shell then calls `onStdLoad`. */
   onModelLoaded(): void {
     if (!isDesktopHost()) quendar().onModelLoaded();
   },
@@ -35,19 +35,19 @@ export const windowOperations = {
   removeSplash(): void {
     if (!isDesktopHost()) quendar().removeSplash('dummy');
   },
-  /** To the phone's own screens, or with false just to the background. */
+  /** Goes to the phone's own screens or, with false, only to the background. */
   returnToPhone(toPhone?: boolean): void {
     if (toPhone === false) quendar().sendToBackground();
     else quendar().returnToPhone();
   },
 
   externalUrl(url: string): void {
-    // Chat cards and messages bring addresses that other people wrote.
+    // Only known schemes, as other people write the addresses in chat cards and messages.
     const scheme = URL.canParse(url) ? new URL(url).protocol : '';
     if (outsideSchemes.includes(scheme)) quendar().externalUrl(url);
     else LOG.w('Plugin', `externalUrl: "${scheme}" addresses are not opened`);
   },
-  /** Opens the cloud sign-in page, which comes back as an open request. */
+  /** Opens the cloud's sign-in page. It returns to the app by an open request. */
   goToRedirectUrl(url: string): void {
     if (url) remoteViews.openRemote(signInView, url, () => remoteViews.closeRemote(signInView));
     else LOG.i('Plugin', ' WZ Login URL invalid');
@@ -67,7 +67,7 @@ export const windowOperations = {
   /** Does nothing on the hosts of today. */
   setTelephonyMode(_on: boolean): void {},
 
-  // The app uses none of these: they are for pages that hosts bring.
+  // The following are not used by the app: they are for pages that hosts bring.
   ...forward(quendar, {
     showBars: 1,
     setWindowState: 3,
@@ -93,7 +93,7 @@ export const windowOperations = {
 
   hasHardwareBack: true,
   hasHardwareSearch: true,
-  /** The shell asks whether a page takes the search key; a page does by defining `onHardwareSearch`. */
+  /** The shell asks whether the page handles the search key. A page does so by defining `onHardwareSearch`. */
   _onHardwareSearch(): void {
     let taken = false;
     try {

@@ -55,7 +55,7 @@ export function setWrapperSize(element: HTMLElement): void {
   element.style.height = px(kivo.v.h);
 }
 
-/** Where the element lies in the window by its layout: transforms, such as those of a moving page, don't count. */
+/** The element's place in the window by its layout, without transforms: a page that slides in has its final place. */
 export function clientRect(element: HTMLElement): {
   left: number;
   top: number;
@@ -102,7 +102,7 @@ export function toggleClasses(element: Element | Absent, on: unknown, whenOn: st
   addClass(element, on ? whenOn : whenOff);
 }
 
-/** Keeps only the class at the index. */
+/** Of these classes, keeps only the one at the index. */
 export function toggleClassesMulti(
   element: Element | Absent,
   index: number,
@@ -112,7 +112,7 @@ export function toggleClassesMulti(
   addClass(element, classNames[index] ?? '');
 }
 
-/** `classList` refuses empty names and names with blanks; callers pass either. */
+/** Splits a text into class names. `classList` refuses empty names and names with blanks, and callers pass either. */
 function namesIn(className: string): string[] {
   return className.split(/\s+/).filter(Boolean);
 }

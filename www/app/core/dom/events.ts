@@ -12,7 +12,7 @@ type EventOf<Name extends string> = Name extends keyof EventMap
 
 type Targets = EventTarget | Iterable<EventTarget> | null | undefined;
 
-/** What `handleEvent` attached, and `unhandleEvent` takes off again. */
+/** The handler as it was attached; `unhandleEvent` needs it. */
 export type GuardedHandler = (event: Event) => void;
 
 /**
@@ -54,7 +54,7 @@ export function unhandleEvent(
   for (const each of allOf(target)) each.removeEventListener(name, guarded, options);
 }
 
-/** A press by finger, mouse or keyboard. */
+/** Handles a press by finger, mouse or keyboard. */
 export function handleClick(
   target: Targets,
   handler: (event: GestureEventMap['tap']) => void,
@@ -63,14 +63,14 @@ export function handleClick(
   return handleEvent(target, 'tap', handler, options);
 }
 
-/** The Enter key in a field for one line. */
+/** Handles the Enter key in a field of one line. */
 export function handleEnter(field: EventTarget, handler: () => void): void {
   handleEvent(field, 'keydown', (event) => {
     if (event.key === 'Enter' && !isComposing(event)) handler();
   });
 }
 
-/** Forms and lists of choices are targets that can be walked as well: they count as one. */
+/** Gives the targets as a list. Forms and select elements can be iterated too, but each counts as one target. */
 function allOf(target: EventTarget | Iterable<EventTarget>): Iterable<EventTarget> {
   return target instanceof EventTarget ? [target] : target;
 }
@@ -88,7 +88,7 @@ export function evCoords(event: Event, element?: HTMLElement | null): { x: numbe
 function pointOf(event: Event & Partial<GestureEventMap['tap']>): { x: number; y: number } {
   if (event.gesture) return { ...event.gesture.center };
   const { touches, changedTouches, pageX, pageY } = event as Partial<TouchEvent & MouseEvent>;
-  // The last finger that leaves is no longer among the touches.
+  // The last finger that is lifted is no longer in `touches`.
   const touch = touches?.[0] ?? changedTouches?.[0];
   return touch ? { x: touch.clientX, y: touch.clientY } : { x: pageX!, y: pageY! };
 }

@@ -21,7 +21,7 @@ test('a frame is filled, speaks the language and gives its named parts', () => {
   expect(list.tagName).toBe('UL');
   expect(container.querySelectorAll('.spinner > [class^=rect]')).toHaveLength(5);
   expect(container.textContent).not.toContain('old');
-  // The page allows one policy of a name.
+  // The page allows only one policy of each name.
   ViewUtils.initElement(container, frame);
 });
 

@@ -20,7 +20,7 @@ export function mapElements(root: Element): Record<string, HTMLElement> {
   return Object.fromEntries(Array.from(named, (element) => [element.dataset.vn, element]));
 }
 
-/** Frames name their texts by key, in elements of the class "localesubstitute". */
+/** Fills in the texts of a frame. Elements of the class "localesubstitute" hold the text's key. */
 export function localiseElements(root: Element): void {
   for (const element of root.querySelectorAll('.localesubstitute')) {
     removeClass(element, 'localesubstitute');

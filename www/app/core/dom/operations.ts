@@ -103,12 +103,12 @@ export const domOperations = {
 
 export type DomOperations = typeof domOperations;
 
-/** Receives the presses of elements that were registered for it. */
+/** An object that handles the presses of elements registered for it. */
 interface ClickReceiver {
   handleClick(event: Event): void;
 }
 
-/** The same vocabulary for input, as globals. */
+/** The operations for events, as globals. */
 export const eventOperations = {
   handleEvent,
   unhandleEvent,
@@ -131,5 +131,5 @@ export const eventOperations = {
   },
 };
 
-/** And for movement. */
+/** The operations for transitions, as globals. */
 export const transitionOperations = { ...transitions };

@@ -12,7 +12,7 @@ export const scrolling = {
     remove(scrolling.blocked, element, preventDrag);
   },
 
-  /** Blocks further up don't apply to drags that start in the child, while it has something to scroll. */
+  /** A drag that starts in the child is not blocked by elements further up, as long as the child can scroll. */
   allowChild(element: HTMLElement): void {
     add(scrolling.allowed, element, keepFromBlocks);
   },

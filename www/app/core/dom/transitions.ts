@@ -1,9 +1,12 @@
 import { px } from './elements.ts';
 
-/** Web views have sent the same event under each of these names. */
+/** The names under which web views have sent the event at a transition's end. */
 const endEvents = ['transitionend', 'webkitTransitionEnd', 'transitionEnd'];
 
-/** A transition that was interrupted, or had nothing to change, sends no end event: it counts as over after this. */
+/**
+ * How long to wait for the end event after a transition should be over, in ms. None comes if it was interrupted
+ * or had nothing to change.
+ */
 const GRACE_MS = 300;
 
 /** Starts a transition and calls `done` once: at its end or, with a time limit, soon after it should have ended. */
@@ -21,7 +24,7 @@ export function runTransition(
     listening.abort();
     done();
   };
-  // The ends of transitions further down, such as a button's colour, come by here too.
+  // The end events of transitions further down, such as a button's colour, also arrive here.
   const onEnd = (event: Event) => event.target === element && finish();
   for (const name of endEvents) element.addEventListener(name, onEnd, { signal: listening.signal });
   if (timeLimit) timer = setTimeout(finish, duration + GRACE_MS);
@@ -66,7 +69,7 @@ export function easeIntoPlace(
     done?.(element);
     return;
   }
-  // Reading the style makes the browser take note of a start position that was set a moment ago.
+  // Reading the style makes the browser apply a start position that was set just before.
   void getComputedStyle(element).transform;
   element.style.transition = `transform ${duration}ms`;
   runTransitionWithTimeout(

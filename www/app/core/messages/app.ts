@@ -10,26 +10,26 @@ import type { Bare } from './index.ts';
 export interface AppMessages {
   // The window
   resize: { fromBanner?: boolean };
-  /** A phone was turned. */
+  /** The phone was turned. */
   rotate: Bare;
-  /** The window has become so much wider or narrower that pages stand elsewhere. */
+  /** The window's width has changed so much that pages have another place. */
   modeChanged: { type?: 'screenClosed'; oldMode?: LayoutMode | undefined; newMode?: LayoutMode };
   fullscreenChanged: { fullscreen: boolean };
-  /** What the shell draws behind the page may have to move. */
+  /** The place of what the shell draws behind the page may have changed. */
   nativeUiChange: Bare;
-  /** The menu has come or gone. */
+  /** The menu was shown or hidden. */
   adjustElementsHeight: Bare;
   keyboardWillShow: Bare;
   keyboardDidShow: Bare;
   keyboardWillHide: Bare;
   keyboardDidHide: Bare;
-  /** A page slides in, and the app takes no touches; or it takes them again. */
+  /** The app stops taking touches while a page slides in, or takes them again. */
   userInputChanged: Bare;
-  /** A list was drawn anew, after which Edge may have lost the border beside it. */
+  /** A list was redrawn. After that, Edge may fail to show the border beside it. */
   ensureEdgeBorder: Bare;
   /** The shell's status bar was tapped. */
   scrollTop: Bare;
-  /** Dialogs, menus and calls that lie over the page have come or gone. */
+  /** Dialogs, menus or calls that lie over the page were opened or closed. */
   overlays: { active: boolean; overlays: Overlays };
   inAppToastShown: { showing: true; notifOb: NotificationDialog } | { showing: false; notifOb?: never };
 
@@ -39,41 +39,41 @@ export interface AppMessages {
   appResumed: Bare;
   appBackgrounded: Bare;
   appForegrounded: Bare;
-  /** The user is looking: the system's notices of what they now see are needless. */
+  /** The user is looking at the app: the system's notices of what they now see can go. */
   clearNotifications: Bare;
-  /** A notice, a push or a link asks for a place in the app. */
+  /** A notice, a push or a link wants to open a place in the app. */
   showRequest: ShowRequest;
   showCrashDialog: Bare;
-  /** The server asks for a newer client, or may have one. */
+  /** The server asks for a newer client, or may offer one. */
   updateClient: Bare;
   clientUpdateAvailable: { currentVersion: string; newVersion: string; fileUrl: string };
 
   // The servers
   /** Above 0 there is a network. */
   networkStateChanged: { state: number };
-  /** The live session has another status. */
+  /** The status of the live session has changed. */
   wspStatus: { status: number; code?: string | undefined };
   serverConnectionBannerChange: { showing: boolean };
-  /** The live session has stayed away for a while: a meeting that hangs on it ends. */
+  /** The live session has been away for a while: a meeting that depends on it ends. */
   wspConnectionLost: { action: 'closeDavavaMeet' };
   /** The server can’t reach the telephone system. */
   pbxFailure: Bare;
 
   // The account
   userModel: AccountChange;
-  /** A step of the deployment to the view that shows it. */
+  /** For the view that shows the deployment: the next step. */
   updateDeployuView: ViewRequest;
-  /** A browser has come back from the cloud's login page. */
+  /** A browser has returned from the cloud's login page. */
   wzlogin: { un: string; sn: string; at: string };
   wzLoginFail: { err: unknown };
-  /** The cloud's token has come, or was not renewed: the next renewal is due in so many seconds. */
+  /** The cloud's token has come, or could not be renewed. The next renewal is due in this many seconds. */
   cloudTokenDue: { seconds: number };
-  /** The emergency location's component reads the account anew. */
+  /** The component for the emergency location has to read the account again. */
   reconfigureRayBaum: Bare;
-  /** The settings' page has other entries. */
+  /** The entries of the settings' page have changed. */
   addSettingElement: Bare;
   showWZChatOptions: Bare;
   webRTC_SipUserChanged: Bare;
-  /** The administrator decides whether the app starts with the computer. */
+  /** The administrator has decided whether the app starts with the computer. */
   refreshAutoStart: { value: boolean };
 }

@@ -8,12 +8,12 @@ import type { Bare } from './index.ts';
 
 /** Calls, the phones, the call history and the voicemail. */
 export interface CallMessages {
-  /** The call screens' controller has another view, banner or list of calls. */
+  /** The view, the banner or the list of calls has changed in the controller of the call screens. */
   callUiEvent: CallUiEvent;
-  /** What the call model tells and that controller doesn't take. */
+  /** News of the call model that the controller of the call screens doesn't handle. */
   callModelEvent: CallModelEvent;
   pspCallUpdated: Bare;
-  /** The phone that dials is another one, or the phone's own line is busy or free. */
+  /** Another phone has been chosen for dialling, or the phone's own line is busy or free. */
   phoneModel:
     { type: 'callWith'; data: number | string } | { type: 'phoneInUse'; data: { phoneInUse: boolean } };
   psp: SoftphoneChange;
@@ -21,20 +21,20 @@ export interface CallMessages {
   inUseCameraUnplugged: { cameraToSelect: NextCamera | null };
 
   // The call screens
-  /** A search result opens: calls and meetings make way. */
+  /** A search result is to be opened: calls and meetings are minimised. */
   minimiseCallPages: Bare;
-  /** The meeting screen’s button, for the call that carries its voice. */
+  /** The button on the meeting's screen for the call that carries its voice. */
   handoffBtnClick: { msg: { isEnable: boolean } };
   declineInboundCallPage: Bare;
-  /** A call rings: menus close. */
+  /** A call is ringing: menus close. */
   showInboundCallPage: { msg?: object };
-  /** A softphone call has sound, or makes way for the choice of whom it goes to. */
+  /** A softphone call has sound and shows its page, or hides it while the user chooses whom the call goes to. */
   showHidePSPCallPage: { msg: { action: 'show' | 'hide'; showPage?: string } };
   removeInboundCallPage: { sessionId: null; notPSP: boolean };
-  /** While a page says so, an ear at the phone doesn't turn the screen off. */
+  /** While a page has set this, the screen stays on when the phone is held to the ear. */
   setProximityDisallowed: { view: string; state: boolean };
   pspVideoShowing: { showing: boolean };
-  /** iOS wakes the softphone before it dials. */
+  /** iOS has to wake the softphone before it can dial. */
   ShowConnectionInProgress: Bare;
   setKeypadNumber: { number?: string | undefined };
   setKeypadMode: { psp: boolean; dtmf?: boolean; number?: string; sendTone?: (tone: string) => void };
@@ -47,20 +47,20 @@ export interface CallMessages {
 
   // The call history and the voicemail
   callLogsUpdated: { msg?: { action: 'callLogDelete'; deletedSessionUuids: readonly unknown[] } };
-  /** The list that is shown may be behind the stored one. */
+  /** The list on the screen may be older than the stored one. */
   reloadHistory: Bare;
   showCallLogsSpinner: { value: boolean };
   vmListUpdated: { msg?: VoicemailChange };
   fetchVMMessagesFailed: Bare;
-  /** The network is back: a mailbox that failed is fetched again. */
+  /** The network is back: if the mailbox could not be fetched, it is fetched again. */
   fetchVMMessagesNwEstable: Bare;
-  /** The history’s page shows its mailbox. */
+  /** The history's page now shows its mailbox. */
   updateVoicemail: { query: string };
   showSetupDialInVoicemailPopup: { value: boolean };
-  /** A voicemail that plays stops for another one, or for a call. */
+  /** A playing voicemail stops, as another one or a call begins. */
   'pause-voicemail': Bare;
   hideVoicemail: { remove: boolean };
-  /** The mailbox is being edited, or no longer. */
+  /** The user begins to edit the mailbox, or has finished. */
   enableTabs: Bare;
   disableTabs: Bare;
 }

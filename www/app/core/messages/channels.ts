@@ -6,10 +6,10 @@ import type { Bare } from './index.ts';
 /** Team channels, meets and conferences. */
 export interface ChannelMessages {
   'davava-change': ChannelNews;
-  /** A token of the service has ended, and another one is there. */
+  /** One of the service's tokens has expired, or a new one is there. */
   expiredToken: Bare;
   tokenReset: Bare;
-  /** The service has given another token than before. */
+  /** The service has renewed its token, and the new one is different. */
   channelTokenRenewed: Bare;
 
   // The service's page, of which a desktop has one for all channels
@@ -17,19 +17,19 @@ export interface ChannelMessages {
   hideStreamPage: Bare;
   removeStreamPage: Bare;
   channelChanged: { channel: ChannelRecord };
-  /** The main view has hidden the page. */
+  /** The main view has hidden the service's page. */
   'close-channel': Bare;
   closeDeletedChannel: { channelId: string };
   updateDavavaSDKHeaderTitle: { headerTitle: string; channelId: string };
-  /** What lay over the page is gone. */
+  /** What covered the service's page is gone. */
   displayStream: Bare;
 
   // The service's views on phones
   davavaChatLoaded: { binderId: string };
   davavaChatFailed: { binderId: string };
-  /** The button in the native meeting. */
+  /** The button for more participants in the native meeting was pressed. */
   davavaMeetAddParticipants: { currentMeet: { meetId: string } };
-  /** The native view below a channel’s page may lie elsewhere. */
+  /** The native view below a channel's page may have to move. */
   setUIFloatRegion: { showing: false; transitionFunc?: () => void; msg?: { channel: ChannelRecord } };
 
   // The editors
@@ -40,25 +40,25 @@ export interface ChannelMessages {
   renameCategoryBlur: CategoryEdit;
   showSpinner: Bare;
   hideSpinner: Bare;
-  /** The drawer of categories covers the list of channels. */
+  /** The drawer of categories was opened over the list of channels, or closed. */
   categoriesOpen: Bare;
   categoriesClose: Bare;
 
   'zeb-change': MeetNews;
   'zebcreate-change': ConferenceNews;
-  /** The meeting screen comes or goes. */
+  /** The meeting's screen is to be shown or hidden. */
   showMeetPage: { show: boolean };
   meetViewShowing: Bare;
   meetVisibilityChanged: { isVisible: boolean };
-  /** The account may use meetings now, or no longer. */
+  /** The account's right to use meetings has changed. */
   meetingsEnabledChange: { meetingsEnabled?: unknown };
-  /** A conference was made, for the people of a call or not. */
+  /** A conference was created, either for the people of a running call or not. */
   adhocMeetingCreationSuccessful: { inCallMeeting: boolean };
-  /** A channel’s page has begun, and may have taken the focus from the search. */
+  /** A channel's page was opened, and may have taken the focus from the search. */
   davavaChatStarted: Bare;
 }
 
-/** From the rows of the categories' editor, which saves them together. */
+/** A change in a row of the categories' editor, which saves all rows together. */
 interface CategoryEdit {
   category: CategoryRecord;
   newCategoryName: string;

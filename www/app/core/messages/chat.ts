@@ -7,14 +7,14 @@ import type { Bare } from './index.ts';
 export interface ChatMessages {
   chatsmodel: ChatNews;
   ferrun: { ferrunFlag: true } & CloudNews;
-  /** Chat has moved to the cloud, or away from it. */
+  /** Chat was moved to the cloud, or away from it. */
   FerrunEnabledChanged: Bare;
   reloadChats: { ferrunFlag?: true };
   reloadFerrunStreams: Bare;
   newChatMessage: Bare;
-  /** The unread chats are to be counted again, or one is gone. */
+  /** Unread chats have to be counted again, or a chat was deleted. */
   chatNotif: { action?: never } | { action: 'deleteChat'; id: number };
-  /** The home page’s row of it can go. */
+  /** The home page can remove its row of this chat. */
   chatNotifRead: { convId: unknown };
   /** The notice of a message was tapped. */
   handleChatNotificationClick: {
@@ -25,16 +25,16 @@ export interface ChatMessages {
     fromPush?: boolean;
     payload?: { content?: unknown } | undefined;
   };
-  /** A conversation has opened, and may have taken the focus from the search. */
+  /** A conversation was opened, and may have taken the focus from the search. */
   loadedItem: Bare;
-  /** A search has left nothing to show beside the list. */
+  /** After a search, there is nothing to show beside the list. */
   removePage: Bare;
-  /** The page of messages to its tabs, and back. */
+  /** Between the page of messages and its tabs. */
   composeMessage: { viewName: string | undefined; ferrun: boolean | undefined };
   showComposeMessage: { viewName: string };
-  /** A guest has been let into a channel: there is a tab for it now. */
+  /** A guest was let into a channel, so there is now a tab for channels. */
   channelsAvailable: Bare;
-  /** After an outage, the open conversation subscribes anew. */
+  /** After an outage, the open conversation has to subscribe again. */
   ChatComponentSubRefresh: Bare;
   onAddParticipantsClicked: { view?: string };
   showChatUpdateOnNetwork: Bare;

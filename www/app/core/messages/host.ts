@@ -3,12 +3,12 @@ import type { Destination } from '../../server/user/numbers/destination-record.t
 import type { Bare } from './index.ts';
 
 /**
- * What only the host sends: hot keys, headsets, and the windows that it draws.
- * Fields are checked where they are read.
+ * Messages that only the host sends: for hot keys, headsets, and the windows that it draws. Their fields are
+ * checked where they are read.
  */
 export interface HostMessages {
   acceptInboundCallPage: { isHotkey?: unknown };
-  /** With one of the phones that the host was given. */
+  /** Accepts the call with one of the phones that the host was given. */
   acceptInboundCallForTO: { dest?: Destination };
   declineCallFromFloaterTO: Bare;
   endCurrentCTICall: Bare;
@@ -39,26 +39,26 @@ export interface HostMessages {
   getLocationStarted: Bare;
   getLocationEnded: Bare;
 
-  /** The host's own web phone. */
+  /** From the host's own web phone. */
   webRTC_Connected: Bare;
   webRTC_SipUserInit: Bare;
 
-  /** A text to show. */
+  /** A text that the app shows to the user. */
   shownotif: { text: string; title?: string };
   DismissConnectionInProgress: Bare;
   removeServerConnectionBanner: Bare;
 }
 
-/** What the app tells, though nothing in it listens: a host may. */
+/** Messages that nothing in the app listens to, but a host may. */
 export interface NewsForHost {
   nativeResponseTriggered: { x: number; y: number };
   commsstate: { queued: number };
-  /** A listener that takes the link sets `handled`. */
+  /** A listener that handles the link sets `handled`. */
   deployu: { deployRequest: DeployLink; handled: boolean };
   currentTab: { viewName: string | undefined; oldIndex: number };
   didchangepage: { tag: unknown; idx: number; lastIdx: number };
   popupClosed: Bare;
-  /** After "modeChanged": the place beside a list stays empty. */
+  /** After "modeChanged": there is no page to show beside the list. */
   noSubPageComplete: Bare;
   screenTransitionStarting: Bare;
   callScreenTransitioning: { newShortCutWidth: number };

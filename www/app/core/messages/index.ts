@@ -8,8 +8,8 @@ import type { PeopleMessages } from './people.ts';
 import type { StatusMessages } from './status.ts';
 
 /**
- * All that is said on the bus: each message's name, with its fields. A new message is a line in its subject's file.
- * What a model tells of itself has a `type` as well, for the kind of change.
+ * All messages on the bus by their names, with their fields. Add a new message to the file of its subject.
+ * Messages by which a model tells of itself also have a `type`, for the kind of change.
  */
 export interface Messages
   extends
@@ -23,14 +23,14 @@ export interface Messages
     ChatMessages,
     ChannelMessages {}
 
-/** The fields of a message that has none. */
+/** The fields of a message without fields. */
 export interface Bare {
   type?: never;
 }
 
 export type MessageName = keyof Messages;
 
-/** Any message as it is sent. A `switch` on its name gives each case the fields of its own. */
+/** Any message as it is sent. In a `switch` on the name, each case has the right fields. */
 export type Message = { [Name in MessageName]: { name: Name } & Messages[Name] }[MessageName];
 
 export type MessageOf<Name extends MessageName> = Extract<Message, { name: Name }>;

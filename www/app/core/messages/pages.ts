@@ -12,26 +12,26 @@ import type { Bare } from './index.ts';
 export interface PageMessages {
   // Pages
   showPage: MainPage & PageWishes;
-  /** The page is there, or was already. */
+  /** The page is shown, or was so already. */
   showPageComplete: Bare;
   showSubPage: Page & SubPageWishes;
   showSubPageComplete: Bare;
   removeSubPage: Closing;
   removePageByType: Removal;
-  /** With `appOnly`, the dialog in front keeps its pages. */
+  /** `appOnly` leaves the pages of the dialog in front. */
   clearPageStack: { includingPhone?: boolean; appOnly?: boolean };
-  /** The page shows its first data: links that came early can run. */
+  /** The page shows its first data. Links that were opened before can now be handled. */
   pageReady: { page: string };
   /** The row from which the page beside the list was opened. */
   setOriginElement: { element?: OriginElement | null };
   removeActivePageHighlight: Bare;
-  /** Closes the window in which macOS has its settings. */
+  /** Closes the window in which macOS shows the settings. */
   closePreferenceWindow: Bare;
   screenTransitionComplete: Bare;
 
   // To one view, about itself
   load: Bare;
-  /** The page has slid in. */
+  /** The page has finished sliding in. */
   add: Bare;
   /** The page begins to slide out. */
   remove: Bare;
@@ -39,9 +39,9 @@ export interface PageMessages {
   display: Bare;
   onToggleMinimised: Bare;
   topOfPageStack: Bare;
-  /** The page's row was pressed while it is open. */
+  /** The row of the open page was pressed again. */
   chosenAgain: Bare;
-  /** To the page of a tab. */
+  /** For the page of a tab. */
   showHideTab: { show: boolean; viewName: string };
 
   // The header
@@ -53,11 +53,11 @@ export interface PageMessages {
 
   // The menu
   menuOpening: Bare;
-  /** The app’s pages, or the settings’, are others. */
+  /** The pages in the menu have changed: those of the app, or those of the settings. */
   rebuildMenu: { reason?: 'browserConnected' | 'browserDisconnected' | '' };
   refreshMoreMenu: Bare;
   menuItemsRefresh: Bare;
-  /** The numbers behind a menu's entry have changed. */
+  /** The count behind a menu's entry has changed. */
   updateBadgeCount: { badgeName: string };
   messageBadgeUpdated: Bare;
   missedTabBadgeUpdated: Bare;
@@ -67,17 +67,17 @@ export interface PageMessages {
   showMobileSearch: Bare;
   hideMobileSearch: Bare;
   searchStatus: { active: boolean };
-  /** A link brings a number to look for. */
+  /** A link brings a number to search for. */
   setSearch: { query: string; pageName: string };
   endSearch: Bare;
   resetSearch: Bare;
   /** Lists show only what matches the text in the header. */
   searchAllQuery: { query: string | null; reset?: boolean };
-  /** Asks the list on the page for a row; null when it has none. */
+  /** Asks the list on the page for the element of a row. The answer is null if it has none. */
   findElement: Wanted & { defer: Deferred<HTMLElement | null> };
 }
 
-/** Whose row it is. A chat is told by the logins of its people. */
+/** Whose row it is. A chat is found by the logins of its participants. */
 export type Wanted =
   | { type: 'contact'; contact: { id?: string } | null | undefined }
   | { type: 'chat' | 'ferrun-chat'; parts: readonly string[]; groupChat: boolean }

@@ -11,7 +11,7 @@ export interface PeopleMessages {
   extcontacts: { type: 'list'; query: string; success: boolean; count: number };
   groupsmodel: GroupChange;
 
-  /** The page of contacts to its tabs. */
+  /** From the page of contacts to its tabs. */
   contactsQueryUpdate: { query: string };
   contactSelected: { contact: { id?: string } | null | undefined; defer: Deferred<HTMLElement | null> };
   corporateOpened: Bare;
@@ -24,19 +24,19 @@ export interface PeopleMessages {
   groupsClosed: Bare;
   groupsEditMode: { value: boolean };
   removeGroupMember: { contactId: string };
-  /** What a page shows was deleted elsewhere. */
+  /** The item that a page shows was deleted elsewhere. */
   deleteDependentSubpage: { item: unknown };
 
   shortcuts: { type: 'syncdone' };
   shortcutsChanged: Bare;
-  /** The tiles are drawn anew. */
+  /** The tiles have to be redrawn. */
   redisplayShortcuts: Bare;
-  /** The server has another list of tiles; it is fetched in a moment. */
+  /** The server's list of tiles has changed, and will be fetched in a moment. */
   saving: { isEditor: boolean };
   quitEditMode: Bare;
-  /** A tile was added, which the inbox may cover. */
+  /** A tile was added, and the inbox may cover it. */
   forceOpen: { view: 'notifications' };
-  /** While tiles are moved, the inbox makes way. */
+  /** The inbox is hidden while tiles are moved. */
   hideNotifications: Bare;
   showNotifications: Bare;
 }

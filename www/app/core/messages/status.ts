@@ -9,35 +9,35 @@ export interface StatusMessages {
   userPresenceChanged: { presence: PresenceRecord };
   refreshStatus: Bare;
   updateStatusList: Bare;
-  /** The user's phones are others, and with them where a status can ring. */
+  /** The user's phones have changed, and with them where a status can ring. */
   refreshDestination: Bare;
-  /** The numbers that callees may see are others. */
+  /** The numbers that called people may see have changed. */
   updateFlexibleCli: Bare;
-  /** The server says that the calendar sets the status, or no longer. */
+  /** The server says whether the calendar sets the status. */
   calSettingsChangeNotif: Bare;
-  /** The user has chosen another time format, which the calendar's advisory follows. */
+  /** The user has chosen another time format, which the calendar's advisory uses too. */
   calendarSettingsChanged: Bare;
 
   // Who may see the user's presence
   'whiteList-request-presence': RequestNews;
   refreshWhiteList: Bare;
-  /** Whether only chosen people see the presence. */
+  /** Whether only chosen people may see the presence. */
   refreshToggle: { value: unknown };
   removeWhiteListMember: { contactLogin: string };
   markWhiteListRequestAsRead: { contactLogin: string | undefined; element?: HTMLElement | null | undefined };
 
   // Ring groups
   globalTogglePresenceChange: { val: unknown };
-  /** As the server says it. */
+  /** The setting for a group, as the server sends it. */
   groupPresenceToggleChange: { groupPresenceChange?: { groupNumber?: unknown; isAvailable?: unknown } };
   groupPresenceUpdated: { groupPresenceUpdated: unknown };
 
   // Places and schedules
   locChangeNotif: Bare;
-  /** The map shows the new place. */
+  /** The map has to show the new place. */
   LocationCreated: { message: StatusLocation };
   LocationEdited: { message?: StatusLocation };
-  /** The map’s answer to the editor of a place. */
+  /** The place chosen on the map, for the editor of places. */
   locationSelected: { msg: { position: unknown } };
   schedulemodel: { type: 'list' } | { type: 'schedule'; schedule: Schedule };
   scheduleChangeNotif: Bare;

@@ -2,12 +2,12 @@ import { asText, isObject } from '../utils/records.ts';
 import type { SettingPath, SettingValues } from './paths.ts';
 import { settings, type Section, type SettingRecord, type SettingsTree } from './tree.ts';
 
-/** Seen and changed by the user (1, 2) and by the administrator (4, 8). */
+/** The user may see and change the setting (1, 2), and so may the administrator (4, 8). */
 const ALL_ACCESS = 15;
 
 /**
- * The record at a dotted path. It is created with the records on the way, which may take the place of a plain
- * value there, unless only an existing one is asked for.
+ * The record at a dotted path. Missing records on the way are created, and may replace a plain value there. With
+ * the second argument, only an existing record is returned.
  */
 export function getSettingsFromDottedString(
   path: SettingPath,
@@ -43,13 +43,13 @@ export function get<Path extends SettingPath>(path: Path): SettingValues[Path] |
   return getSettingsFromDottedString(path, true)?.value as SettingValues[Path] | undefined;
 }
 
-/** The text of a setting that a configuration may write as a number; empty without one. */
+/** The text of a setting, also when a configuration has it as a number. Empty if it has no value. */
 export const textAt = (path: SettingPath): string => asText(get(path));
 
-/** The same for a field of an account that is not, or not yet, the tree's. */
+/** `textAt` for a field of any account section. */
 export const textIn = (account: Section | undefined, name: string): string => asText(account?.[name]?.value);
 
-/** A configuration writes "off" as the text "0". Any other text is "on", "false" too. */
+/** Whether a setting is on. A configuration writes "off" as the text "0"; any other text means on, even "false". */
 export function isOn(path: SettingPath, initial = false): boolean {
   const value: unknown = get(path);
   return value === undefined ? initial : Boolean(value) && value !== '0';

@@ -1,9 +1,9 @@
 import type { NoticeName } from '../notice-kinds.ts';
 
-/** A value as whoever has set the account up wrote it; the deployment's servers pass it on unchecked. */
+/** A value as the administrator has written it. The deployment's servers pass it on unchecked. */
 export type Configured = string | number | boolean;
 
-/** In screen pixels. */
+/** In pixels of the screen. */
 export interface WindowPlace {
   left: number;
   top: number;
@@ -40,14 +40,14 @@ export type AccountField =
   | 'email'
   | 'office_number'
   | 'office_number_pause'
-  /** Or a cloud account's access token. */
+  /** The password, or a cloud account's access token. */
   | 'password'
   | 'server_ip'
   | 'user_name';
 
 /** Records that stand at the top of the tree. */
 export interface TopValues {
-  /** The account at its last login. */
+  /** The id of the user's contact at the last login. */
   lastUserId: string | undefined;
   FerrunGUID: string;
 
@@ -69,7 +69,7 @@ export interface TopValues {
   currentServerVersion: string;
   pcClientUpdateFrom: string;
   stagingURL: string;
-  /** Work that an update leaves to a model. */
+  /** Tasks that an update leaves to a model. */
   ferrunTagConversionRequired: boolean;
   clearOutPushSubscriptions: boolean;
   removeHtmlEntitiesFromHotkeys: boolean;
@@ -78,7 +78,7 @@ export interface TopValues {
 
   // What the user sees
   reverseNameOrdering: boolean;
-  /** The user has chosen a clock, which configurations then leave alone. */
+  /** Whether the user has chosen a time format. Configurations then don't change it. */
   time_format_flag: boolean;
   launch_app_on_start: boolean;
   doNotShowWarningPopupFlag: boolean;
@@ -105,13 +105,13 @@ export interface SettingValues
     Record<`accounts.name_of_account.zam.${AccountField}`, Configured>,
     Record<`accounts.name_of_account.${'pbx' | 'quorrel'}.${SipField}`, Configured> {
   'general.use_softphone': boolean;
-  /** Whether the call server is reached by way of the border gateway. */
+  /** Whether the call server is reached through the border gateway. */
   'general.use_quorrel': boolean;
   /** "12h" or "24h". */
   'general.time_format': Configured;
   /** "video" or "audio". */
   'general.call_mode': Configured;
-  /** A mask. */
+  /** A mask of levels. */
   'general.log_level': number;
   'general.config_version': Configured;
   'general.is_acd': Configured;

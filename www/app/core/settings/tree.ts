@@ -2,10 +2,10 @@ import type { RingGroup } from '../../presence/ring-groups.ts';
 import type { Refusal } from '../../server/settings/refused.ts';
 import type { TopValues } from './paths.ts';
 
-/** A value that the user or the administrator may see and change, as its access mask says. */
+/** A value that the user or the administrator may see and change, depending on its access mask. */
 export interface SettingRecord<T = unknown> {
   value: T;
-  /** As text where a configuration has brought it. */
+  /** The access mask. In a configuration it may be a text. */
   access?: number | string;
   checkType?: string;
   userChanged?: boolean;
@@ -14,11 +14,11 @@ export interface SettingRecord<T = unknown> {
 /** Setting records by their names, as a configuration brings them. */
 export type Section = Record<string, SettingRecord>;
 
-/** Ids of statuses, -1 for none: the one that holds for the time being, and the way back. */
+/** The ids of two statuses, -1 for none: the one that is set for now, and the one to return to. */
 export interface StatusMemory {
   busyState: number;
   idleState: number;
-  /** The one that was made for calls. */
+  /** The id of the status that was created for calls. */
   defaultBusyState?: number;
 }
 
@@ -37,18 +37,18 @@ export type AccountSections = Partial<Record<'zam' | 'pbx' | 'quorrel' | 'voicem
 
 type TopRecords = { [Name in keyof TopValues]?: SettingRecord<TopValues[Name]> };
 
-/** The settings tree: plain values that models keep for themselves, and setting records at dotted paths. */
+/** The tree of all settings: plain values that models keep for themselves, and setting records at dotted paths. */
 export interface SettingsTree extends TopRecords {
-  /** Brought by a configuration, which `provisioned` keeps as it came. */
+  /** From the configuration. `provisioned` has an unchanged copy of it. */
   general?: Section;
   accounts?: { name_of_account?: AccountSections };
   provisioned?: SettingsTree;
-  /** From the configuration's arrival until the first sync after the restart. */
+  /** Set from the arrival of a configuration until the first sync after the restart. */
   applyingConfig?: boolean;
   configRequestUrl?: string;
-  /** In ms since 1970; 0 asks for a newer one. */
+  /** In ms since 1970. 0 means that a newer configuration is wanted. */
   configDownloadDate?: number;
-  /** Waits until the server refuses the old one. */
+  /** Used once the server refuses the old password. */
   newPassword?: string | null;
   nextHost?: string;
   nextUser?: string;
@@ -62,7 +62,7 @@ export interface SettingsTree extends TopRecords {
   selectedCallthrough?: Section;
   fixed?: { notifyIncoming?: boolean | SettingRecord };
 
-  // The app never reads these: see `defaults.ts`.
+  // Never read by the app: see `defaults.ts`.
   nfyConnectionDown?: boolean;
   nfyMissedCall?: boolean;
   nfyChatMessage?: boolean;
@@ -72,7 +72,7 @@ export interface SettingsTree extends TopRecords {
   nfyFax?: boolean;
 
   // The installation
-  /** A mask. */
+  /** A mask of levels. */
   logLevel?: number;
   licenseAccepted?: boolean;
   ftueComplete?: boolean;
@@ -82,11 +82,11 @@ export interface SettingsTree extends TopRecords {
   previousServerVersion?: string;
   prevClientVersionPostLogin?: string;
   seenClientUpdateToast?: boolean;
-  /** The client is a phone only. */
+  /** Whether the client is a phone only. */
   to_flag?: boolean;
 
   // Calls
-  /** Ids of the phones that dial; 0 leaves the choice to the status. */
+  /** The ids of the phones that dial; 0 leaves the choice to the status. */
   callUsing?: number | string;
   callUsingOverride?: number | string;
   callUsingType?: string;
@@ -100,19 +100,19 @@ export interface SettingsTree extends TopRecords {
   vmAudioPath?: number;
   callFloaterEnabled?: boolean;
   lastDialledNum?: string;
-  /** In ms since 1970: missed calls up to then have been counted. */
+  /** In ms since 1970. Missed calls up to then have been counted. */
   callHistoryTS?: number;
-  /** -1 stands for the account's. */
+  /** -1 means the account's own. */
   vmNumber?: number | string;
   voiceMailServer?: string;
   noVoicePin?: boolean;
 
   // The softphone
-  /** The line's place in the server's list, -1 for none. */
+  /** The line's position in the server's list, -1 for none. */
   selectedSipIndex?: number;
   readySoftphoneTaken?: boolean;
   sipClaimId?: string;
-  /** This device has had its line, or was asked whether to take it from another one. */
+  /** Whether this device has had its line, or the user was asked whether to take it over from another device. */
   lineOffered?: boolean;
   pspSettings?: StackSettings;
   defaultCameraId?: string;
@@ -138,17 +138,20 @@ export interface SettingsTree extends TopRecords {
   // People and chat
   databaseVersions?: Partial<Record<'corp_contacts' | 'device_contacts' | 'chat_history', number>>;
   generalStoreClearFailed?: boolean;
-  /** Ids that the directory's sync still wants. */
+  /** The ids of contacts that the directory's sync still has to fetch. */
   contactsToPull?: string[][];
   corpSearchString?: string;
   contactSrc?: Record<string, boolean>;
   defaultIMProvider?: boolean;
   chatReturnKeySends?: boolean;
-  /** Where the server has no keystore for them. */
+  /** Only where the server has no keystore for the shortcuts. */
   shortcuts?: readonly unknown[];
 }
 
-/** Replaced as a whole on reset and on a new configuration: read it through this binding, keep no part of it. */
+/**
+ * Replaced as a whole on a reset and by a new configuration. Always read it through this binding, and don't keep
+ * a part of it.
+ */
 export let settings: SettingsTree = {};
 
 export function replaceSettings(tree: SettingsTree): void {

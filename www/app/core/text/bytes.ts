@@ -1,6 +1,6 @@
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
 
-/** The bytes of a Base64 text, which may lack its end or hold foreign characters: those count as 0. */
+/** The bytes of a Base64 text. Its end may be missing, and unknown characters count as 0. */
 export function decodeBase64(base64: string): number[] {
   const digits = [...base64.replace(/=+$/, '')].map((char) => Math.max(ALPHABET.indexOf(char), 0));
   const bytes: number[] = [];
@@ -15,7 +15,7 @@ export function decodeBase64(base64: string): number[] {
 
 export function convertBase64StringToBinary(base64: string): Uint8Array<ArrayBuffer> {
   const text = atob(base64);
-  // A plain loop: with a mapping function, megabytes take seconds.
+  // A plain loop, as a mapping function would take seconds for megabytes.
   const bytes = new Uint8Array(text.length);
   for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index);
   return bytes;
@@ -37,10 +37,10 @@ export function concatByteArrays(arrays: readonly Uint8Array[]): Uint8Array<Arra
   return joined;
 }
 
-/** One call takes only so many arguments. */
+/** The number of characters for one call: a function takes only so many arguments. */
 const SLICE = 0x8000;
 
-/** One character for each byte. */
+/** Makes a text with one character for each byte. */
 export function Uint8ToString(bytes: Uint8Array): string {
   let text = '';
   for (let at = 0; at < bytes.length; at += SLICE) {

@@ -1,30 +1,30 @@
 import { domainNameList } from './domain-names.ts';
 import { ChatEmoticons } from './emoticons.ts';
 
-/** What a chat text is made of, once its emoticons and links are found. */
+/** A piece of a chat text: a link, an emoticon, or the text between them. */
 export interface ChatPiece {
   kind: 'text' | 'link' | 'emoticon';
   text: string;
 }
 
-/** A message as its conversation shows it: each line's pieces. Every white space becomes one blank. */
+/** The lines of a message in pieces, as a conversation shows it. Every white space becomes one blank. */
 export function messageLines(message: string): ChatPiece[][] {
   return message
     .split(/\r\n|\r|\n/)
     .map((line) => line.split(/\s/).flatMap((word) => [...piecesOfWord(word), text(' ')]));
 }
 
-/** A message as a list previews it: without links, and with its own white space. */
+/** The pieces of a message as a list previews it: links are plain text, and white space stays as it is. */
 export function previewPieces(message: string): ChatPiece[] {
   return message.split(/(\s+)/).flatMap((word) => (isWebAddress(word) ? [text(word)] : withEmoticons(word)));
 }
 
-/** An address stays whole, even when it holds what would else be an emoticon. */
+/** An address stays in one piece, even if it contains an emoticon. */
 function piecesOfWord(word: string): ChatPiece[] {
   if (isWebAddress(word)) return [{ kind: 'link', text: word }];
   return withEmoticons(word).flatMap((piece) => {
     if (piece.kind !== 'text' || !hasDomain(piece.text)) return [piece];
-    // The "." that ends a sentence is not part of the link.
+    // A "." at the end belongs to the sentence, not to the link.
     const end = piece.text.endsWith('.') ? -1 : undefined;
     const link: ChatPiece = { kind: 'link', text: piece.text.slice(0, end) };
     return end ? [link, text('.')] : [link];
@@ -45,7 +45,7 @@ function hasDomain(word: string): boolean {
 
 const emoticons = Object.keys(ChatEmoticons);
 
-/** Earlier emoticons are found first, wherever they stand. */
+/** Splits a word at its emoticons. Those that come first in the list are found first, wherever they are in the word. */
 function withEmoticons(word: string, from = 0): ChatPiece[] {
   const index = emoticons.findIndex((emoticon, position) => position >= from && word.includes(emoticon));
   if (index < 0) return word ? [text(word)] : [];

@@ -9,7 +9,7 @@ beforeEach(() => {
 });
 afterEach(() => document.body.replaceChildren());
 
-/** Emoticons stand as {name}, links as [address], line breaks as "|". */
+/** The drawn text, with emoticons as {name}, links as [address] and line breaks as "|". */
 function drawn(text: string, links: boolean): string {
   const parent = document.body.appendChild(document.createElement('div'));
   appendEmoticonText(text, parent, links);

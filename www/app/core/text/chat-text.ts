@@ -6,12 +6,12 @@ import { ChatEmoticons } from './emoticons.ts';
 import { easeLayout, hasLongWord } from './long-text.ts';
 
 const NO_BREAK_SPACE = '\u00a0';
-/** Thousands of pictures or links in one text would stop the page. */
+/** The most pictures and links in one text. Thousands of them would stop the page. */
 const MOST_ELEMENTS = 500;
 
 /**
- * Appends a chat text with its emoticons as pictures. With links, as a conversation shows it, also with its
- * lines, and with links that open outside the app. What people wrote only ever becomes text.
+ * Appends a chat text with pictures for its emoticons. With `links`, as in a conversation, it also has its line
+ * breaks, and links that open outside the app. Whatever people have written is only inserted as text.
  */
 export function appendEmoticonText(text: string, parent: HTMLElement, links = false): void {
   if (!text) return;
@@ -26,7 +26,7 @@ export function appendEmoticonText(text: string, parent: HTMLElement, links = fa
     for (const [position, line] of messageLines(text).entries()) {
       if (position) content.append(document.createElement('br'));
       content.append(...line.map((piece) => nodeOf(piece, 'chat-emoticon')));
-      // Without a character a line has no height of its own.
+      // An empty line has no height, so it gets a blank.
       if (!line.some((piece) => piece.kind !== 'emoticon' && piece.text.trim()))
         content.append(NO_BREAK_SPACE);
     }

@@ -1,11 +1,14 @@
 import { isUnpublished, PRIVATE_NUMBER } from './unpublished-numbers.ts';
 
-/** Digits that are sent during a call hold PINs: a log only learns how many there were. */
+/** The text for a log about digits that are sent during a call: only their number, as they may be a PIN. */
 export function digitsForLog(digits: string | null | undefined): string {
   return digits ? `[${digits.length} characters]` : '';
 }
 
-/** The number, unless it is unpublished, and the length of what follows it. */
+/**
+ * The text for a log about a dialled number: the number unless it is unpublished, and the length of what follows
+ * it.
+ */
 export function dialStringForLog(dialString: string | null | undefined): string {
   const [, number = '', rest] = /^([^,;]*)(.*)$/s.exec(dialString ?? '')!;
   return (isUnpublished(number) ? PRIVATE_NUMBER : number) + digitsForLog(rest);

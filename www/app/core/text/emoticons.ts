@@ -1,4 +1,4 @@
-/** Where an earlier text is part of a later one, the earlier wins: the order counts. */
+/** The texts for each picture. The order counts: where one text is a part of another, the first in this list wins. */
 const PICTURES: Readonly<Record<string, readonly string[]>> = {
   angel: ['(a)'],
   angry: [':-@', ':@'],

@@ -12,7 +12,7 @@ const LISTS = [
 
 const BLANKS = /(?:\s|\/\/.*)*/y;
 const NAME = /[A-Za-z_]\w*/y;
-/** In single quotes, double quotes or backquotes; only the last may run over several lines. */
+/** A quoted text in single quotes, double quotes or backquotes. Only backquotes may span several lines. */
 const QUOTED = /'([^'\\\n]*(?:\\.[^'\\\n]*)*)'|"([^"\\\n]*(?:\\.[^"\\\n]*)*)"|`([^`\\]*(?:\\.[^`\\]*)*)`/y;
 const ESCAPE = /\\(?:u([\dA-Fa-f]{4})|(.))/g;
 const ESCAPED: Record<string, string> = { n: '\n', r: '\r', t: '\t', b: '\b', f: '\f' };
@@ -35,7 +35,7 @@ export function readTable(file: string): LocaleTable {
     const found = file.slice(at, at + 20).split('\n')[0];
     throw new SyntaxError(`line ${line}: ${expected} expected before "${found}"`);
   };
-  /** Takes one sign, when it is what comes next. */
+  /** Skips the sign if it comes next, and answers whether it did. */
   const takes = (sign: string): boolean => {
     match(BLANKS);
     if (!file.startsWith(sign, at)) return false;
@@ -53,7 +53,7 @@ export function readTable(file: string): LocaleTable {
       code ? String.fromCharCode(parseInt(code, 16)) : (ESCAPED[sign] ?? sign),
     );
   };
-  /** Long texts are written in pieces joined by plus signs. */
+  /** A text, which may be written in pieces joined by plus signs. */
   const text = (): string => {
     let whole = quoted();
     while (takes('+')) whole += quoted();
@@ -63,7 +63,7 @@ export function readTable(file: string): LocaleTable {
     match(BLANKS);
     return match(NAME)?.[0] ?? quoted();
   };
-  /** Elements with commas between them; one may follow the last. */
+  /** Reads elements separated by commas. A comma may also follow the last one. */
   const elements = (open: string, close: string, element: () => void): void => {
     take(open);
     while (!takes(close)) {
@@ -80,7 +80,7 @@ export function readTable(file: string): LocaleTable {
     return texts;
   };
   const record = <Value>(value: (key: string) => Value): Record<string, Value> => {
-    // Some keys are put together at run time, and must find texts only.
+    // Without a prototype: some keys are put together at run time, and must not find an object's own members.
     const members: Record<string, Value> = Object.create(null);
     elements('{', '}', () => {
       const key = name();

@@ -2,7 +2,7 @@ import { kivo } from '../kivo.ts';
 
 type ConstantTable<Name extends string> = Record<Exclude<Name, ''>, number> & Record<number, string>;
 
-/** A table from each name to its position and back. An empty name keeps its position free. */
+/** Makes a table from each name to its position and back. An empty name leaves its position free. */
 export function generateEnum<const Name extends string>(names: readonly Name[]): ConstantTable<Name> {
   const table: Record<string | number, string | number> = {};
   for (const [position, name] of names.entries()) {

@@ -8,7 +8,7 @@ export function format2(value: number): string {
   return String(value).padStart(2, '0');
 }
 
-/** 0:59, 59:59, 1:00:00. */
+/** A duration such as 0:59, 59:59 or 1:00:00. */
 export function durationString(seconds: number): string {
   const total = Math.round(seconds);
   const minutes = Math.floor(total / 60);
@@ -17,7 +17,7 @@ export function durationString(seconds: number): string {
   return `${Math.floor(minutes / 60)}:${format2(minutes % 60)}:${rest}`;
 }
 
-/** Today, Yesterday, 7 Mar or 7 Mar, 2019. */
+/** A date as "Today", "Yesterday", "7 Mar" or, in another year, "7 Mar, 2019". */
 export function dateString(date: Date): string {
   if (areSameDay(date, startOfDay())) return Locale.S.Today;
   if (areSameDay(date, startOfDay(-1))) return Locale.S.Yesterday;
@@ -29,7 +29,7 @@ export function dateString(date: Date): string {
   return isThisYear ? day : `${day}, ${year}`;
 }
 
-/** The time of a date, or of so many minutes after midnight, as the user wants it: 09:05 or 9:05 AM. */
+/** The time of a date, or of a number of minutes after midnight, in the user's format: 09:05 or 9:05 AM. */
 export function timeString(time: Date | number): string {
   const minutesOfDay = typeof time === 'number' ? time : time.getHours() * 60 + time.getMinutes();
   const hour = Math.floor(minutesOfDay / 60);

@@ -1,16 +1,16 @@
-/** What stands in place of a private number: in the server's events, on screens and in the log, in every language. */
+/** The text for a private number: in the server's events, on screens and in the log, in every language. */
 export const PRIVATE_NUMBER = '****';
 
 const numbers = new Set<string>();
 let asList: readonly string[] | null = null;
 
-/** A number as lists and indexes compare it: without the blanks and signs that people write between digits. */
+/** The number without the blanks and signs that people write between digits, for comparisons. */
 export function withoutFormatting(number: string): string {
   return number.replace(/[\s().\-/]/g, '').toLowerCase();
 }
 
 export function setUnpublished(number: string, unpublished: boolean): void {
-  // At a start this runs for every number of the directory, and few companies have private ones.
+  // A quick way out: a start calls this for every number of the directory, and few companies have private ones.
   if (!unpublished && !numbers.size) return;
   const plain = withoutFormatting(number);
   if (numbers.has(plain) === unpublished) return;
@@ -19,7 +19,7 @@ export function setUnpublished(number: string, unpublished: boolean): void {
   asList = null;
 }
 
-/** Whether a number, before which a label may stand, is one that its owner keeps private. */
+/** Whether its owner keeps the number private. A label may stand before it. */
 export function isUnpublished(number: unknown): boolean {
   if (typeof number !== 'string' || !number) return false;
   const plain = withoutFormatting(number.replace(/^[^\d*|+]+/, ''));

@@ -1,17 +1,17 @@
 import { build } from '../build.ts';
 import { kivo } from '../kivo.ts';
 
-/** Writes how the program came here; in debug builds only. */
+/** Logs the calls that led here, in debug builds only. */
 export function PRINT_STACK_TRACE(): void {
   if (!build.debug) return;
   const stack = new Error().stack ?? '';
   kivo.log(`Trace: ${stack.split('\n').slice(2).join('\n')}`);
 }
 
-/** Deepens while traced operations call each other. */
+/** The indentation of log lines. It grows while traced operations call each other. */
 let indent = '';
 
-/** Writes each call of a class's own operations, its arguments and its outcome; in debug builds only. */
+/** Logs each call of the class's own methods with its arguments and its outcome, in debug builds only. */
 export function LOG_ALL_CLASS_METHODS(
   name: string,
   traced: { prototype: object },

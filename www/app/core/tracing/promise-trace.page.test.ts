@@ -62,7 +62,7 @@ test('a rejection that nobody handles is still reported, and only such a one', a
 test('a promise is listed as late until it settles', async () => {
   const late = () =>
     lines.flatMap((line) => /^promise (\d+) from .*promise-trace\.page\.test/.exec(line)?.[1] ?? []);
-  /** Waits by promises that are not traced themselves. */
+  /** Waits with promises that are not traced themselves. */
   const untilLate = async () => {
     while (late().length === 0) await new native((resolve) => setTimeout(resolve, 10));
   };

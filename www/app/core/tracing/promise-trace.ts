@@ -8,14 +8,14 @@ type Executor = ConstructorParameters<typeof Promise<unknown>>[0];
 interface OpenPromise {
   id: number;
   created: number;
-  /** The calls that led to its creation. */
+  /** The calls that led to the promise's creation. */
   place: string;
 }
 
 /**
- * Logs how long promises take and which ones are left hanging, as the build's `promiseLog…` members ask for;
- * without any of them nothing changes. Traced is what is made with `new Promise` from then on; the promises
- * of async functions are not.
+ * Logs how long promises take and which ones never settle, depending on the build's `promiseLog…` members;
+ * without them, does nothing. Only promises made with `new Promise` after this call are traced, not those of
+ * async functions.
  */
 export function installPromiseTracing(): void {
   const { promiseLogResolve, promiseLogReject, promiseLogUnhandledRejection, promiseLogLate } = build;
@@ -36,7 +36,8 @@ export function installPromiseTracing(): void {
     kivo.log(`Promise created at ${promise.place}`);
   };
 
-  // The constructor changes, the promises it makes are native: `await` and `instanceof` don't see a difference.
+  // Only the constructor is replaced. The promises that it makes are native, so `await` and `instanceof` work as
+  // ever.
   globalThis.Promise = new Proxy(Promise, {
     construct(native, [executor]: [Executor], newTarget) {
       const entry = { id: ++lastId, created: Date.now(), place: callers() };
@@ -46,7 +47,7 @@ export function installPromiseTracing(): void {
       places.set(promise, entry.place);
       return promise;
     },
-    // `Promise.resolve(promise)` is that same promise only when the native constructor is asked.
+    // `Promise.resolve(promise)` returns the same promise only if it is called on the native constructor.
     get: (native, name) => (name === 'resolve' ? native.resolve.bind(native) : Reflect.get(native, name)),
   });
 
@@ -67,8 +68,8 @@ export function installPromiseTracing(): void {
 }
 
 /**
- * Watches the executor's two functions. A handler on the promise itself would make every rejection a handled
- * one, and the page would no longer hear of those that nobody handles.
+ * Calls `onEnd` when the executor settles the promise. A handler on the promise itself would count as handling a
+ * rejection, and the page would no longer report those that nobody handles.
  */
 function follow(executor: Executor, onEnd: (outcome: Outcome, value: unknown) => void): Executor {
   return (resolve, reject) => {
@@ -113,7 +114,7 @@ function textOf(value: unknown): string {
   try {
     return LOG.hideSecrets(String(value)).slice(0, 100);
   } catch {
-    // Records without a prototype have no text form.
+    // Some records have no text form, such as those without a prototype.
     return typeof value;
   }
 }

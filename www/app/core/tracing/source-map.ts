@@ -1,7 +1,7 @@
-/** What a bundler writes beside a script, as far as it is read here. */
+/** The fields of a source map that are read here. */
 export interface SourceMap {
   sources: readonly string[];
-  /** For each line of the script the places at which another piece of source begins. */
+  /** For each line of the script, the places where another piece of source begins. */
   mappings: string;
 }
 

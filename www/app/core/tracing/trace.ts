@@ -2,12 +2,12 @@ import { build } from '../build.ts';
 import { LOG } from '../log.ts';
 import { originalPlace, type SourceMap } from './source-map.ts';
 
-/** Writes an error's stack, in debug builds only. */
+/** Logs an error's stack, in debug builds only. */
 export function trace(error: unknown): void {
   const { name, message, stack } = Object(error) as Partial<Error>;
   if (!build.debug || !stack) return;
   console.error(error);
-  // A browser's own tools show the places in the sources; a shell's log has to name them.
+  // A browser's own tools show the places in the sources. The log of a shell needs them in the text.
   if (build.browser) return;
   const maps = new Map<string, Promise<SourceMap | null>>();
   const frames = stack
@@ -17,12 +17,15 @@ export function trace(error: unknown): void {
   void Promise.all(frames).then((lines) => LOG.e('Log', `trace() ${name}: ${message}\n${lines.join('\n')}`));
 }
 
-/** Leaves out the chat library, what was typed into a debugger, and lines that are no frames. */
+/**
+ * Whether to log the frame. Frames of the chat library or of a debugger's input are left out, and so are lines
+ * that are no frames.
+ */
 function isOurs(frame: string): boolean {
   return /:\d+:\d+/.test(frame) && !/ferrun-chat|<anonymous>|\bVM\d+|\beval\b/.test(frame);
 }
 
-/** The frame with its script's address, line and column changed to those of the source. */
+/** Replaces the place in the script by that in the source: address, line and column. */
 async function inSources(frame: string, maps: Map<string, Promise<SourceMap | null>>): Promise<string> {
   const place = /([^\s()@]+):(\d+):(\d+)/.exec(frame);
   if (!place) return frame.trim();

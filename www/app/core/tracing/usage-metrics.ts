@@ -1,6 +1,7 @@
 import { kivo } from '../kivo.ts';
 
-// The place of a name in these lists is its id, by which analytics know it: add at the end only.
+// The ids of usage metrics are the positions of their names in these lists. Analytics know them by those, so add new
+// names only at the end.
 
 /** The server operations that the request queue measures. */
 // prettier-ignore
@@ -34,7 +35,7 @@ const adHocOperations = [
   'AdHocCreate', 'AdHocGetInfo', 'AdHocToken', 'AdHocGetUser', 'AdHocGetPW', 'AdHocURL',
 ] as const;
 
-/** One for each screen, recorded when it opens. */
+/** One for each screen, recorded when the screen opens. */
 // prettier-ignore
 const screens = [
   'ViewAboutSettings', 'ViewZEBMeet', 'ViewCallHistory', 'ViewChangeMailboxPin', 'ViewChangePassword',
@@ -112,7 +113,7 @@ const upgradeStart = quickLaunchStart + quickLaunchItems.length;
 
 /** The ids of all usage metrics by name. */
 export const alt = {
-  /** Something happened. */
+  /** Events, recorded when they happen. */
   checkpoint: ids([
     'FactoryReset',
     ...screens,
@@ -126,9 +127,9 @@ export const alt = {
     ...outcomes(adHocOperations),
     ...laterEvents,
   ]),
-  /** How many of something there are. */
+  /** Counts of things. */
   counter: ids(counters),
-  /** A measured value or a choice; most are durations in milliseconds. */
+  /** Measured values and choices. Most are durations in ms. */
   dynchoice: {
     ...ids(choices),
     ContextMenuSelection: ids(contextMenuItems, choices.length),
@@ -151,12 +152,12 @@ function timers<Name extends string>(names: readonly Name[]) {
 
 const counts = new Map<number, number>();
 
-/** Records how long a request took, for those whose duration is measured. */
+/** Records the duration of a request, if that request has an id. */
 export function logRequestTime(milliseconds: number, id: number | undefined): void {
   if (id) kivo.logDynChoice(id, milliseconds);
 }
 
-/** Counts one more, since the page was loaded. */
+/** Adds one to a count that starts when the page is loaded. */
 export function logCumulativeCheckpoint(counter: number): void {
   const count = (counts.get(counter) ?? 0) + 1;
   counts.set(counter, count);

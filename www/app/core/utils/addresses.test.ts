@@ -60,7 +60,7 @@ describe('a complete web address', () => {
   ])('not %s', (address) => expect(isValidWebUrl(address)).toBe(false));
 
   test('a long wrong one is refused at once', () => {
-    // The work it takes: time that others use up on a busy machine doesn't count.
+    // Measured in processor time: on a busy machine, other processes don't count.
     const start = process.cpuUsage();
     expect(isValidWebUrl(`http://${'a.'.repeat(20_000)}!`)).toBe(false);
     expect(validateEmail(`${'a.'.repeat(20_000)}@`)).toBe(false);

@@ -5,12 +5,12 @@ export function getImagePath(file: string): string {
   return `resources/images/${file.endsWith('.svg') ? 'svg' : 'png'}/${file}`;
 }
 
-/** Where the browser build is served. */
+/** The address from which the browser build is served. */
 export function appURL(): string {
   return location.href.includes('localhost') ? location.origin : `${location.origin}/kvt/dravix/`;
 }
 
-/** The address with its scheme in lower case; one without a web scheme gets "http://". */
+/** The address with its scheme in lower case. An address without a web scheme gets "http://". */
 export function webAddress(address: string): string {
   const [scheme] = /^https?:\/\//i.exec(address) ?? [];
   return scheme ? scheme.toLowerCase() + address.slice(scheme.length) : `http://${address}`;
@@ -21,7 +21,7 @@ export function openUrl(address: string): void {
   kivo.externalUrl(webAddress(address));
 }
 
-/** The query of an address. Of equal names the last counts, and a value ends at its second "=". */
+/** The parameters of an address. Of several with one name the last counts, and a value ends at a second "=". */
 export function parseUrlParameters(address: string): Record<string, string> {
   const query = address.slice((address + '?').indexOf('?') + 1);
   return Object.fromEntries(
@@ -33,7 +33,7 @@ export function parseUrlParameters(address: string): Record<string, string> {
   );
 }
 
-/** Links come from outside: a stray "%" leaves the text as it is. */
+/** Decodes a text. Links come from outside: with a stray "%", the text stays as it is. */
 function decoded(text: string): string {
   try {
     return decodeURIComponent(text);
@@ -48,7 +48,7 @@ export function noTrailingSlashUrl(address: string): string {
   return address.slice(0, end);
 }
 
-/** The text as a form field holds it. */
+/** Encodes a text like the value of a form's field. */
 export function urlEncode(text: string): string {
   return encodeURIComponent(text)
     .replace(/[!'()*~]/g, (char) => `%${char.charCodeAt(0).toString(16).toUpperCase()}`)
@@ -69,7 +69,7 @@ export function isValidWebUrl(text: string): boolean {
   return WEB_URL.test(text);
 }
 
-/** Whether a typed address may be kept: any text without a scheme, or with a web scheme. */
+/** Whether an address may be saved as it was typed: any text without a scheme, or with a web scheme. */
 export function isValidUrlEntry(text: string): boolean {
   const entry = text.toLowerCase();
   return !entry.includes('://') || (IS_DESKTOP_CLIENT ? /^https?:\/\/./s : /^https?:\/\//).test(entry);

@@ -7,13 +7,13 @@ export function areSameDay(a: Date, b: Date): boolean {
   return a.toDateString() === b.toDateString();
 }
 
-/** The local midnight so many calendar days after today's; days around a clock change are not 24 hours long. */
+/** The local midnight this many calendar days after today's. Days with a clock change don't have 24 hours. */
 export function startOfDay(daysFromToday = 0): Date {
   const now = new Date();
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysFromToday);
 }
 
-/** What a calendar entry of each kind says: when its time lies today or earlier, and when it lies later. */
+/** The texts for each kind of calendar entry: for a time today or earlier, and for a later one. */
 const CALENDAR_TEXTS: readonly { today: TextKey; later: TextKey }[] = [
   { today: 'calAdvNoApptToday', later: 'calAdvNoApptToday' },
   { today: 'calAdvNextAppt', later: 'calAdvNoApptToday' },

@@ -1,6 +1,6 @@
 import { fromJson } from './records.ts';
 
-/** Stored chats keep their participants' logins as one text. */
+/** The participants' logins as one text, as stored chats have them. */
 export function participantsForDb(participants?: readonly string[] | null): string {
   return participants?.join(',') ?? '';
 }
@@ -9,10 +9,10 @@ export function participantsFromDb(text?: string | null): string[] {
   return (text ?? '').split(',');
 }
 
-/** The server's name for a room. It stays as it came. */
+/** The server's id of a room, unchanged. */
 export type RoomId = string | number;
 
-/** The newest room; 0 without any. */
+/** The id of the newest room; 0 without any. */
 export function greatestRoomId(ids: readonly RoomId[]): RoomId {
   const isGreater = (a: RoomId, b: RoomId) => (typeof a === typeof b ? a > b : `${a}` > `${b}`);
   return ids.reduce((greatest, id) => (isGreater(id, greatest) ? id : greatest), ids[0] ?? 0);
@@ -47,7 +47,7 @@ interface ChatElement {
   lastChatActivity?: number;
 }
 
-/** Newest first. */
+/** Sorts the newest first. */
 export function compareChatElements(a: ChatElement, b: ChatElement): number {
   return lastActivityOf(b) - lastActivityOf(a);
 }

@@ -22,7 +22,7 @@ export function unmakeBasicAuth(authorization: string): { user: string; password
   return { user, password: password.join(':') };
 }
 
-/** A user principal name may carry a third part, "anna@shop.com@tenant", that servers don't take. */
+/** The user's principal name as servers accept it: without a third part, as in "anna@shop.com@tenant". */
 export function convertUPN(user: string): string {
   const converted = user.split('@').slice(0, 2).join('@');
   LOG.e('Utils', `username = ${LOG.getPwLogHash(user)} convertedUsername = ${LOG.getPwLogHash(converted)}`);

@@ -2,7 +2,7 @@ import { build } from '../build.ts';
 import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
 
-/** What only desktop shells put into the namespace. */
+/** Members of the namespace that only desktop shells add. */
 interface DesktopShell {
   /** Web address, app address, the app's name, a flag, and the name of the runner that opens it. */
   externalAppOrUrl?(...values: ExternalApp): void;
@@ -15,14 +15,17 @@ type ExternalApp = [url: string | null, appUrl: string, name: string, flag: bool
 
 const shell = (): DesktopShell => kivo as DesktopShell;
 
-/** Asks twice: an app that is just being installed or updated misses the first call. */
+/**
+ * Has the shell start another app. It is asked twice, as an app that is just being installed or updated misses
+ * the first call.
+ */
 export function launchNativeApp(...app: ExternalApp): void {
   const launch = () => shell().externalAppOrUrl?.(...app);
   launch();
   setTimeout(launch, 5000);
 }
 
-/** Has the shell open the scheme's app or, where that is missing, the address. False without such a shell. */
+/** Opens the app for this scheme or, if there is none, the address. Answers false if no shell can do that. */
 export function openAppOrAddress(address: string, appAddress: string, scheme: string): boolean {
   if (!(build.osx || build.win10) || !shell().externalAppOrUrl) return false;
   shell().externalAppOrUrl?.(address, appAddress, scheme, true);

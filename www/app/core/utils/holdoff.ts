@@ -1,7 +1,7 @@
-/** A one-shot timer that each new request pushes back: the work runs once, after the last of them. */
+/** A timer that each call of `delay` starts anew: the work runs once, after the last call. */
 export class holdoff {
   private readonly work: () => void;
-  /** What the last `delay` asked for. It stays after its run, so that `cancel(true)` runs it again. */
+  /** The work of the last `delay`. It is kept after its run, so that `cancel(true)` can run it again. */
   private scheduled: (() => void) | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -9,7 +9,7 @@ export class holdoff {
     this.work = work;
   }
 
-  /** Runs the work, or another one this time, after so many milliseconds without a further call. */
+  /** Runs the work after this time without a further call. Another function may be given for this one time. */
   delay(milliseconds: number, work = this.work): void {
     clearTimeout(this.timer);
     this.scheduled = work;

@@ -5,7 +5,7 @@ const YEAR = 365 * 24 * 3600;
 
 const hex = (number: number): string => number.toString(16).toUpperCase();
 
-/** Twelve characters that stand for this user in this browser. */
+/** Twelve characters that identify this user in this browser, like a hardware address. */
 export function pseudoMacAddress(userName: string): string {
   const codes = userName.split('').map((character) => character.charCodeAt(0));
   const sum = codes.reduce((total, code) => total + code, 0);
@@ -18,14 +18,14 @@ export function pseudoMacAddress(userName: string): string {
   return `${start}26842684`.slice(0, 12 - hash.length) + hash;
 }
 
-/** The cookies name the lines of whoever used this browser before. */
+/** Deletes the cookies: they name the lines of whoever has used this browser before. */
 export function forgetMacAddresses(): void {
   for (const cookie of document.cookie.split('; ')) {
     if (cookie.startsWith(COOKIE)) document.cookie = `${cookie}; max-age=0; path=/`;
   }
 }
 
-/** Empty where the browser keeps no cookies. */
+/** The time stamp in the user's cookie. Empty if the browser keeps no cookies. */
 function creationStamp(userName: string): string {
   const name = `${COOKIE}${encodeURIComponent(userName)}=`;
   const read = () => document.cookie.split('; ').find((cookie) => cookie.startsWith(name));

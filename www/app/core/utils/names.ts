@@ -23,7 +23,7 @@ export function nameText(contact: Named, natural = false): string {
 
 type Sortable = Named & { call?: Named; contact?: Named };
 
-/** Sorts in place by name in the user's order; entries without one come first. */
+/** Sorts the given list by name in the user's order. Entries without a name come first. */
 export function sortAlphabetically(entries: Sortable[]): void {
   const names = new Map(
     entries.map((entry) => {
@@ -44,13 +44,13 @@ interface StatusEntry {
   status?: { name?: string };
 }
 
-/** Sorts in place as the user's language does. */
+/** Sorts the given list by the rules of the user's language. */
 export function sortStatusesAlphabetically<T extends StatusEntry>(entries: T[]): T[] {
   const nameOf = (entry: T) => entry.status?.name ?? entry.name ?? '';
   return entries.sort((a, b) => nameOf(a).localeCompare(nameOf(b)));
 }
 
-/** Both texts, the one that there is, or the fallback. */
+/** Both texts with a blank between them, or the one that is not empty, or the fallback. */
 export function getDisplayString(first?: string, second?: string, fallback = ''): string {
   return [first, second].filter(Boolean).join(' ') || fallback;
 }

@@ -1,4 +1,4 @@
-/** In ms. A timer until midnight would sleep with the device. */
+/** How often to look for a new day, in ms. A timer until midnight would stand still while the device sleeps. */
 const DAY_CHECK = 60_000;
 
 const listeners = new Set<() => void>();
@@ -17,7 +17,10 @@ function check(): void {
   for (const redraw of listeners) redraw();
 }
 
-/** For what is drawn with a time: another day has begun, and "Today" is yesterday, or the device has travelled. */
+/**
+ * Calls `redraw` when another day has begun, or the device is in another time zone. For views that show times:
+ * "Today" is then yesterday.
+ */
 export function onNewDay(redraw: () => void, signal: AbortSignal): void {
   if (!known) {
     known = localDay();

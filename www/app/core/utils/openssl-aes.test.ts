@@ -4,7 +4,7 @@ import { decryptText, encryptText } from './openssl-aes.ts';
 
 const passphrase = 'Wq3ZtRv8Nc2HyJx6Fm9KdPs4Gu7LbTa5';
 
-// printf '…' | openssl enc -aes-256-cbc -md md5 -a -pass pass:…
+// Made with: printf '…' | openssl enc -aes-256-cbc -md md5 -a -pass pass:…
 const written = `U2FsdGVkX18DCmTtviv2PENHh39RUPrHOdrS98sKZYJ79URQo2LbsrTg/ucy7qXG
 m7lbnfhPqnXbAbXLvNPIjT/YatdF1uEtr4qvKGaLd5DgObCqJuhvJYkVO2rF7zDW
 snif0Wx4pOXfXLwPWYWkRD5iBk0UEx8Ykt6EPksYW4MAzMvRDod9isVsJ7+UwgqV
@@ -16,7 +16,7 @@ test('reads what openssl wrote', () => {
   );
 });
 
-/** The same form once more, by other means than the module's. */
+/** Decrypts the text by other means than the module does. */
 function openssl(base64: string): string {
   const bytes = Buffer.from(base64, 'base64');
   expect(bytes.toString('latin1', 0, 8)).toBe('Salted__');

@@ -12,13 +12,13 @@ const SALT_LENGTH = 8;
 const HEADER_LENGTH = MAGIC.length + SALT_LENGTH;
 
 /**
- * Bytes done at a stretch, a few milliseconds' work: the page stays free between two of them. They make whole
- * blocks of the cipher (16) and whole triples of Base64 (3).
+ * The number of bytes that are encrypted in one go, which takes a few milliseconds: the page stays free in
+ * between. A multiple of the cipher's block (16) and of Base64's groups (3).
  */
 const STRETCH = 48 * 4096;
 
 export async function encryptText(text: string, passphrase: string): Promise<string> {
-  // Whoever made a long text has kept the page busy already.
+  // Making such a long text has already kept the page busy.
   if (text.length > STRETCH) await nextTask();
   const salt = crypto.getRandomValues(new Uint8Array(SALT_LENGTH));
   const bytes = utf8(text);
@@ -35,7 +35,7 @@ export async function encryptText(text: string, passphrase: string): Promise<str
   return encrypted + toBase64(start ? last : joined(MAGIC, salt, last));
 }
 
-/** Throws when the text is damaged or was written under another passphrase. */
+/** Decrypts a text. Throws if it is damaged or was encrypted with another passphrase. */
 export function decryptText(encrypted: string, passphrase: string): string {
   const bytes = convertBase64StringToBinary(encrypted);
   if (!MAGIC.every((byte, index) => bytes[index] === byte)) throw new Error('no salted ciphertext');
@@ -45,7 +45,7 @@ export function decryptText(encrypted: string, passphrase: string): string {
   return new TextDecoder('utf-8', { fatal: true }).decode(text);
 }
 
-/** Three digests in a row, each over the one before it, the passphrase and the salt. */
+/** Derives key and vector from three digests, each over the one before it, the passphrase and the salt. */
 function derive(passphrase: string, salt: Uint8Array) {
   const secret = joined(utf8(passphrase), salt);
   const first = md5(secret);
@@ -53,7 +53,7 @@ function derive(passphrase: string, salt: Uint8Array) {
   return { key: joined(first, second), iv: md5(joined(second, secret)) };
 }
 
-/** On texts of megabytes several times faster than `encode`. */
+/** For texts of megabytes, several times faster than `encode`. */
 function utf8(text: string): Uint8Array {
   const room = new Uint8Array(text.length * 3);
   return room.subarray(0, new TextEncoder().encodeInto(text, room).written);
@@ -69,7 +69,7 @@ function joined(...parts: Uint8Array[]): Uint8Array {
   return whole;
 }
 
-/** Not a timer: those wait for a second while the page is hidden. */
+/** Lets the page do other work. Not by a timer, as those wait up to a second while the page is hidden. */
 function nextTask(): Promise<void> {
   const { port1, port2 } = new MessageChannel();
   return new Promise((resolve) => {

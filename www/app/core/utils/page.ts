@@ -7,12 +7,12 @@ export const ARIA_ROLE = { IMAGE: 'img', PRESENTATION: 'presentation' } as const
 export function copyText(text?: string | null): void {
   if (!text || !ViewUtils.mainDiv) return;
   const focused = document.activeElement;
-  // What lies behind an open dialog can't be selected.
+  // Inside the open dialog, if there is one: text behind it can't be selected.
   const parent = focused?.closest('dialog') ?? ViewUtils.mainDiv;
-  // A field of one line would drop the text's line breaks.
+  // A text area, as a field of one line would drop line breaks.
   const field = ViewUtils.ce('textarea', 'dummy-input off-screen', null, parent);
   field.value = text;
-  // Else phones would bring up their keyboard for it.
+  // Read-only, as phones would otherwise show their keyboard.
   field.readOnly = true;
   field.focus({ preventScroll: true });
   field.setSelectionRange(0, text.length);
@@ -21,7 +21,7 @@ export function copyText(text?: string | null): void {
   if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
 }
 
-/** Whether the user is in an input field or, when asked, in a text area or any other editable element. */
+/** Whether the focus is in an input field or, with `orTextArea`, in any editable element. */
 export function isInputFocused(orTextArea = false): boolean {
   const focused = document.activeElement;
   if (focused instanceof HTMLInputElement) return true;

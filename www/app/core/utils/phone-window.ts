@@ -4,7 +4,10 @@ let firstScreen: { width: number; height: number } | undefined;
 export const TO_WINDOW_RESOLUTION = {
   toWindowSize: { width: 360, height: 600 },
   toWindowMidCallSize: { width: 320, height: 600 },
-  /** A place, in spite of its fields' names: the left and top of a window in the screen's lower right corner. */
+  /**
+   * A position, although its fields are called width and height: left and top of a window in the screen's lower
+   * right corner.
+   */
   get toWindowPostion() {
     firstScreen ??= { width: screen.width, height: screen.height };
     return { width: firstScreen.width - 380, height: firstScreen.height - 695 };

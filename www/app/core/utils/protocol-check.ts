@@ -1,17 +1,17 @@
-/** How long another app may take to come to the front. */
+/** How long another app may take to come to the front, in ms. */
 const WAIT = 5000;
 
 /** Opens addresses that belong to another app's scheme, without leaving the page. */
 export const PROTOCOLCHECK = {
   /**
-   * Browsers don't tell whether some app took the address. What shows it is that the window loses the focus,
-   * since the other app comes to the front. Safari gives no sign at all.
+   * Opens the address and finds out whether an app has taken it. Browsers don't tell; but if the window loses the
+   * focus, another app has come to the front. Safari gives no sign at all.
    */
   protocolCheck(url: string, onFailure?: () => void, onSuccess?: () => void): void {
     const { userAgent } = navigator;
     const isSafari = userAgent.includes('Safari') && !userAgent.includes('Chrome');
     if (!isSafari) {
-      // On a Macintosh the other app may open behind the browser, so a kept focus means nothing there.
+      // On a Mac, the other app may open behind the browser: that the focus stays proves nothing.
       const onKept = userAgent.includes('Macintosh') ? undefined : onFailure;
       watchFocus(onKept, onSuccess);
     }
@@ -31,7 +31,7 @@ function watchFocus(onKept?: () => void, onLost?: () => void): void {
   window.addEventListener('blur', lost, { once: true });
 }
 
-/** In a frame, an address that nobody takes leaves the page as it is. */
+/** The frame in which the address is opened. If no app takes it, the page stays as it is. */
 function hiddenFrame(): HTMLIFrameElement {
   const present = document.querySelector<HTMLIFrameElement>('#hiddenIframe');
   if (present) return present;

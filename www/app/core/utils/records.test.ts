@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { applyDiff, deepCopy, diff, getNestedProp, stringifyError } from './records.ts';
 
-/** As it comes out of a file or an answer: the dangerous names are own keys. */
+/** As parsed from a file or an answer: the dangerous names are own keys. */
 const hostile = () =>
   JSON.parse('{"__proto__":{"polluted":1},"constructor":{"prototype":{"polluted":1}},"safe":{"a":1}}');
 

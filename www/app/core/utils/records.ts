@@ -1,26 +1,26 @@
 type Bag = Record<string, unknown>;
 
-/** Names that reach what every object shares. A key from outside never carries them into a record. */
+/** Names by which a record reaches what all objects share. Such a key from outside is never copied into a record. */
 const UNSAFE_KEYS = new Set(['__proto__', 'constructor', 'prototype']);
 
-/** The keys that may be copied or merged. */
+/** The keys of a record that may be copied or merged. */
 export function safeKeys(record: object): string[] {
   return Object.keys(record).filter((key) => !UNSAFE_KEYS.has(key));
 }
 
-/** Records and lists alike. */
+/** Whether the value is a record or a list. */
 export function isObject(value: unknown): value is Bag {
   return typeof value === 'object' && value !== null;
 }
 
-/** A record, and no list. */
+/** Whether the value is a record, and not a list. */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return isObject(value) && !Array.isArray(value);
 }
 
 /**
- * What a JSON text spells; undefined for any other. The parser's own complaint would quote the text, which may hold
- * secrets.
+ * Parses a JSON text; undefined if it is none. The parser's own error isn't passed on, as it quotes the text,
+ * which may hold secrets.
  */
 export function fromJson(text: unknown): unknown {
   try {
@@ -30,7 +30,7 @@ export function fromJson(text: unknown): unknown {
   }
 }
 
-/** Text from a field that may hold anything. */
+/** The text or number in a field that may hold anything, as text. Empty for any other value. */
 export function asText(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
@@ -75,7 +75,7 @@ export function applyDiff(target: object, difference: Bag): void {
     else if (isObject(change) && isObject(into[key])) applyDiff(into[key], change);
     else into[key] = deepCopy(change);
   }
-  // A list that became shorter has lost its last places, not only what stood there.
+  // Removes empty places at the end, as the list may have become shorter.
   if (Array.isArray(target)) while (target.length && target.at(-1) === undefined) target.pop();
 }
 

@@ -19,7 +19,7 @@ export function loadScript(address: string): Promise<void> {
       script.remove();
       reject(new Error(`${address} was not loaded`));
     };
-    // A browser may hold the script of an earlier version.
+    // Avoids the cache, which after an update still has the old script.
     const source = build.browser ? `${address}?cacheoverride=${Math.random()}` : address;
     script.src = scriptAddress(source);
     document.head.append(script);

@@ -27,7 +27,7 @@ export interface Range {
   end: number;
 }
 
-/** The ranges by their start, those that overlap joined. Ranges that only touch stay apart. */
+/** Sorts the ranges by their start and joins those that overlap. Ranges that only touch stay apart. */
 export function condenseMatches(ranges: readonly Range[]): Range[] {
   const condensed: Range[] = [];
   for (const { start, end } of ranges.toSorted((a, b) => a.start - b.start)) {
@@ -38,7 +38,7 @@ export function condenseMatches(ranges: readonly Range[]): Range[] {
   return condensed;
 }
 
-/** Fills the element with the text, cut at the boundaries: plain, highlighted, plain and so on. */
+/** Fills the element with the text, cut at the boundaries: the pieces are plain and highlighted in turn. */
 export function highlightText(element: HTMLElement, text: string, boundaries: readonly number[]): void {
   element.replaceChildren(
     ...boundaries.slice(1).map((end, position) => {

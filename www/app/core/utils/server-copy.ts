@@ -1,12 +1,13 @@
 /**
- * What a server keeps, while the user and others change it there. Changes go out at once. An answer that may know
- * nothing of one is asked for anew, and whoever asks twice never ends with the older answer.
+ * Reads and changes a value that a server keeps, and that the user and others may change at any time. Changes are
+ * sent at once. If something has changed while an answer was under way, the question is repeated, and of several
+ * answers the one to the latest question counts.
  */
 export class ServerCopy<Value> {
   private readonly changes = new Set<Promise<unknown>>();
   private changeCount = 0;
   private requests = 0;
-  /** Of the answers so far, the one to the latest request. */
+  /** The answer to the latest request that has been answered. */
   private newest: { request: number; value: Value } | undefined;
 
   get isChanging(): boolean {
@@ -23,14 +24,14 @@ export class ServerCopy<Value> {
     return this.newest.value;
   }
 
-  /** A request that changes it. */
+  /** Wraps a request that changes the value. */
   change<Answer>(request: Promise<Answer>): Promise<Answer> {
     this.changeCount++;
     this.changes.add(request);
     return request.finally(() => this.changes.delete(request));
   }
 
-  /** The server has changed it already. */
+  /** Call this when the value has changed on the server. */
   outdate(): void {
     this.changeCount++;
   }

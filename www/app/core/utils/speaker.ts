@@ -1,4 +1,7 @@
-/** Whether nothing is there to play it on. Firefox tells that only by these words, and plays on in silence. */
+/**
+ * Whether the error means that the device has no audio output. Firefox only says so in the message, and plays on
+ * in silence.
+ */
 export function lacksSpeaker(error: MediaError | null | undefined): boolean {
   return Boolean(error?.message.includes('MediaSinkAudio'));
 }

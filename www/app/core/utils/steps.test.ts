@@ -3,7 +3,7 @@ import { platformWith } from '../platform.fixture.ts';
 import { slots } from '../slots.ts';
 import { executePromiseList, makeTimeLoggingFunc, type Step } from './steps.ts';
 
-/** Steps that write down when they begin and end. Those called "bad" fail. */
+/** Steps that record when they begin and end. Those called "bad" fail. */
 function recordedSteps(...names: string[]) {
   const seen: string[] = [];
   const steps = names.map((name): Step => ({

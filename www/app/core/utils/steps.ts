@@ -3,7 +3,7 @@ import { tryCall } from '../namespace.ts';
 
 /** One piece of a start or a sync. */
 export interface Step {
-  /** For the reader of the list. */
+  /** Only for people who read the list. */
   name?: string;
   method: (...params: never[]) => PromiseLike<unknown>;
   params?: readonly unknown[];
@@ -13,8 +13,8 @@ export interface Step {
 }
 
 /**
- * Runs a list of steps: one after another when throttled, else all at once. A failure ends the throttled run
- * unless it is told to go on; then the run ends as its last step does. At once, the first failure is the run's.
+ * Runs a list of steps: throttled, one after another, otherwise all at once. The first failure ends the run. A
+ * throttled run with `continueOnFailure` goes on instead, and ends as its last step does.
  */
 export function executePromiseList(
   throttle: boolean,
@@ -48,13 +48,16 @@ function run({ method, params = [], secondaryMethod, secondaryParams = [] }: Ste
 }
 
 interface TimeLoggingOptions {
-  /** Only calls that answer with a promise are timed. */
+  /** Logs only calls that return a promise. */
   onlyLogPromises?: boolean;
-  /** Only calls that took more milliseconds than this are logged. */
+  /** Logs only calls that took longer than this, in ms. */
   longerThan?: number;
 }
 
-/** The same operation, which also logs how long each call took: until its promise settled, when it gives one. */
+/**
+ * Wraps a function so that the duration of each call is logged. If it returns a promise, the time until that
+ * settles counts.
+ */
 export function makeTimeLoggingFunc<This, Args extends unknown[], Result>(
   operation: (this: This, ...args: Args) => Result,
   label: string,
@@ -79,7 +82,7 @@ function isPromise(value: unknown): value is PromiseLike<unknown> {
   return typeof (value as PromiseLike<unknown> | undefined)?.then === 'function';
 }
 
-/** Seconds from `start` until `end`, or until now. */
+/** The seconds from `start` until `end`, or until now. */
 export function timeDifference(start: number, end = Date.now() / 1000): number {
   return end - start;
 }

@@ -5,7 +5,7 @@ export function reverseString(text: string): string {
   return [...text].reverse().join('');
 }
 
-/** Which regions each language has; the first is its usual one. */
+/** The regions of each language; the first is the usual one. */
 export type LanguageRegions = Readonly<Record<string, readonly string[]>>;
 
 /** The device's language as the table's users write it, such as "fr-CA". */
@@ -15,7 +15,10 @@ export function getLangCode(languages: LanguageRegions, webForm = false): string
   return code;
 }
 
-/** In the web form Norwegian has one code and unlisted languages become English; else they stay as they are. */
+/**
+ * The code of a language and region. In the web form, Norwegian has one code and unlisted languages become
+ * English; otherwise they stay as they are.
+ */
 export function languageCode(tag: string, languages: LanguageRegions, webForm: boolean): string {
   const parts = tag.split(tag.includes('-') ? '-' : '_');
   if (parts.length > 2) return tag;

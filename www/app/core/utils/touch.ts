@@ -7,7 +7,7 @@ const STEP_MS = 10;
 /** Moves a scrolled element to its top in ten steps. */
 export function scrollTop(element: HTMLElement): void {
   if (element.scrollTop <= 0) return;
-  // A list that still coasts on iOS would go on from where it is.
+  // Stops a list that still coasts on iOS: it would go on from where it is.
   element.style.setProperty('-webkit-overflow-scrolling', 'auto');
   setTimeout(() => {
     element.style.setProperty('-webkit-overflow-scrolling', 'touch');
@@ -21,7 +21,7 @@ export function scrollTop(element: HTMLElement): void {
   }, STEP_MS);
 }
 
-/** How long a press goes on after the gesture recogniser has called it a hold. */
+/** How much longer a press must last after the gesture recogniser has called it a hold, in ms. */
 const LONG_PRESS_MS = 500;
 
 const longPressHandlers = new WeakMap<EventTarget, (event: Event) => void>();

@@ -13,7 +13,7 @@ export function isMinServer(minimum: string, current?: string): boolean {
   }
   const parts = String(version).split('.');
   for (const [position, text] of minimum.split('.').entries()) {
-    // A missing part, and the empty one that ends "7.3.", is not a number: it decides nothing.
+    // A missing or empty part, as at the end of "7.3.", is not a number and is ignored.
     const wanted = parseInt(text, 10);
     const found = parseInt(parts[position] ?? '', 10);
     if (wanted > found) return false;
@@ -22,7 +22,7 @@ export function isMinServer(minimum: string, current?: string): boolean {
   return true;
 }
 
-/** -1, 0 or 1; missing parts count as 0, so 9.1 and 9.1.0 are equal. */
+/** Compares two versions and gives -1, 0 or 1. Missing parts count as 0, so 9.1 and 9.1.0 are equal. */
 export function compareVersionNumbers(a: string, b: string): -1 | 0 | 1 {
   const [left, right] = [versionParts(a), versionParts(b)];
   for (let position = 0; position < Math.max(left.length, right.length); position++) {
@@ -32,7 +32,7 @@ export function compareVersionNumbers(a: string, b: string): -1 | 0 | 1 {
   return 0;
 }
 
-/** Both bounds are included, and may come in either order. */
+/** Whether the version lies between the two bounds or equals one of them. The bounds may come in either order. */
 export function isBetweenVersions(version: string, bound: string, otherBound: string): boolean {
   const [low, high] =
     compareVersionNumbers(bound, otherBound) > 0 ? [otherBound, bound] : [bound, otherBound];

@@ -1,10 +1,13 @@
-/** In ms. What changes within it is drawn together. */
+/** The length of a frame on the screen, in ms. Changes within it are drawn together. */
 export const FRAME = 16;
 
-/** A time ahead is from before the clock was set back, and as long ago as it is far: nobody waits until it comes. */
+/**
+ * The time that has passed since a moment, in ms. If the clock was set back, the moment may lie ahead: it then
+ * counts as equally long ago, so that nobody waits until it comes.
+ */
 export const msSince = (time: number): number => Math.abs(Date.now() - time);
 
-/** Rejects with the signal's reason when that ends it. */
+/** Waits. If the signal ends the wait, rejects with its reason. */
 export function pause(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted();
@@ -20,11 +23,11 @@ export function pause(ms: number, signal?: AbortSignal): Promise<void> {
   });
 }
 
-/** In ms: how long the news of a change may take where its answer is lost. */
+/** How long the news of a change may take when the answer to it was lost, in ms. */
 export const NEWS_TIME = 2000;
 const LOOK = 100;
 
-/** Looks again and again, until it is so or the news of it would have come. */
+/** Checks repeatedly, until the answer is yes or the news of a change would have come. */
 export async function comesTrue(isSo: () => boolean): Promise<boolean> {
   for (let waited = 0; !isSo(); waited += LOOK) {
     if (waited >= NEWS_TIME) return false;
@@ -39,7 +42,7 @@ export class TimedOut extends Error {
   }
 }
 
-/** What the work gives, or `TimedOut` when it takes longer. The work itself goes on. */
+/** Gives the result of the work, or rejects with `TimedOut` when it takes longer. The work itself goes on. */
 export function within<Value>(ms: number, work: PromiseLike<Value>): Promise<Value> {
   let timer: ReturnType<typeof setTimeout>;
   const limit = new Promise<never>((_, reject) => {
@@ -48,7 +51,7 @@ export function within<Value>(ms: number, work: PromiseLike<Value>): Promise<Val
   return Promise.race([work, limit]).finally(() => clearTimeout(timer));
 }
 
-/** Runs operations one after another: each works on what the one before has left. One that fails stops no other. */
+/** Makes a queue that runs operations one after another, also after one has failed. */
 export function newQueue() {
   let last: Promise<unknown> = Promise.resolve();
   return <Value>(operation: () => Promise<Value>): Promise<Value> => {

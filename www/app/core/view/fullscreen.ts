@@ -3,9 +3,9 @@ import { METRICS } from './metrics.ts';
 
 let fullscreen = false;
 
-/** Whether the call or meeting takes the whole window where list and detail stand side by side. */
+/** Whether the call or meeting takes the whole window, in layouts that show list and detail side by side. */
 export const FULLSCREEN = {
-  /** Announced with the new state as `fullscreen`. */
+  /** The message that tells of a change. Its field `fullscreen` has the new state. */
   CHANGE_EVENT: 'fullscreenChanged' as const,
 
   getFullscreen: (): boolean => fullscreen,

@@ -13,7 +13,7 @@ const heardNames = () => heard.map(({ name }) => name);
 const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
 const classes = () => [...ViewUtils.mainDiv!.classList].filter((name) => name !== 'main');
 
-/** A new window width, and all that follows from it. */
+/** Changes the window's size and gives everything that follows from it. */
 async function size(width: number, height = 700) {
   heard = [];
   onSize(width, height);

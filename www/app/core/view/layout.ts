@@ -7,7 +7,10 @@ import { METRICS } from './metrics.ts';
 import { ViewUtils } from './view-utils.ts';
 import { View } from './view.ts';
 
-/** The shell reports the size of the page's area. An equal size changes nothing, nor does none, as of a minimised window. */
+/**
+ * Called by the shell with the size of the page's area. An unchanged size is ignored, and so is that of a
+ * minimised window, which has none.
+ */
 export function onSize(width: number, height: number): void {
   const orientation = reportedOrientation();
   kivo.log(
@@ -21,7 +24,7 @@ export function onSize(width: number, height: number): void {
   View.updateWrapperSize();
 }
 
-/** A square window is landscape when the device says that it is turned. */
+/** Whether the window is wider than high. For a square one, the device's orientation decides. */
 export function isLandscape(width: number, height: number, orientation: number | undefined): boolean {
   return width === height && orientation !== undefined ? orientation !== 0 : width > height;
 }

@@ -5,11 +5,11 @@ import { LOG } from '../log.ts';
 import { METRICS } from './metrics.ts';
 import { ViewUtils } from './view-utils.ts';
 
-/** The menu's element, once there is one: at the side of a desktop's window, at the bottom of a phone's. */
+/** The menu's element, once it exists: at the side of a desktop's window, at the bottom of a phone's. */
 let menu: HTMLElement | undefined;
-/** Whether the menu may show: screens that take the whole window put it away. */
+/** Whether the menu may be shown. Screens that take the whole window hide it. */
 let isVisible = true;
-/** What the call screens said last. */
+/** Whether the call screens have last reported a call. */
 let isInCall: boolean | undefined;
 
 export function setMenuElement(element: HTMLElement): void {
@@ -26,7 +26,10 @@ export function getMenuVisiblity(): boolean {
   return isVisible;
 }
 
-/** Shows the menu where it has a place. It asks for the keyboard itself: what callers say of it doesn't count. */
+/**
+ * Shows or hides the menu, depending on whether there is room. The keyboard's state is read here; the first
+ * argument is ignored.
+ */
 export function onKeyboardShowing(_keyboard?: boolean, inCall?: boolean): void {
   const isCovered = !METRICS.STATIC_LAYOUT && (kivo.app.pages.subPageCount?.() ?? 0) > 0;
   LOG.d('menu', `hideBottomMenu: ${isCovered}, isInCall: ${inCall}`);
@@ -41,7 +44,7 @@ export function onKeyboardShowing(_keyboard?: boolean, inCall?: boolean): void {
   setClass(area, 'withfooter', !isInCall);
 }
 
-/** Whether a menu shows. A desktop's always does. */
+/** Whether a menu is shown. On a desktop it always is. */
 export function anyMenuShowing(): boolean {
   return METRICS.STATIC_LAYOUT;
 }

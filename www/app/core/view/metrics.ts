@@ -5,7 +5,7 @@ import { kivo } from '../kivo.ts';
 
 export type { LayoutMode };
 
-/** The layout modes and sizes that the build brings, and the questions that screens ask of them. */
+/** The layout modes and sizes from the build, with the questions that screens have about them. */
 export const METRICS = layoutMetrics(JSON.parse(build.metrics) as LayoutMetrics);
 
 export function layoutMetrics(metrics: LayoutMetrics) {
@@ -19,7 +19,7 @@ export function layoutMetrics(metrics: LayoutMetrics) {
     /** A mode's name is also the class that the main area carries while the mode is current. */
     modeClasses: modesArr.map((mode) => mode.name),
     modeDefault: modes[metrics.modeDefaultName]!,
-    /** Absent until the first layout step, and for good in a layout without modes. */
+    /** Undefined before the first layout. In a layout without modes it stays undefined. */
     currentMode: undefined as LayoutMode | undefined,
 
     isStatic(): boolean {
@@ -41,7 +41,10 @@ export function layoutMetrics(metrics: LayoutMetrics) {
   };
 }
 
-/** A client that is a phone only gives a call the whole window, or none of it. */
+/**
+ * Whether a call or meeting takes the place of the detail. Not in a client that is a phone only: there a call has
+ * the whole window, or none of it.
+ */
 function callOrMeetingShows(): boolean {
   if (facts.isTelephonyOnlyMode()) return false;
   return facts.callCount() > 0 || facts.isInMeet();

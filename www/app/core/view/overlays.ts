@@ -2,7 +2,7 @@ import { send } from '../bus.ts';
 import { build } from '../build.ts';
 import { LOG } from '../log.ts';
 
-/** What lies over the pages and closes on the way back. */
+/** The kinds of what lies over the pages and closes before them when the user goes back. */
 export type OverlayKind =
   | 'dialog'
   | 'toast'
@@ -31,7 +31,7 @@ export type Overlays = { [Kind in OverlayKind]?: (Overlay | true)[] };
 
 export const activeOverlays: Overlays = {};
 
-/** Notes that an overlay opened or ended. Without the overlay itself, the kind's newest has ended. */
+/** Call this when an overlay opens or ends. If no overlay is given, the newest of its kind has ended. */
 export function overlayActive(
   kind: OverlayKind,
   active: boolean,
@@ -45,7 +45,7 @@ export function overlayActive(
     drop(kind, overlay);
   }
   announce();
-  // Only one of the two may show.
+  // Only one of these two may be open.
   if (kind === 'quicklaunch' && activeOverlays.CustomContextMenu) closeOverlay('quicklaunch');
 }
 
@@ -65,7 +65,7 @@ export function closeOverlay(kind: OverlayKind | 'all', remove = false): void {
   }
   LOG.d('ViewUtils', `closeOverlay(${kind})`);
   for (const overlay of (activeOverlays[kind] ?? []).toReversed()) {
-    // Closing one may have closed others.
+    // Closing one overlay may have closed others.
     if (overlay === true || !activeOverlays[kind]?.includes(overlay)) continue;
     overlay.dismiss?.(true);
     overlay.close?.(true);

@@ -7,7 +7,10 @@ const MENU_LINE = 20;
 /** The enlargement from which a name and a date no longer stand side by side. */
 const LARGE = 1.25;
 
-/** A phone's shell enlarges text as its user has set the system's font, and nothing else: what holds text grows here. */
+/**
+ * Adapts the sizes of rows, tabs and bars to the text. A phone's shell enlarges only the text itself, as its user
+ * has set the system's font.
+ */
 export function growWithText(): void {
   const scale = parseFloat(getComputedStyle(document.body).fontSize) / TEXT;
   if (METRICS.STATIC_LAYOUT || !(scale > 1)) return;

@@ -16,11 +16,11 @@ export const SubViewName = {
   Campaign: 'campaign',
 } as const;
 
-/** What a page is made with, as far as others than the page read it: by these fields two pages are told apart. */
+/** The fields of a page's record by which two pages are told apart. */
 export interface PageRecord {
-  /** The page belongs to a dialog. */
+  /** Set for pages that belong to a dialog. */
   type?: string | number;
-  /** The record proper, where it came wrapped in a message. */
+  /** The record itself, if it came inside a message. */
   msg?: object | null | undefined;
   payload?: unknown;
   contact?: { id?: string } | null;
@@ -32,23 +32,23 @@ export interface PageRecord {
   chatCorrId?: number | null;
   channelid?: string;
   streamId?: string;
-  /** What an editor changes; none while it makes a new one. */
+  /** The item that an editor changes; undefined while it makes a new one. */
   item?: { id?: unknown };
   schedule?: { id?: unknown };
   locObj?: { id?: unknown };
-  /** Voicemails, and the place of the one that is shown. */
+  /** For a voicemail's page: all voicemails, and the position of the one that is shown. */
   list?: readonly { message?: { callerID?: unknown; recordingID?: unknown } }[];
   index?: number;
-  /** Takes the page's answer. */
+  /** Gets the page's answer. */
   defer?: unknown;
 }
 
-/** A page asked for: its record stands in `msg`, or beside `view`. */
+/** A request for a page. Its record is in `msg`, or beside `view`. */
 export interface PageRequest extends PageRecord {
   view?: string;
 }
 
-/** A page on a page stack, as far as matching reads it. */
+/** The fields of a page on a stack that are compared with a request. */
 interface StackedPage {
   subView?: View | null;
   msg?: object | null;
@@ -61,7 +61,7 @@ type MakeView = (
   tag: string | undefined,
 ) => View;
 
-/** Pages with a class of their own; a screen function draws any other. */
+/** Pages with a class of their own. All others are drawn by a screen function. */
 const classes = new Map<string, MakeView>();
 
 export const ViewFactory = {
@@ -84,7 +84,10 @@ export const ViewFactory = {
     return make ? make(initMsg, container, parent, tag) : new JSView(name, initMsg, container, parent, tag);
   },
 
-  /** Whether the page already shows what is asked for, so that it comes to the top instead of a second one. */
+  /**
+   * Whether the page already shows what is asked for. It is then brought to the top instead of opening a second
+   * one.
+   */
   messageMatchesPage(request: PageRequest | null | undefined, page: StackedPage | null | undefined): boolean {
     if (!request || !page) return false;
     const shown = page.subView?.name;
@@ -96,10 +99,10 @@ export const ViewFactory = {
 
 type Matcher = (asked: PageRecord, shown: PageRecord) => boolean;
 
-/** There is one such page at a time. */
+/** For pages of which there can be only one. */
 const always: Matcher = () => true;
 const sameChannel: Matcher = (asked, shown) => same(asked.channelid, shown.channelid);
-/** A second press of "New" asks for the same empty editor. */
+/** Two editors without an item are the same one: "New" was pressed twice. */
 const sameEdited =
   (field: 'item' | 'schedule' | 'locObj'): Matcher =>
   (asked, shown) =>
@@ -141,11 +144,11 @@ const matchers = new Map<string, Matcher>([
   ['createOrEditLocation', sameEdited('locObj')],
   ['locations', always],
   ['createFerrunStream', (asked, shown) => asked.streamId === shown.streamId],
-  // Whoever asks gets an answer of their own.
+  // Each request expects an answer of its own.
   [SubViewName.SelectContacts, (asked, shown) => asked.defer === shown.defer],
 ]);
 
-/** Two absent values are not the same thing. */
+/** Whether the two are equal. Missing values never are. */
 function same(asked: unknown, shown: unknown): boolean {
   return asked !== undefined && asked !== null && asked === shown;
 }

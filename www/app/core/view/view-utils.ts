@@ -7,9 +7,12 @@ import * as transitions from '../dom/transitions.ts';
 
 /** The toolkit of every screen. */
 export const ViewUtils = {
-  /** The window's main area, which carries classes for the layout mode and the open views. Null until the start makes it. */
+  /**
+   * The window's main area, whose classes tell the layout mode and the open views. Null until the start has made
+   * it.
+   */
   mainDiv: null as HTMLElement | null,
-  /** Lies over the main area while touches must not reach it. */
+  /** Lies over the main area while it must not get any touches. */
   mainDivBlocker: null as Blocker | null,
 
   ...elements,

@@ -9,7 +9,7 @@ import { JSView, setScreens, View } from './view.ts';
 let heard: string[];
 let errors: string[];
 
-/** Notes what it hears, and does what its first record says on the message "rotate". */
+/** A view that records the messages that it gets. On "rotate", it does what its first record says. */
 function viewprobe(view: JSView, { act }: { act?: (view: JSView) => void }) {
   view.handleMessage((message: Message) => {
     heard.push(`${view.tag}:${message.name}`);
@@ -91,7 +91,7 @@ test('a new view in an occupied container takes the place of the old one', () =>
   expect(shared.textContent).toBe('');
   expect(old.signal.aborted).toBe(true);
 
-  // The old view's owner may end it only now: the container is no longer its own.
+  // The old view is ended only now by its owner, when the container belongs to another view.
   shared.append('new page');
   old.unload();
   expect(shared.textContent).toBe('new page');

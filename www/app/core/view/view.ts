@@ -14,7 +14,7 @@ interface ViewTree {
 }
 
 interface Delivery {
-  /** Sub-views hear the message as well. */
+  /** Whether sub-views get the message too. */
   recursive?: boolean;
 }
 
@@ -29,28 +29,28 @@ interface Delivery {
  * Lists of views are replaced, never edited, so that whoever walks one is not disturbed by views that come and go.
  */
 export class View {
-  /** The views without a parent, the newest last. */
+  /** All views without a parent, the newest last. */
   static rootViews: readonly View[] = [];
 
   readonly name: string;
   readonly initMsg: object;
   readonly container: HTMLElement;
   readonly parent: View | undefined;
-  /** Tells apart several sub-views of one name. */
+  /** Distinguishes several sub-views of the same name. */
   readonly tag: string | undefined;
 
   /** What the screen offers to its header. */
   title = '';
   header: View | undefined;
-  /** Which main view this is; other views have none. */
+  /** The kind of a main view; undefined for all other views. */
   type: number | undefined;
   subViews: readonly View[] = [];
-  /** A removed view hears nothing more. */
+  /** Whether the view has ended. It gets no more messages then. */
   viewRemoved = false;
 
-  /** The view's place on the page stack, which sets it, and whether the header offers to clear the stack. */
+  /** The view's position on the page stack, which sets it. */
   pageStackPos = -1;
-  /** The view draws its header itself, and needs none of its host's. */
+  /** Whether the view draws its own header, so that its host shows none. */
   drawsHeader = false;
   clearStackBtn = false;
 
@@ -73,7 +73,7 @@ export class View {
     else View.addRoot(this);
   }
 
-  /** Ends with the view. Whatever the view opens takes it: listeners, timers, requests. */
+  /** Ends with the view. Pass it to everything that the view opens: listeners, timers, requests. */
   get signal(): AbortSignal {
     return this.life.signal;
   }
@@ -104,7 +104,7 @@ export class View {
     return new JSView(name, initMsg, container, this, tag);
   }
 
-  /** Classes that extend this one put their own in its place. */
+  /** For classes that extend this one to override. */
   onMessage(_message: Message): void {}
   onUnload(): void {}
 
@@ -117,7 +117,7 @@ export class View {
 
   private sendToSubViews(message: Message, delivery: Delivery): void {
     let told: readonly View[] = [];
-    // Again for those that came meanwhile.
+    // Repeated for views that have come in the meantime.
     while (told !== this.subViews) {
       const current = this.subViews;
       for (const view of current) if (!told.includes(view)) view.sendMessage(message, delivery);
@@ -125,7 +125,10 @@ export class View {
     }
   }
 
-  /** The last step of every broadcast. Root views that come meanwhile don't hear it. */
+  /**
+   * Gives a message to all views, as the last step of every broadcast. Root views that come in the meantime don't
+   * get it.
+   */
   static sendBroadcastMessage(message: Message): void {
     for (const view of View.rootViews) view.sendMessage(message, { recursive: true });
   }
@@ -147,9 +150,9 @@ export class View {
     View.rootViews = [...View.rootViews, view];
   }
 
-  /** Final: a page that is shown again gets a new view. */
+  /** Ends the view for good. A page that is shown again gets a new view. */
   unload(): void {
-    // By the second time, the container may belong to another view.
+    // The second time, the container may already belong to another view.
     if (this.signal.aborted) return;
     this.viewRemoved = true;
     this.life.abort();
@@ -175,7 +178,7 @@ export class View {
     this.subViews = this.subViews.filter((other) => other !== view);
   }
 
-  /** Whether it is a sub-view at any depth. */
+  /** Whether the given view is below this one, at any depth. */
   hasSubView(which: View | string | null | undefined): boolean {
     return Boolean(which) && View.contains(this.subViews, which);
   }
@@ -214,14 +217,14 @@ export class View {
     return View.rootViews.map((view) => view.getViewTree(withViews));
   }
 
-  /** The page stack that the view belongs to, else the top of its tree. */
+  /** The page stack to which the view belongs, or else the topmost view above it. */
   getContainerView(): View {
     if (!this.parent) return this;
     const isPageStack = this.parent.name === 'main' || this.parent.name === 'root';
     return isPageStack ? this.parent : this.parent.getContainerView();
   }
 
-  /** The `type` of the main view that holds the view. */
+  /** The `type` of the main view that contains the view. */
   static findMainParentType(view: View | null | undefined): number | false {
     let main = view;
     while (main && main.name !== 'main') main = main.parent;
@@ -247,26 +250,26 @@ function labelOf(name: string, tag: string | undefined): string {
   return tag ? `${name}.${tag}` : name;
 }
 
-/** The screen modules import this one, so `setup.ts` hands them over. */
+/** Set by `setup.ts`, as the screens' modules import this one. */
 let screens: Record<string, Screen> = {};
 
 export function setScreens(registered: Record<string, Screen>): void {
   screens = registered;
 }
 
-/** Hosts and tests may bring screens as globals. */
+/** Finds the screen function. Hosts and tests may bring screens as globals. */
 function findScreen(name: string): Screen | undefined {
   return (
     screens[`view${name}`] ?? (globalThis as unknown as Record<string, Screen | undefined>)[`view${name}`]
   );
 }
 
-/** A view whose name chooses the screen function that draws it. */
+/** A view that is drawn by the screen function of its name. */
 export class JSView extends View {
-  /** Hooks for the view's owner. */
+  /** Callbacks for the view's owner. */
   onShowView: ((open: boolean) => void) | undefined;
   onMinimiseView: ((minimised: boolean) => void) | undefined;
-  /** Whether there is nothing to see: no such screen, or one that threw. */
+  /** Whether the view is empty, because there is no such screen or it has thrown an error. */
   failed = false;
 
   private _minimised = false;
@@ -289,7 +292,7 @@ export class JSView extends View {
     }
   }
 
-  /** A screen that fails leaves an empty view, and its neighbours go on. */
+  /** Draws the screen. If it throws, the view stays empty, and other views are not affected. */
   private run(screen: Screen): void {
     try {
       screen(this, this.initMsg as never);
@@ -310,7 +313,7 @@ export class JSView extends View {
     return this._open;
   }
 
-  /** Takes the place of an earlier handler. */
+  /** Sets the handler for messages, and replaces an earlier one. */
   handleMessage(handler: (message: Message) => void): void {
     this.handler = handler;
   }
@@ -334,7 +337,7 @@ export class JSView extends View {
     this.onShowView?.(open);
   }
 
-  /** Without a forced state, minimises or restores in turn. */
+  /** Minimises the view, or restores it if it is minimised. `forceMinimise` chooses one of the two. */
   toggleMinimise(forceMinimise?: boolean, keepKeyboardOpen = false): void {
     LOG.d(
       this.name,
@@ -353,7 +356,7 @@ export class JSView extends View {
     this.sendMessage({ name: 'onToggleMinimised' });
   }
 
-  /** The main area's styles depend on which views cover it. */
+  /** Marks on the main area which views cover it: styles depend on that. */
   private markMaximised(): void {
     const className = `${this.name.toLowerCase()}-open-maximised`;
     ViewUtils.setClass(ViewUtils.mainDiv, className, this._open && !this._minimised);

@@ -1,21 +1,24 @@
 import { isDesktopHost } from '../bridge/shell.ts';
 
 const LOCK = 'dravix.mainWindow';
-/** A page that is being loaded anew still holds it for a moment, which is longer on a busy machine. */
+/**
+ * How long to wait for the lock, in ms. While a page is being reloaded, its former self still holds it for a
+ * moment, which is longer on a busy machine.
+ */
 const PATIENCE_MS = 2000;
 
 let isMain = false;
 let isElsewhere = false;
 let lastClaim = Promise.resolve(true);
 
-/** Of several tabs, one is the app's: two sessions would write to the same files. */
+/** Decides which of several tabs is the app's. Two sessions at once would write to the same files. */
 export const WindowStateManager = {
-  /** Whether this tab is the app's. True also while nothing is known. */
+  /** Whether this tab is the app's. Also true as long as that is unknown. */
   isMainWindow: (): boolean => !isElsewhere,
   claimMainWindow: (): Promise<boolean> => (lastClaim = claimMainWindow()),
-  /** How the latest claim ends. Until then, what looks like another tab may be this one's former page. */
+  /** The outcome of the latest claim. Until then, what looks like another tab may be this page before its reload. */
   whenClaimed: (): Promise<boolean> => lastClaim,
-  /** Whether the other tab has been closed since the claim. Then this one takes its place. */
+  /** Takes over if the other tab has been closed since the claim. Answers whether it did. */
   async inheritMainWindow(): Promise<boolean> {
     if (await lastClaim) return false;
     lastClaim = hold({ ifAvailable: true });
@@ -25,14 +28,14 @@ export const WindowStateManager = {
   },
 };
 
-/** Makes this tab the one until it is closed, unless another is. Answers whether it is. */
+/** Makes this tab the app's until it is closed, unless another one is. Answers whether it succeeded. */
 async function claimMainWindow(): Promise<boolean> {
-  // The desktop's host opens no second one. Without locks (a page over plain http) tabs can't agree.
+  // The desktop's host opens no second window. Without locks, as in a page over plain http, tabs can't agree.
   isMain ||= isDesktopHost() || !(navigator as Partial<Navigator>).locks;
   const isFree = isMain || (await hold({ ifAvailable: true }));
   isElsewhere = !isFree;
   const isOurs = isFree || (await hold({ signal: AbortSignal.timeout(PATIENCE_MS) }));
-  // Another claim of this tab may have been first.
+  // Another claim of this tab may have succeeded in the meantime.
   isMain ||= isOurs;
   isElsewhere = !isMain;
   return isMain;
