@@ -1,6 +1,9 @@
-/** The native side of the editor: the buttons above the page, and the soft keyboard. */
+/** The native side of the editor: it draws the buttons above the page and knows the soft keyboard. */
 export interface HtmlEditor {
-  /** What is on at the caret, joined by commas, and how many characters stand before the selection's end. */
+  /**
+   * `status` names the formats at the caret, joined by commas. `caretOffset` is the number of characters before
+   * the selection's end.
+   */
   updateButtonStatus(status: string, caretOffset: number): void;
   showIME(show: boolean): void;
 }
@@ -26,7 +29,7 @@ const formats = [
   'outdent',
 ];
 
-/** Where the user was. The soft keyboard shrinks the window, and the page would jump. */
+/** The scroll position before the soft keyboard came. It shrinks the window, and the page would jump. */
 let scrolledTo = 0;
 
 export const editor = {
@@ -41,14 +44,14 @@ export const editor = {
     getSelection()!.collapseToEnd();
   },
 
-  /** "h1" and "h2" make the block at the caret that heading, or a paragraph again. */
+  /** Runs an editing command. "h1" and "h2" turn the block at the caret into that heading, or back into a paragraph. */
   execCommand(name: string, value?: string): void {
     if (name === 'h1' || name === 'h2') {
       if (!toggleHeading(name)) return;
     } else {
       const caret = name.endsWith('List') ? caretInText() : 0;
       document.execCommand(name, false, value);
-      // Chromium makes a list of the line and puts the caret before it: the user would go on typing there.
+      // After making a list, Chromium puts the caret before it, where the user would go on typing.
       if (caret) placeCaret(caret);
     }
     tellStatus();
@@ -84,7 +87,7 @@ function caretOffset(): number {
   return before.toString().length;
 }
 
-/** 0 where no text stands before the caret on its line, and for a selection. */
+/** The caret's position in its text. 0 if no text stands before it on its line, and for a selection. */
 function caretInText(): number {
   const { focusNode, focusOffset, isCollapsed } = getSelection()!;
   return isCollapsed && focusNode instanceof Text && focusOffset > 0 ? caretOffset() : 0;

@@ -1,4 +1,4 @@
-/** Stands in for the app: it hears every call that the host makes on the window. */
+/** The calls that the host makes on the window, with their values. This module stands in for the app. */
 export const heard: [entry: string, ...values: unknown[]][] = [];
 
 const waiting = new Map<string, (values: unknown[]) => void>();
@@ -12,7 +12,7 @@ const hear =
     answered?.(values);
   };
 
-/** Whatever the host looks for on such an object, it finds something to call. */
+/** An object on which every member exists and records its calls. */
 const listener = (path: string, parts: Record<string, object> = {}): object =>
   new Proxy(parts, { get: (_, name) => parts[String(name)] ?? hear(path + String(name)) });
 
@@ -30,7 +30,10 @@ export function installListener(): void {
   });
 }
 
-/** Sends a request and gives what its answer brings. An answer inside the call would come before its time. */
+/**
+ * Sends a request and gives its answer. It fails if the answer comes within the call, which is too early for the
+ * app.
+ */
 export function ask(entry: string, request: () => void): Promise<unknown[]> {
   return new Promise((resolve, reject) => {
     waiting.set(entry, () => reject(new Error(`${entry} was called inside the request`)));

@@ -9,12 +9,12 @@ export interface Fix {
 
 /** In metres. */
 const EARTH_RADIUS = 6_371_000;
-/** A position wanders by so much while the device lies still. */
+/** How far a position may wander while the device lies still, in metres. */
 const JITTER = 30;
 
 const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 
-/** In metres. */
+/** The distance in metres. */
 function distance(from: Fix, to: Fix): number {
   const north = Math.sin(radians(to.latitude - from.latitude) / 2) ** 2;
   const east = Math.sin(radians(to.longitude - from.longitude) / 2) ** 2;
@@ -22,22 +22,25 @@ function distance(from: Fix, to: Fix): number {
   return 2 * EARTH_RADIUS * Math.asin(Math.sqrt(chord));
 }
 
-/** Knows inside which fences the device is. */
+/** Remembers inside which fences the device is. */
 export class Crossings {
   private fences: readonly GeofenceEntry[] = [];
-  /** By the fence's circle: one that has moved is another. */
+  /** Whether the device is inside, by the fence's circle: a fence that has moved counts as a new one. */
   private inside = new Map<string, boolean>();
   private last: Fix | undefined;
 
   setFences(fences: readonly GeofenceEntry[]): void {
     this.fences = fences;
     if (fences.length === 0) this.last = undefined;
-    // A device that lies still reports nothing: new fences take their side from the last position.
+    // The last position decides on which side of the new fences the device is. One that lies still reports no other.
     if (this.last) this.moveTo(this.last);
     else this.inside.clear();
   }
 
-  /** The status that the move calls for, if any. Arriving counts over leaving, and a first position is neither. */
+  /**
+   * The status that the move leads to, if any. Arriving counts more than leaving. The first position counts as
+   * neither.
+   */
   moveTo(fix: Fix): number | undefined {
     if (!Number.isFinite(fix.latitude) || !Number.isFinite(fix.longitude)) return undefined;
     const before = this.inside;

@@ -18,21 +18,24 @@ export function describeBrowser({ languages, platform, userAgent, maxTouchPoints
   };
 }
 
-/** A browser may name its system's own setting, such as "C" or "en_US.UTF-8", which isn't a language's tag. */
+/**
+ * The first language that is a valid tag. A browser may also name its system's own setting, such as "C" or
+ * "en_US.UTF-8".
+ */
 function localeOf(languages: readonly string[]): Intl.Locale {
   for (const tag of languages) {
     try {
       return new Intl.Locale(tag);
     } catch {
-      // The next one may be.
+      // No valid tag: the next one may be.
     }
   }
   return new Intl.Locale('en');
 }
 
 /**
- * The engine decides what works, so today's Edge is a Chrome: under its own name the app would take it for the
- * old one and leave out the softphone.
+ * The browser's family, by its engine, as that decides what works. Today's Edge counts as Chrome: the app would
+ * take it for the old Edge and leave out the softphone.
  */
 const families = [
   ['firefox', /Firefox\/([\d.]+)/],
@@ -50,12 +53,12 @@ function browserVersion(userAgent: string): [family: string, version: string] {
 
 function systemCode(platform: string, maxTouchPoints: number): Pick<PlatformData, 'OS'> {
   if (platform.startsWith('Win')) return { OS: 4 };
-  // A tablet that passes for a Mac has a touch screen.
+  // An iPad pretends to be a Mac, but has a touch screen.
   if (platform.startsWith('Mac') && !maxTouchPoints) return { OS: 5 };
   return {};
 }
 
-/** A browser has no identifier of its own, so it keeps a made one. */
+/** The browser's identifier. It has none of its own, so one is made and stored. */
 export function deviceId(): string {
   const key = 'host.device';
   const kept = inStorage(() => localStorage.getItem(key));

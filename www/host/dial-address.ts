@@ -1,6 +1,6 @@
 /**
- * The "tel:" address of a number that somebody else has given; none for what is no number. What else such an address
- * could say, as that this client shall dial at once, doesn't pass.
+ * The "tel:" address of a number that came from outside; undefined if it is no number. Anything else in such an
+ * address is dropped, such as the order to dial at once.
  */
 export function dialAddress(number: string): string | undefined {
   const address = /^tel:/i.test(number) ? number : `tel:${number}`;

@@ -1,7 +1,7 @@
 import type { Quendar } from '../app/core/bridge/shell.ts';
 import { answer, page } from './page.ts';
 
-/** The answer of a dialog that was closed without any of its buttons. */
+/** The answer if the dialog was closed without a button. */
 const NONE = -1;
 
 /** Answers with the position of the chosen button, counted from 0. */
@@ -16,15 +16,15 @@ async function tell(choice: Promise<number>): Promise<void> {
   answer(() => page.kivo.alertCallbackFunc(button));
 }
 
-/** The second button is the yes. */
+/** The buttons of a question: the second one means yes. */
 export const cancelOrOk = (): string[] => [word('Cancel'), word('OK')];
 
-/** The app's own word in the user's language, once its table is there. */
+/** The app's own word in the user's language, or the key while its texts aren't loaded. */
 export function word(key: 'Cancel' | 'OK' | 'NotImage' | 'SelectPhoto' | 'TakePhotoMob'): string {
   return page.Locale?.S?.[key] ?? key;
 }
 
-/** Closes by itself after the time-out in ms, if there is one. */
+/** Shows a dialog and gives the position of the chosen button. After `timeout`, in ms, it closes by itself. */
 export function ask(title: string, text: string, labels: string[], timeout = 0): Promise<number> {
   const dialog = document.createElement('dialog');
   dialog.className = 'host-dialog';

@@ -4,7 +4,10 @@ import { answer, page } from './page.ts';
 
 const running = new Map<number, XMLHttpRequest>();
 
-/** Files end among the user's downloads, whatever directory the app names. An empty address cancels. */
+/**
+ * Downloads a file into the user's downloads, whatever directory the app names. An empty address cancels the
+ * download.
+ */
 export const download: Quendar['download'] = (id, url, _directory, name) => {
   if (!url) {
     running.get(id)?.abort();

@@ -1,24 +1,28 @@
 import { Crossings, type Fix } from './crossings.ts';
 
-// A phone watches its places also while the app is closed; a browser can as long as the page is open.
+// Watches the places where the user's status changes. A browser can do so as long as the page is open; a phone also
+// does it while the app is closed.
 
-/** In ms. A place is often reached before its network is. */
+/**
+ * The pauses before each attempt to set the status, in ms. A device often reaches a place before it has that
+ * place's network.
+ */
 const WAITS = [0, 5_000, 30_000, 180_000];
 
 const crossings = new Crossings();
-/** In memory only. */
+/** Never stored, as it has the account's credential. */
 let server = { address: '', authorization: '' };
 let hasFences = false;
 let isDenied = false;
 let watch: number | undefined;
-/** Only the latest crossing counts. */
+/** Counts the crossings: only the latest one may still set the status. */
 let latest = 0;
 
-/** What is still to be told of the last crossing no longer holds. */
+/** Gives up setting the status of the last crossing. */
 export const forgetCrossing = (): void => void latest++;
 
 export const geofences = {
-  /** For a stand-in that knows better where the device is. */
+  /** Lets a stand-in for the device tell where it is. */
   moveTo,
   isLocationEnabled: (): boolean => 'geolocation' in navigator && !isDenied,
 
@@ -30,7 +34,7 @@ export const geofences = {
     const fences = JSON.parse(list);
     server = { address, authorization };
     hasFences = fences.length > 0;
-    // Signed out, or no longer wanted.
+    // No fences: the user has signed out, or doesn't want this any more.
     if (!hasFences) forgetCrossing();
     crossings.setFences(fences);
     adjustWatch();
@@ -51,7 +55,7 @@ export function followLocationPermission(): void {
     .catch(() => {});
 }
 
-/** The first watch has the browser ask its user. */
+/** Starts or ends the watch on the position. The first start makes the browser ask its user. */
 function adjustWatch(): void {
   if (hasFences && geofences.isLocationEnabled()) {
     watch ??= navigator.geolocation.watchPosition(({ coords }) => moveTo(coords));
@@ -73,7 +77,7 @@ async function moveTo(fix: Fix): Promise<void> {
   console.warn('The status of a place could not be set');
 }
 
-/** Whether the server took it. It also refuses with a good HTTP status. */
+/** Sets the status, and answers whether the server accepted it. A refusal may also have a good HTTP status. */
 async function setStatus(statusId: number): Promise<boolean> {
   const request = {
     class: 'com.vorlund.kvt.ws.model.SetCurrentStatusId',

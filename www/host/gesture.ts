@@ -1,6 +1,6 @@
 /**
- * Browsers allow some things only while the user is doing something: sounds, pickers, questions. To them the Escape key
- * does nothing.
+ * Runs a function at the user's next key or press. Browsers allow sounds, pickers and questions only then. The
+ * Escape key doesn't count for them.
  */
 export function atNextGesture(run: () => void): void {
   const done = new AbortController();

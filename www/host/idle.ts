@@ -1,4 +1,4 @@
-/** Operations that a browser has nothing to do for, with what they answer at once. */
+/** Operations that a browser doesn't need. They do nothing and give this answer at once. */
 export function idle<Name extends string, Answer>(
   answer: Answer,
   ...names: Name[]

@@ -11,8 +11,8 @@ import { readAddress } from './start.ts';
 import { sendFiles } from './uploads.ts';
 
 /**
- * Makes the plain browser the app's host shell. It shares no state with the app: it is called through these
- * objects and answers through what the page has on the window.
+ * Makes the plain browser the app's host shell. It shares no state with the app: the app calls it through these
+ * objects, and it answers by calling what the page has on the window.
  */
 export function installBrowserHost(): void {
   readAddress();
@@ -21,7 +21,7 @@ export function installBrowserHost(): void {
   followNetwork();
   followPermissions();
   followLocationPermission();
-  // A click on a notice finds no page any more.
+  // A notice that outlives the page can't open anything when it is clicked.
   window.addEventListener('pagehide', notices.purgeNotifications);
   Object.assign(globalThis, {
     Quendar: quendar,

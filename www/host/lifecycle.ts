@@ -2,7 +2,10 @@ import type { Quendar } from '../app/core/bridge/shell.ts';
 import { answer, page } from './page.ts';
 import { followWakeLock } from './wake-lock.ts';
 
-/** Each resume costs the server several calls, so a look at another tab is no absence. In ms. */
+/**
+ * How long the page must be hidden to count as absent, in ms. Each return costs the server several calls, so a
+ * short look at another tab doesn't count.
+ */
 const ABSENCE = 5 * 60_000;
 
 let lastShown = 0;
@@ -19,7 +22,7 @@ export function followVisibility(): void {
       resumeAfterAbsence();
     }
   });
-  // A computer that sleeps need not hide the page first: then only the clock tells.
+  // A computer may go to sleep without hiding the page: then only the clock shows the absence.
   setInterval(() => {
     if (!document.hidden) resumeAfterAbsence();
   }, ABSENCE / 5);
@@ -37,7 +40,7 @@ export const lifecycle: Pick<Quendar, 'onStart' | 'onResize'> = {
   onStart: () =>
     answer(() => {
       tellSize();
-      // A page may start in a tab that nobody looks at.
+      // The page may have been opened in a background tab.
       if (document.hidden) page._onKivoEnterBackground();
     }),
   onResize: () => answer(tellSize),

@@ -17,7 +17,7 @@ export function takeLink(query: string): { link: string; rest: string } {
   };
 }
 
-/** People write such addresses too: a stray "%" leaves the text as it is. */
+/** Decodes a text. People also type such addresses: with a stray "%", the text stays as it is. */
 function unescaped(text: string): string {
   try {
     return decodeURIComponent(text);

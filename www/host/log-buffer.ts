@@ -1,12 +1,15 @@
 import { concatByteArrays } from '../app/core/text/bytes.ts';
 
-/** The newest part of a long text, bounded in bytes. A new line costs no more than being joined to the last. */
+/** Keeps the newest part of a long text, up to a number of bytes. Adding a line is cheap. */
 export class LogBuffer {
   private readonly capacity: number;
   private readonly blockSize: number;
   private readonly blocks: Uint8Array[] = [];
   private size = 0;
-  /** Joined texts take little until somebody reads them, so lines become bytes a block at a time. */
+  /**
+   * The newest lines as one text, which is cheap to extend until somebody reads it. It is turned into bytes block
+   * by block.
+   */
   private tail: string;
 
   constructor(capacity = 4 * 1024 * 1024, earlier = '') {
@@ -15,7 +18,7 @@ export class LogBuffer {
     this.tail = earlier;
   }
 
-  /** A line longer than a block is cut: it would push out too many others. */
+  /** Adds a line. One that is longer than a block is cut, as it would push out too many others. */
   add(line: string): void {
     this.tail += `${line.slice(0, this.blockSize)}\n`;
     if (this.tail.length >= this.blockSize) this.closeBlock();
@@ -27,7 +30,7 @@ export class LogBuffer {
     this.tail = '';
   }
 
-  /** The newest lines, at most as many as fit. */
+  /** The newest lines that fit into the limit. */
   bytes(limit = this.capacity): Uint8Array<ArrayBuffer> {
     this.closeBlock();
     const all = concatByteArrays(this.blocks);

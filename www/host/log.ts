@@ -5,15 +5,15 @@ import { leave, takeLeft } from './storage.ts';
 
 const ARCHIVE = 'log.zip';
 const LEFT_LOG = 'host.log';
-/** Bytes; what a window may keep in all is about five times that. */
+/** How much of the log the next page gets, in bytes. The window's storage has room for about five times that. */
 const LEFT_SIZE = 1024 * 1024;
 const levels = 'DVIWE';
 
 let buffer = new LogBuffer();
 
 /**
- * A restart often is what the log will be asked about, so its end goes on in the next page. That costs one
- * write when the page ends and nothing before.
+ * Passes the end of the log on to the next page, as many questions about a log concern a restart. It is written
+ * only when the page ends.
  */
 export function keepLogOverReload(): void {
   buffer = new LogBuffer(undefined, takeLeft(LEFT_LOG));
@@ -29,7 +29,7 @@ export const log = {
   clearLogFiles(): void {
     buffer.clear();
   },
-  /** Its answer names a file that the upload takes. */
+  /** Makes the archive and gives its name, under which an upload finds it. */
   makeLogArchive(): string {
     const archive = zipSync({ 'dravix.log': buffer.bytes() });
     files.set(ARCHIVE, new Blob([archive], { type: 'application/zip' }));

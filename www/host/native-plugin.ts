@@ -36,7 +36,7 @@ export const nativePlugin: ZamPlugin = {
     if (restart) void loadAgain();
   },
 
-  // Nobody may wait for ever for what a browser doesn't have.
+  // An answer without contacts, so that nobody waits for ever.
   readContacts: () => answer(() => page.kivo.readContacts([])),
   readContact: () => answer(() => page.kivo.readContact(null)),
   scanBarcode: () => answer(() => page.kivo.barcodeCallback('')),

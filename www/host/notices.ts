@@ -2,7 +2,7 @@ import { noticeSettings } from '../app/core/notice-kinds.ts';
 import { atNextGesture } from './gesture.ts';
 import { page } from './page.ts';
 
-/** What the app says about a notice; the rest is for other platforms. */
+/** The part of the app's options that matters in a browser. */
 interface NoticeOptions {
   allowForeground?: boolean;
   conversationId?: string | number;
@@ -19,12 +19,12 @@ export const notices = {
     const options = JSON.parse(optionsText) as NoticeOptions;
     if (!('Notification' in window)) return;
     askForNotices();
-    // Who has the page before them sees there what has come.
+    // Somebody who has the page in front of them sees there what has come.
     if (Notification.permission !== 'granted' || (document.hasFocus() && !options.allowForeground)) return;
 
     const notice = show(`${type} ${id}`, title || text, {
       body: title ? text : '',
-      // Somebody is waiting, so it stays until the app takes it back.
+      // Somebody is waiting for an answer, so the notice stays until the app removes it.
       requireInteraction: noticeSettings.some(({ name, rings }) => rings && name === type),
       data: options.name,
     });
@@ -36,7 +36,7 @@ export const notices = {
       page.kivo.app._onLocalNotifAction?.({ type, convId, isStream: Boolean(options.isStream) });
     };
   },
-  /** Without an id, all of a type. */
+  /** Without an id, removes all notices of the type. */
   clearNotification(type: string, id: number): void {
     clear((key) => (Number.isNaN(id) ? key.startsWith(`${type} `) : key === `${type} ${id}`));
   },
@@ -48,9 +48,9 @@ export const notices = {
 export const activeNotices = (): Record<string, Notification> =>
   Object.fromEntries([...shown.values()].map((notice) => [notice.data, notice]));
 
-/** Phones' browsers have the class and refuse to make one. */
+/** Shows a notice. Phones' browsers have the class but refuse to make one. */
 function show(key: string, title: string, options: NotificationOptions): Notification | undefined {
-  // A notice that replaced the old one in its place would come without a sign.
+  // Closed first: a notice that only replaces the old one may come without a sound.
   shown.get(key)?.close();
   try {
     const notice = new Notification(title, options);
@@ -73,7 +73,7 @@ function clear(isMeant: (key: string) => boolean): void {
   }
 }
 
-/** Browsers want the question to follow a gesture. */
+/** Asks at the user's next gesture, as browsers require. */
 export function askForNotices(): void {
   if (asked || !('Notification' in window) || Notification.permission !== 'default') return;
   asked = true;

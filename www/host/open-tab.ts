@@ -1,6 +1,6 @@
 /**
- * Opens an address in a tab of its own. A link does it: where a script opens a mail, Firefox hands that to the mail
- * program, and leaves the user before the empty tab.
+ * Opens an address in a new tab. By a link, as Firefox passes a mail address that a script opens to the mail
+ * program and leaves the user in an empty tab.
  */
 export function openTab(address: string): void {
   const link = document.createElement('a');

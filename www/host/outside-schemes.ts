@@ -1,4 +1,7 @@
-/** Web pages, mails, calls and the app's companions. Any other scheme could do things in the app's name. */
+/**
+ * The schemes that may be opened: web pages, mails, calls and the app's companions. Any other could act in the
+ * app's name.
+ */
 export const outsideSchemes = [
   'http:',
   'https:',

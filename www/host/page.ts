@@ -13,7 +13,7 @@ interface NoticeAction {
 type Entry =
   'onStdLoad' | '_onSize' | '_onKivoResume' | '_onKivoEnterBackground' | '_onKivoEnterForeground' | 'Locale';
 
-/** The page as its host sees it: nothing but what stands on the window. */
+/** The page as the host sees it: only what is on the window. */
 interface Page extends Pick<typeof globals, Entry> {
   kivo: Kivo & { app: App & { _onLocalNotifAction?(action: NoticeAction): void } };
   ANDROID_PLUGIN?: typeof AndroidPlugin;

@@ -1,11 +1,11 @@
 import { answer, page } from './page.ts';
 
-/** What a browser asks its user about. */
+/** The features for which a browser asks its user. */
 type Feature = 'microphone' | 'camera' | 'notifications' | 'geolocation';
 
 /**
- * The app names permissions as a phone does. Those that need no question in a browser are granted; what isn't
- * here is refused, such as the address book and the position while the page is closed.
+ * What the app's permissions, which are those of a phone, mean in a browser. "granted" needs no question there.
+ * Permissions that aren't listed are refused, such as the address book.
  */
 const meanings: Record<string, Feature | 'granted'> = {
   'android.permission.RECORD_AUDIO': 'microphone',
@@ -21,11 +21,11 @@ const meanings: Record<string, Feature | 'granted'> = {
 
 const granted = new Set<Feature>();
 
-/** The app wants to know at once what a browser tells later, so the answers are kept ready. */
+/** Keeps the answers ready, as the app wants them at once and a browser gives them later. */
 export function followPermissions(): void {
   const features: Feature[] = ['microphone', 'camera', 'notifications', 'geolocation'];
   for (const name of features) {
-    // Not every browser tells about every feature. Those are known once they were asked for.
+    // Some browsers don't tell about every feature. Those are only known once the user was asked.
     navigator.permissions
       ?.query({ name: name as PermissionName })
       .then((status) => {
@@ -59,7 +59,7 @@ function setGranted(feature: Feature, allowed: boolean): void {
   else granted.delete(feature);
 }
 
-/** A browser asks when the feature is used for the first time. */
+/** How to make the browser ask its user: it does so when the feature is first used. */
 const questions: Record<Feature, () => Promise<boolean>> = {
   microphone: () => tryMedia({ audio: true }),
   camera: () => tryMedia({ video: true }),
@@ -68,7 +68,7 @@ const questions: Record<Feature, () => Promise<boolean>> = {
     new Promise((resolve) =>
       navigator.geolocation.getCurrentPosition(
         () => resolve(true),
-        // A position that can't be found was allowed all the same.
+        // If the position can't be found, the user has allowed it all the same.
         ({ code, PERMISSION_DENIED }) => resolve(code !== PERMISSION_DENIED),
         { maximumAge: Infinity, timeout: 10_000 },
       ),

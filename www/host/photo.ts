@@ -5,14 +5,11 @@ import { answer, page } from './page.ts';
 
 const PHOTO = 'photo.jpg';
 
-/**
- * The user picks the picture, or takes it where the device is a phone. The app's flag asks for a square one:
- * it then draws the picture into a square as it is.
- */
+/** Has the user choose a picture or, on a phone, take one. With `square`, it is drawn into a square. */
 export async function takePhoto(source: string, size: number, square: 'true' | 'false'): Promise<void> {
   try {
     const file = await pickPicture(source === 'c');
-    // The text would be shown as an error, and the user knows that they cancelled.
+    // Without a text, which would be shown as an error: the user knows that they have cancelled.
     if (!file) return tell(false, '');
     const dataUrl = await upright(file, size, square === 'true');
     files.set(PHOTO, new Blob([convertDataURIToBinary(dataUrl)], { type: 'image/jpeg' }));
@@ -27,8 +24,8 @@ function tell(...photo: [taken: boolean, nameOrError: string, dataUrl?: string])
 }
 
 async function pickPicture(fromCamera: boolean): Promise<File | undefined> {
-  // A browser opens the picker only while the user is doing something. When the app had to ask for a permission
-  // first, that is over, and nothing would happen.
+  // A browser opens the picker only during a gesture of the user. If the app had to ask for a permission first, that
+  // gesture is over, and a dialog brings a new one.
   if (!navigator.userActivation.isActive) {
     const title = word(fromCamera ? 'TakePhotoMob' : 'SelectPhoto');
     if ((await ask(title, '', cancelOrOk())) !== 1) return undefined;
@@ -38,7 +35,7 @@ async function pickPicture(fromCamera: boolean): Promise<File | undefined> {
   input.accept = 'image/*';
   if (fromCamera) input.capture = 'user';
   input.hidden = true;
-  // On the page nothing collects it before the answer has come.
+  // In the page, so that the browser doesn't discard the element before the answer has come.
   document.body.append(input);
   return new Promise((resolve) => {
     const done = () => {
@@ -51,7 +48,7 @@ async function pickPicture(fromCamera: boolean): Promise<File | undefined> {
   });
 }
 
-/** The picture as a JPEG data URL. An image element turns photos by itself, and it knows drawings too. */
+/** The picture as a JPEG data address. An image element turns photos upright by itself, and can read drawings too. */
 async function upright(file: File, size: number, square: boolean): Promise<string> {
   const image = new Image();
   image.src = URL.createObjectURL(file);
@@ -60,7 +57,7 @@ async function upright(file: File, size: number, square: boolean): Promise<strin
     const { cut, width, height } = fit(image.naturalWidth, image.naturalHeight, size, square);
     const canvas = Object.assign(document.createElement('canvas'), { width, height });
     const context = canvas.getContext('2d')!;
-    // JPEG knows no transparency.
+    // JPEG has no transparency.
     context.fillStyle = 'white';
     context.fillRect(0, 0, width, height);
     context.imageSmoothingQuality = 'high';
@@ -71,7 +68,7 @@ async function upright(file: File, size: number, square: boolean): Promise<strin
   }
 }
 
-/** What to cut out, and the size to draw it at: the longer side is `size` at most. */
+/** The part of the picture to use, and the size to draw it at. The longer side has at most `size` pixels. */
 function fit(width: number, height: number, size: number, square: boolean) {
   const side = Math.min(width, height);
   const [cutWidth, cutHeight] = square ? [side, side] : [width, height];

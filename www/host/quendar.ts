@@ -13,7 +13,7 @@ import { start } from './start.ts';
 import { textFiles } from './text-files.ts';
 import { disableSleep } from './wake-lock.ts';
 
-/** The answer type of a picture that can't be had. */
+/** The type of an answer that says that there is no picture. */
 const PICTURE_ERROR = 2;
 const refusePicture = (id: number) => answer(() => page.kivo.getImageDataCallback(id, PICTURE_ERROR, false));
 
@@ -33,7 +33,7 @@ export const quendar: Quendar = {
     answer(() => page.kivo.platformDataCallback({ UI: deviceId(), ...describeBrowser(navigator) })),
   log: (text) => console.log(text),
 
-  // Native views and dialogs that the app has no use for here: who asks all the same hears that it failed.
+  // The app doesn't need these in a browser. Anybody who calls them is told that it failed.
   getImageData: refusePicture,
   showNativeVideo: refusePicture,
   sizeVideoView: refusePicture,
@@ -77,7 +77,7 @@ export const quendar: Quendar = {
   ),
 };
 
-/** The page has bars and progress of its own. */
+/** Does nothing: the page has its own bars and progress display. */
 export const toolbar: QdToolbar = idle(
   undefined,
   'addItem',

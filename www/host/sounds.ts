@@ -2,7 +2,7 @@ import type { Quendar } from '../app/core/bridge/shell.ts';
 import { atNextGesture } from './gesture.ts';
 
 const playing = new Map<number, HTMLAudioElement>();
-/** The newest of the short sounds that had to wait: a row of them at once would be noise. */
+/** The latest of the short sounds that have to wait. Only that one is played, as several at once would be noise. */
 let lastWaiting = 0;
 
 export const sounds: Pick<Quendar, 'playSound' | 'stopSound'> = {
@@ -20,12 +20,15 @@ export const sounds: Pick<Quendar, 'playSound' | 'stopSound'> = {
   },
 };
 
-/** Until the user has touched the page once, a browser may refuse: the sound then starts when that happens. */
+/**
+ * Starts a sound. A browser may refuse until the user has first touched the page: the sound then starts at that
+ * moment.
+ */
 async function start(id: number, sound: HTMLAudioElement): Promise<void> {
   try {
     await sound.play();
   } catch (error) {
-    // A sound that was stopped fails as well.
+    // Playing also fails when the sound was stopped.
     if (!playing.has(id)) return;
     if ((error as Error).name !== 'NotAllowedError') {
       playing.delete(id);

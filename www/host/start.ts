@@ -9,8 +9,8 @@ const REASON = 'host.restart';
 let openRequest = '';
 
 /**
- * Takes what the page address brings out of it, so that neither a reload nor the way back opens it again. It
- * must happen before the app adds entries of its own to the history: they would leave the first one as it is.
+ * Takes the link out of the page's address, so that neither a reload nor the way back opens it again. This must
+ * happen before the app adds entries to the history, as the first entry would otherwise keep the link.
  */
 export function readAddress(): void {
   const { link, rest } = takeLink(location.search);
@@ -24,7 +24,7 @@ export const start: Pick<Quendar, 'onModelLoaded' | 'nativeFunc' | 'openRemote'>
     const restart = /^loadapp(?::(.*))?$/.exec(command);
     if (restart) void loadAgain(restart[1]);
   },
-  /** The cloud sign-in takes the page's place, and comes back to its address with a code. */
+  /** The cloud's sign-in page replaces this one, and returns to its address with a code. */
   openRemote(id, url) {
     if (id === 'DRAVIXWZ' && /^https?:/i.test(url)) void allWritten().then(() => location.assign(url));
   },
@@ -33,7 +33,7 @@ export const start: Pick<Quendar, 'onModelLoaded' | 'nativeFunc' | 'openRemote'>
 export async function loadAgain(reason = ''): Promise<void> {
   leave(REASON, reason);
   await allWritten();
-  // Only the user is asked whether the page may go.
+  // The question whether to leave is only for the user, not for a restart by the app.
   window.onbeforeunload = null;
   location.reload();
 }

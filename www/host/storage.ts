@@ -1,6 +1,6 @@
 /**
- * Reads or writes the window's storage, which a browser may refuse or have full. Nothing that the host keeps
- * there is worth a failure.
+ * Reads or writes the window's storage. Errors are ignored: a browser may refuse it or have no room, and nothing
+ * that the host stores there is important enough.
  */
 export function inStorage<Value>(work: () => Value): Value | undefined {
   try {
@@ -10,7 +10,7 @@ export function inStorage<Value>(work: () => Value): Value | undefined {
   }
 }
 
-/** What the last page left for the next one in this window; it is gone once taken. */
+/** Reads and removes what the last page has left for this one in the same window. */
 export function takeLeft(key: string): string {
   return (
     inStorage(() => {

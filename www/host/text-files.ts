@@ -4,16 +4,19 @@ import { answer, page } from './page.ts';
 
 const STORE = 'texts';
 
-/** In ms. A browser whose profile is broken may never answer: that counts as a refusal, or the page would stay empty. */
+/**
+ * How long to wait for the browser's database, in ms. With a broken profile it may never answer. That counts as a
+ * refusal, as the page would otherwise stay empty.
+ */
 const SILENCE = 10_000;
 
-/** Files that could not be read. The app doesn't know what they hold, so this page won't write over them. */
+/** The files that could not be read. As the app doesn't know their content, this page won't overwrite them. */
 const unread = new Set<string>();
 
-/** Settles when the newest write is done and its answer given. */
+/** Settles when the latest write has been done and answered. */
 let lastChange = Promise.resolve();
 
-/** Text files lie in the browser's database: the settings outgrow what its simpler stores take. */
+/** Text files, stored in the browser's database: the settings are too large for its simpler stores. */
 export const textFiles: Pick<Quendar, 'getText' | 'setText' | 'deleteFile'> = {
   getText(name, area) {
     const file = fileName(name, area);
@@ -42,13 +45,13 @@ export const textFiles: Pick<Quendar, 'getText' | 'setText' | 'deleteFile'> = {
   },
 };
 
-/** A page that ends earlier loses what is under way. */
+/** Waits for all writes. A page that ends earlier loses them. */
 export async function allWritten(): Promise<void> {
   let waitedFor;
   while (waitedFor !== lastChange) {
     waitedFor = lastChange;
     await waitedFor;
-    // The answer to one write may bring the next.
+    // The answer to a write may lead to the next one.
     await new Promise<void>(answer);
   }
 }
@@ -74,7 +77,7 @@ function change(work: Promise<unknown>, give: (done: boolean) => void): void {
   );
 }
 
-/** Each request opens the database anew, since a browser may drop a connection that a page has kept for hours. */
+/** Opens the database for each request, since a browser may close a connection that is hours old. */
 async function request<Value>(
   mode: IDBTransactionMode,
   ask: (store: IDBObjectStore) => IDBRequest<Value>,

@@ -8,17 +8,17 @@ interface Upload {
   url: string;
   headers: [name: string, value: string][];
   parts: [header: string, content: BlobPart | { base64: string }][];
-  /** What could not be added; the upload then fails as a whole. */
+  /** The name of a part that could not be added. The whole upload then fails. */
   missing?: string;
 }
 
 let upload: Upload = { url: '', headers: [], parts: [] };
 let running: AbortController | undefined;
 
-/** In characters, a multiple of four: so many are decoded without the user noticing. */
+/** How many characters are decoded at a time, without the user noticing. A multiple of four, as Base64 requires. */
 const SLICE = 2 ** 19;
 
-/** One upload at a time: the app starts the next one after the answer. */
+/** Multipart uploads, one at a time: the app starts the next one after the answer. */
 export const sendFiles: QdSendFiles = {
   start(url) {
     upload = { url, headers: [], parts: [] };
@@ -56,7 +56,7 @@ async function send({ url, headers, parts }: Upload): Promise<void> {
     const body = await formBody(parts, boundary, signal);
     signal.throwIfAborted();
     request.open('POST', url);
-    // What is set as the content type are parameters of the form's own.
+    // A content type set by the app only adds parameters to the form's own.
     const type = ['multipart/form-data', `boundary=${boundary}`];
     for (const [name, value] of headers) {
       if (name.toLowerCase() === 'content-type') type.push(value);
@@ -71,7 +71,10 @@ async function send({ url, headers, parts }: Upload): Promise<void> {
   }
 }
 
-/** The parts' headers come complete, so that a server reads the same bytes from every host. */
+/**
+ * The form's body. The parts come with their complete headers, so that a server gets the same bytes from every
+ * host.
+ */
 async function formBody(parts: Upload['parts'], boundary: string, signal: AbortSignal): Promise<Blob> {
   const pieces: BlobPart[] = [];
   for (const [header, content] of parts) {
@@ -82,7 +85,7 @@ async function formBody(parts: Upload['parts'], boundary: string, signal: AbortS
   return new Blob([...pieces, `--${boundary}--\r\n`]);
 }
 
-/** Between two slices, the page draws and takes input. */
+/** Decodes in slices. In between, the page draws and takes input. */
 async function decode(base64: string, signal: AbortSignal): Promise<Blob> {
   const slices: Blob[] = [];
   for (let at = 0; at < base64.length; at += SLICE) {

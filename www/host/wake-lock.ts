@@ -1,9 +1,12 @@
 let wanted = false;
 let lock: WakeLockSentinel | undefined;
-/** One change at a time: a second request would leave the first one's lock without an owner. */
+/** Changes run one after another: with two at once, the first lock could not be released any more. */
 let change = Promise.resolve();
 
-/** Keeps the screen on. A browser lets go when the page is hidden, so it is asked again when it shows. */
+/**
+ * Keeps the screen on. A browser releases the lock when the page is hidden, so it is requested again when the
+ * page returns.
+ */
 export function disableSleep(on: number | boolean): void {
   wanted = Boolean(on);
   followWakeLock();
