@@ -1,6 +1,6 @@
 import { LitElement } from 'lit';
 
-/** An element that is back in the page within this time was only moved. */
+/** How long an element may be out of the page to count as moved, in ms. */
 export const moveTime = 10;
 
 /** Defines the element, unless a second copy of the library or the page itself has taken the name. */
@@ -9,8 +9,8 @@ export function define(name: string, element: CustomElementConstructor): void {
 }
 
 /**
- * An inner piece of an element library, drawn into the page's own tree. Hosts move whole libraries between their
- * pages, which disconnects every piece: so nothing ends in `disconnectedCallback`, and all in `gone`.
+ * A part of an element library, drawn into the page's own tree. Hosts move whole libraries between their pages,
+ * which disconnects every part. So release everything in `gone`, not in `disconnectedCallback`.
  */
 export class BaseElement extends LitElement {
   #leaving?: ReturnType<typeof setTimeout>;
@@ -29,10 +29,10 @@ export class BaseElement extends LitElement {
     this.#leaving = setTimeout(() => this.gone(), moveTime);
   }
 
-  /** The element has left the page and stayed away. */
+  /** Called when the element has left the page for good. For classes that extend this one. */
   protected gone(): void {}
 
-  /** Tells the owner, and nobody above it. */
+  /** Tells the element's owner. The event doesn't bubble. */
   protected emit(name: string, detail?: unknown): void {
     this.dispatchEvent(new CustomEvent(name, { detail }));
   }

@@ -9,7 +9,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-/** An element whose component writes down all that happens to it. */
+/** An element whose component records everything that happens to it. */
 function published(prepare: (element: any) => void = () => {}) {
   const name = `test-element-${++names}`;
   const element: any = document.createElement(name);

@@ -1,35 +1,38 @@
 import { nothing, render } from 'lit/html.js';
 import { define, moveTime } from './base.ts';
 
-/** A state input holds a value. A command has only a setter, and runs at every assignment. */
+/**
+ * The inputs of a component. A state has a value that can be read. A command can only be set, and runs at every
+ * assignment.
+ */
 export type Inputs = Readonly<Record<string, 'state' | 'command'>>;
 
-/** The state inputs that changed since the last pass, each with its value of before. */
+/** The states that have changed since the last call, each with its previous value. */
 export type Changes = ReadonlyMap<string, unknown>;
 
 export type Emit = (output: string, detail?: unknown) => void;
 
-/** What stands behind a published element. Its inputs are its properties. */
+/** The implementation of a published element. Its inputs are properties of that name. */
 export interface Component {
   changed(changes: Changes): void;
   started(): void;
   /** Draws into the host at once, with lit's `render`. */
   draw(): void;
-  /** The host has put the element somewhere else, which makes the browser forget scroll positions. */
+  /** Called when the host has moved the element in the page: the browser then forgets scroll positions. */
   moved?(): void;
   destroyed(): void;
 }
 
-/** `children` are the nodes that the page put into the element: the component places them, or leaves them out. */
+/** `children` are the nodes that the page has put into the element. The component places them or leaves them out. */
 type Create = (host: HTMLElement, emit: Emit, children: readonly Node[]) => Component;
 
-/** A page in the background gets no frames. */
+/** The pause between two drawings where no frame comes, as in a background page, in ms. */
 const frameTime = 16;
 
 const dashed = (name: string) => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
 const fieldsOf = (owner: object) => owner as Record<string, unknown>;
 
-/** Gives pages an element whose properties are the component's inputs and whose events are its outputs. */
+/** Defines a custom element. Its properties are the component's inputs, its events the component's outputs. */
 export function publish(
   name: string,
   inputs: Inputs,
@@ -47,7 +50,7 @@ export function publish(
     constructor() {
       super();
       links.set(this, new Link(this, inputs, create, onError));
-      // What was assigned before the name was defined would hide the class's properties.
+      // Values assigned before the element was defined are own properties, and would hide the setters of the class.
       for (const input of names.filter((each) => Object.hasOwn(this, each))) {
         const value = fieldsOf(this)[input];
         delete fieldsOf(this)[input];
@@ -86,7 +89,7 @@ export function publish(
   define(name, Published);
 }
 
-/** Joins one element to its component, of which it may have several in its life. */
+/** Links an element to its component. The element may have several components in its life, one after another. */
 class Link {
   #host: HTMLElement;
   #inputs: Inputs;
@@ -130,7 +133,7 @@ class Link {
 
   #start(): void {
     const host = this.#host;
-    // Comments stay: one of them is where lit drew for the component before.
+    // Comments stay: one of them marks where lit has drawn for the component before.
     const children = [...host.childNodes].filter((node) => !(node instanceof Comment));
     for (const child of children) child.remove();
     this.#children = children;
@@ -180,7 +183,7 @@ class Link {
     this.#takeChanges();
     this.#guard(() => this.#component?.destroyed());
     this.#component = undefined;
-    // Emptied by hand, the element would stay blank for the next component.
+    // Emptied by lit: if this were done by hand, lit would not draw for the next component.
     render(nothing, this.#host);
     this.#host.prepend(...this.#children);
   }

@@ -1,18 +1,21 @@
-/** A language's file lies at prefix + language + suffix, relative to the page. */
+/** The place of the texts' files: prefix + language + suffix, relative to the page. */
 interface TranslationSource {
   prefix: string;
   suffix: string;
 }
 
-/** Texts by their whole key, such as "wz_chat.today". */
+/** Texts by their complete keys, such as "wz_chat.today". */
 type Table = Map<string, string>;
 
 const fallback = 'en';
-/** In ms. Until its texts are there, an element shows nothing, or their keys. */
+/**
+ * The pause before texts are fetched again after an outage, in ms. Without them, an element shows nothing or the
+ * keys.
+ */
 const retryDelay = 10_000;
 const parameter = /\{\{\s*(\w+)\s*\}\}/;
 
-/** The texts of an element library. Where two sources have a key, the later one's text holds. */
+/** The texts of an element library. If several sources have the same key, the last one counts. */
 export class Translations {
   #sources: readonly TranslationSource[];
   #read: (path: string) => Promise<unknown>;
@@ -27,7 +30,7 @@ export class Translations {
     this.#read = read;
   }
 
-  /** Makes the language current once its texts are here, unless another was asked for meanwhile. */
+  /** Changes the language once its texts are loaded, unless another one was requested in the meantime. */
   async use(language = this.#wanted): Promise<void> {
     this.#wanted = language;
     await Promise.all([this.#load(language), this.#load(fallback)]);
@@ -36,7 +39,7 @@ export class Translations {
     this.#tell();
   }
 
-  /** Takes a language's texts from the caller, and fetches no file for it. */
+  /** Sets the texts of a language, so that its files aren't fetched. */
   add(language: string, ...files: unknown[]): void {
     this.#tables.set(language, new Map(files.flatMap((file) => entriesOf(file))));
     this.#loads.set(language, Promise.resolve());
@@ -70,7 +73,7 @@ export class Translations {
     return this.#loads.get(language)!;
   }
 
-  /** What an outage keeps back comes after it. */
+  /** Fetches a language's files. If an outage prevents that, they are fetched again later. */
   async #fetch(language: string): Promise<void> {
     let isCutOff = false;
     const files = this.#sources.map(async ({ prefix, suffix }) => {
@@ -103,10 +106,13 @@ function entriesOf(value: unknown, key = ''): [string, string][] {
   return Object.entries(value).flatMap(([name, inner]) => entriesOf(inner, key ? `${key}.${name}` : name));
 }
 
-/** The file may be there, but can't be had now. */
+/** The file may exist, but can't be fetched at the moment. */
 export class NoAnswer extends Error {}
 
-/** Shells load the page from files, which `fetch` refuses and which answer with status 0. */
+/**
+ * Reads a text file. Not by `fetch`: shells load the page from files, which it refuses and which answer with
+ * status 0.
+ */
 export async function readText(path: string): Promise<string> {
   const request = new XMLHttpRequest();
   await new Promise((resolve) => {
@@ -115,7 +121,7 @@ export async function readText(path: string): Promise<string> {
     request.send();
   });
   const { status, responseText } = request;
-  // A file that a shell doesn't have will not come.
+  // Other failures are final: a file that a shell doesn't have will never come.
   if (status >= 500 || (!status && location.protocol.startsWith('http'))) throw new NoAnswer(path);
   if (status >= 300 || !(status || responseText)) throw new Error(`Status ${status}`);
   return responseText;

@@ -1,4 +1,4 @@
 import { MqttClient } from './mqtt-client.ts';
 
-// The page's other scripts find it on the window.
+// For the page's other scripts, which look for it on the window.
 Object.assign(globalThis, { MqttClient });

@@ -10,7 +10,7 @@ afterEach(() => vi.unstubAllGlobals());
 const [ann] = company.people.values();
 const key = () => company.cloud.publisher.makeKey({ userId: ann!.guid, accountId: 'a1', role: 'USER' });
 
-/** Connects, and keeps what the client tells in order. */
+/** Connects, and records what the client reports. */
 function connect(address = `ws://localhost:${port}/cloud/notifications/mqtt?key=${key()}`) {
   const told: string[] = [];
   const client = new MqttClient(address, 'device');

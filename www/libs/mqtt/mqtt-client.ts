@@ -9,8 +9,9 @@ import type {
 } from '../ferrun-sdk.bundle/runtime/mqtt-socket.ts';
 
 /**
- * Browsers wake a hidden tab's timers once a minute. Two short ticks before each ping would so take longer
- * than the 90 s after which a server gives the client up; one longer tick, counted twice, does not.
+ * The timer of the MQTT library's pings. Browsers run the timers of a hidden tab once a minute. The library waits
+ * for two short ticks before a ping, which would then take longer than the 90 s after which a server gives up.
+ * Here it gets one longer tick that counts twice.
  */
 const pingTimer = {
   set(tick: () => void, milliseconds = 0): number {
@@ -23,7 +24,7 @@ const pingTimer = {
   clear: (timer?: number) => clearInterval(timer),
 };
 
-/** One MQTT connection over a web socket. Lost or refused, it stays closed: the next needs a new address. */
+/** One MQTT connection over a web socket. Once lost or refused it stays closed, as the next one needs a new address. */
 export class MqttClient implements Client {
   clientId: string;
   context?: InvocationContext;
@@ -81,7 +82,7 @@ export class MqttClient implements Client {
   }
 
   disconnect(): void {
-    // Without force it would wait for answers that may never come.
+    // Forced: otherwise it would wait for answers that may never come.
     this.#connection?.end(true);
   }
 }

@@ -4,7 +4,7 @@ import { logTexts } from './model/log-texts.ts';
 import type { KnownLocation } from './model/records.ts';
 import { isExpired, type Finding } from './providers/provider.ts';
 
-/** A longer wait would make a timer fire at once. */
+/** The longest time of a timer, in ms. A longer one would fire at once. */
 const longestTimer = 2 ** 31 - 1;
 
 /**
@@ -23,7 +23,10 @@ class CurrentLocation {
     return this.#location$.value;
   }
 
-  /** Ends when network, user or configuration change. Whoever asks a provider takes it first. */
+  /**
+   * Aborted when the network, the user or the configuration changes. Read this before asking a provider, and pass
+   * it to `publish`.
+   */
   get situation(): AbortSignal {
     return this.#situation.signal;
   }
@@ -33,7 +36,7 @@ class CurrentLocation {
     if (!asked.aborted) this.#set(finding && !isExpired(finding) ? finding : undefined);
   }
 
-  /** What was known, and what is still being asked, was about another situation. */
+  /** Call this when the situation has changed: drops the location and all requests for it. */
   beginAnew(): void {
     this.#situation.abort();
     this.#situation = new AbortController();
@@ -45,7 +48,7 @@ class CurrentLocation {
     if (this.location) this.#set(undefined);
   }
 
-  /** Timers stand still while a computer sleeps, so the expiry check calls this too. */
+  /** Also called by the regular check, since timers stand still while a computer sleeps. */
   withdrawExpired(): void {
     if (this.#finding && isExpired(this.#finding)) this.withdraw();
     else this.#awaitExpiry();

@@ -15,37 +15,40 @@ import { state } from './state.ts';
 
 type Answer = Awaited<ReturnType<Provider['requestLocation']>>;
 
-/** The one road to the configured provider. One request is out at a time, and only the newest counts. */
+/** Sends all requests to the configured provider. There is one request at a time, and only the latest counts. */
 class LocationService {
   #request: AbortController | undefined;
-  /** Those that are running. */
+  /** How many saves are running. */
   #saves = 0;
   #savesBegun = 0;
   #publishedSave = 0;
 
-  /** After a save that published nothing, the provider must be asked again. */
+  /** Emits when the provider must be asked again, as a save has published nothing. */
   readonly requestWanted$ = new Subject<void>();
-  /** A location was kept that did not become the current one. */
+  /** Emits when a location was stored that did not become the current one. */
   readonly savedChanged$ = new Subject<void>();
 
   get isBusy(): boolean {
     return Boolean(this.#request) || this.#saves > 0;
   }
 
-  /** Whether its answer counted. */
+  /** Asks the provider for the location. Answers whether the request was still the latest one. */
   requestLocation(): Promise<boolean> {
     return this.#ask((provider, signal) => provider.requestLocation(signal));
   }
 
   /**
-   * A virtual desktop has no network to ask about: saving the same address again brings a new reference. One that the
-   * provider refuses by now is no location any more.
+   * For a virtual desktop, which has no network to ask about: saves the same address again, which brings a new
+   * reference. If the provider refuses it now, there is no location any more.
    */
   renewLocation({ location }: Finding): Promise<boolean> {
     return this.#ask(async (provider) => acceptedIn(await provider.setLocation(location)));
   }
 
-  /** Only an address that the provider has accepted, with a reference that lasts, is kept and published. */
+  /**
+   * Saves an address. It is stored and published only if the provider accepts it, with a reference that hasn't
+   * expired.
+   */
   async setLocation(entered: EmergencyLocation): Promise<SetLocationResult> {
     const { provider } = state;
     if (!provider) throw new Error('No provider is configured');
@@ -59,12 +62,13 @@ class LocationService {
       const { provisionCode, addressList = [] } = provisioned;
       const finding = acceptedIn(provisioned);
       if (!finding) return { provisionCode, addressList };
-      // The page was closed on this save, and the user has made another since.
+      // While this save was running, the user has closed the page and saved another address.
       const isOvertaken = turn < this.#publishedSave;
       if (!isOvertaken) provider.saved.saveLocation(finding.location, network);
       if (situation.aborted || isOvertaken) {
         this.savedChanged$.next();
-        // Back on that network, what the provider has said of it meanwhile may be from before the save.
+        // The user is still or again on that network, and the provider's latest answer about it may be from before
+        // the save.
         if (network === presentNetworkId()) this.requestWanted$.next();
       } else {
         owesRequest = false;
@@ -82,7 +86,7 @@ class LocationService {
     }
   }
 
-  /** What the provider last said in the virtual environment, expired or not. */
+  /** The provider's last answer in the virtual environment, even if it has expired. */
   storedFinding(): Finding | undefined {
     return state.provider?.read(state.provider.saved.getVirtualLocation());
   }
@@ -92,7 +96,10 @@ class LocationService {
     if (state.provider) publish(state.provider, this.storedFinding(), current.situation);
   }
 
-  /** A question that was overtaken, by another or by a save, neither answers nor fails. */
+  /**
+   * Asks the provider and publishes its answer. If another request or a save has come in between, gives false and
+   * never fails.
+   */
   async #ask(question: (provider: Provider, signal: AbortSignal) => Promise<Answer>): Promise<boolean> {
     const { provider } = state;
     if (!provider) return false;
@@ -110,7 +117,8 @@ class LocationService {
       return true;
     } catch (failure) {
       if (signal.aborted) return false;
-      // The last answer about this place holds until it runs out. Hosts hear that there is none.
+      // The last answer about this place holds until it expires. Without one, hosts are told that there is no
+      // location.
       if (!current.location) current.publish(undefined, signal);
       throw failure;
     } finally {
@@ -118,7 +126,7 @@ class LocationService {
     }
   }
 
-  /** Whether one was running. */
+  /** Ends the running request, and answers whether there was one. */
   #endRequest(): boolean {
     const request = this.#request;
     this.#request = undefined;
@@ -129,7 +137,10 @@ class LocationService {
 
 const presentNetworkId = () => networkId(state.currentNetwork$.value);
 
-/** Nothing for an address that was refused. An answer that is neither a refusal nor of any use is a failure. */
+/**
+ * The accepted location; undefined if the address was refused. Throws if the answer is neither a refusal nor
+ * usable.
+ */
 function acceptedIn({ provisionCode, finding }: Provisioned): Finding | undefined {
   if (provisionCode === undefined) throw new Error('The result is unknown');
   if (provisionCode > ProvisionCode.Corrected) return undefined;

@@ -4,7 +4,7 @@ import type { LogRecord } from './model/records.ts';
 
 const keptErrors = 10;
 
-/** Carries every log record of the component; the indicator hands them to the host. */
+/** Collects the component's log records. The indicator passes them to the host. */
 class LoggingService {
   readonly recentErrors: LogRecord[] = [];
   readonly infoSubject$ = new Subject<LogRecord>();

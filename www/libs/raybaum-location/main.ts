@@ -6,7 +6,7 @@ import { RaybaumSelectComponent } from './screen/select.ts';
 
 const sheets = import.meta.glob<string>('./**/*.css', { eager: true, query: '?inline', import: 'default' });
 
-// A host may load the script again; the elements keep the services of the first start.
+// Only once: a host may load the script again, and the elements keep the services of the first time.
 if (!customElements.get('raybaum-indicator')) {
   document.head.append(
     Object.assign(document.createElement('style'), { textContent: Object.values(sheets).join('\n') }),

@@ -4,12 +4,15 @@ import { storageKeys } from './model/constants.ts';
 import { messageOf, recordOf, textsOf } from './model/outside.ts';
 import { addressText, countryCode, type EmergencyLocation } from './model/records.ts';
 
-/** What this machine keeps for one user: the locations that a provider has named, and the virtual desktop's. */
+/** The locations that this machine stores for a user: those that a provider has given, and the virtual desktop's. */
 export class LocalStorageService {
   #userId: string;
   #keyMember: 'locationName' | 'emergencyLocationId' | undefined;
 
-  /** Without a member to keep them by, no locations are kept: that provider has an address book. */
+  /**
+   * `keyMember` is the member by which locations are stored. Without it none are, as that provider has an address
+   * book.
+   */
   constructor(userId: string, keyMember?: 'locationName' | 'emergencyLocationId') {
     this.#userId = userId;
     this.#keyMember = keyMember;
@@ -60,12 +63,12 @@ export class LocalStorageService {
   }
 }
 
-/** Of all users. */
+/** Deletes it for all users. */
 export function deleteVirtualLocation(): void {
   localStorage.removeItem(storageKeys.virtualLocation);
 }
 
-/** A full store must not keep a location from being published. */
+/** Stores a text if there is room. A full store must not prevent that a location is published. */
 export function store(key: string, text: string): void {
   try {
     localStorage.setItem(key, text);
@@ -74,7 +77,7 @@ export function store(key: string, text: string): void {
   }
 }
 
-/** As a map, in which "__proto__" is a name like any other. */
+/** Reads the entries into a map, in which "__proto__" is a key like any other. */
 function readEntries(key: string): Map<string, unknown> {
   const text = localStorage.getItem(key) || '{}';
   try {

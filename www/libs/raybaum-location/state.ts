@@ -4,17 +4,17 @@ import { LocationScreen, type HostProduct } from './model/constants.ts';
 import type { LocationError } from './model/records.ts';
 import type { Provider } from './providers/provider.ts';
 
-/** What the indicator fills in and the screen shows. The location itself is in `current.ts`. */
+/** The state that the indicator sets and the screen shows. The location itself is in `current.ts`. */
 class AppStateService {
   readonly currentNetwork$ = new BehaviorSubject<NetworkConnection | undefined>(undefined);
   readonly fqdnInfo$ = new BehaviorSubject<FqdnInfo | undefined>(undefined);
   readonly currentError$ = new BehaviorSubject<LocationError | undefined>(undefined);
   readonly currentScreen$ = new BehaviorSubject<LocationScreen>(LocationScreen.GettingSavedLocation);
   readonly configUpdated$ = new BehaviorSubject(false);
-  /** A virtual desktop has no helper: its user keeps the address by hand. */
+  /** Whether this is a virtual desktop. It has no helper, so the user enters the address by hand. */
   isVirtualEnv = false;
   hostName: HostProduct | undefined;
-  /** Made anew from each configuration, so that nothing of the last one lives on. */
+  /** A new one for each configuration, so that nothing is left of the last one. */
   provider: Provider | undefined;
 }
 

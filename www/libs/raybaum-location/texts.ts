@@ -4,7 +4,7 @@ export const texts = new Translations([{ prefix: './assets/i18n/raybaum/', suffi
 
 export const t = (key: string, parameters?: Record<string, unknown>): string => texts.text(key, parameters);
 
-/** Each language's file, by the first two letters of a locale. */
+/** The file for each language, by the first two letters of a locale. */
 const files = new Map(
   'da de-DE en es-ES fi fr-FR it-IT nb-NO nl no pl pt-PT ru-RU sv-SE zh cy-GB'
     .split(' ')
@@ -12,7 +12,7 @@ const files = new Map(
 );
 const regionalFiles = ['es-MX', 'es-CL', 'fr-CA', 'pt-BR', 'zh-CN', 'zh-TW'];
 
-/** Switches to the file for the host's locale, and names it. */
+/** Loads the texts for the host's locale, and gives the file's name. */
 export function setLocale(locale: string): string {
   const file = regionalFiles.includes(locale)
     ? locale

@@ -2,11 +2,14 @@ import { store } from './saved.ts';
 
 const renewalTime = 5 * 60_000;
 
-/** The last reference of a provider whose references run out. It outlasts a failed renewal. */
+/** The last reference of a provider whose references expire. It is kept when a renewal fails. */
 export class LocationToken {
   #key: string;
   #expiryKey: string;
-  /** Not read back from the store: that may be full, or cleared by another window. */
+  /**
+   * When the reference expires, in ms since 1970. Not read from the store, which may be full or cleared by
+   * another window.
+   */
   #expires = Infinity;
 
   constructor(key: string) {

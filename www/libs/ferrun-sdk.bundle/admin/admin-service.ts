@@ -9,7 +9,7 @@ type Upload<Name extends keyof typeof common> = Params<(typeof common)[Name]> & 
   fileType: string;
 };
 
-/** The platform's tenants and who belongs to them. */
+/** The platform's tenants, and their users and devices. */
 export class AdminService extends topicClient<typeof common, AdminCalls>(
   'Admin',
   'platform-api-admin',
@@ -39,7 +39,10 @@ export class AdminService extends topicClient<typeof common, AdminCalls>(
     return this.updateContactPhotoByAccountId(this.setContentType(params));
   }
 
-  /** Writes the file's type into the record's headers, unless its caller did. Else bytes go out as JSON. */
+  /**
+   * Sets the "content-type" header to the file's type, unless the caller has set it. Without one, bytes would be
+   * sent as JSON.
+   */
   setContentType<T extends { fileType: string; options?: CallOptions }>(params: T): T {
     const headers = { ...params.options?.headers };
     headers['content-type'] ||= params.fileType;

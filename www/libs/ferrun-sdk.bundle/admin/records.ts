@@ -9,16 +9,16 @@ export interface CloudUser {
   nickName?: string;
   firstName?: string;
   lastName?: string;
-  /** Absent or empty without a photo. */
+  /** Missing or empty if there is no photo. */
   photoUrl?: string;
-  /** The photo's address for each size. */
+  /** The photo's addresses by size. */
   avatars?: Record<string, string>;
   phone?: string;
   phoneVerified?: boolean;
   mobile?: string;
   mobileVerified?: boolean;
   extension?: string;
-  /** Some records carry it. Not for logs. */
+  /** In some records only. Never log it. */
   sipPassword?: string;
 }
 

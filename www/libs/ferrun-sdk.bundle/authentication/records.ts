@@ -1,16 +1,16 @@
-/** What the token endpoint answers. Kept whole: fields that are not named here come back as they were. */
+/** The answer of the token endpoint. Keep all of it: fields that aren't named here are needed as well. */
 export interface Token {
   access_token: string;
   refresh_token: string;
   token_type: string;
-  /** Seconds. */
+  /** In seconds. */
   expires_in?: number;
   scope?: string;
 }
 
 type Role = 'GLOBAL_ADMIN' | 'PARTNER_ADMIN' | 'ACCOUNT_ADMIN' | 'USER' | 'GUEST';
 
-/** Who a token stands for. */
+/** Whom a token belongs to. */
 export interface Claims {
   principalId: string;
   uniqueUserId: string;

@@ -14,7 +14,7 @@ export class ChatService extends topicClient<typeof common, ChatCalls>(
     return send(this, 'getAttachment', common.getAttachment, asFile(params)).then(binaryContent);
   }
 
-  /** The caller names the file's type in the "content-type" of `options.headers`. */
+  /** Set the file's type as "content-type" in `options.headers`. */
   updateAttachmentBinary(params: Params<typeof common.updateAttachment>) {
     return this.updateAttachment(asFile(params));
   }

@@ -8,29 +8,29 @@ import type { ItemCollection } from '../runtime/utils.ts';
 export interface Conversation {
   conversationId: string;
   accountId: string;
-  /** A topic that members join and leave; else a chat of fixed members. */
+  /** True for a topic that members join and leave, false for a chat whose members are fixed. */
   stream: boolean;
-  /** Streams only; no two have the same. */
+  /** For streams only. Each stream has a different name. */
   name?: string;
   visibility?: 'PRIVATE' | 'PUBLIC';
-  /** The service itself tells of added and removed attachments. */
+  /** Whether the service itself posts a message when attachments are added or removed. */
   generateSystemMessages?: boolean;
   createdBy: string;
   createdOn: string;
   modifiedOn: string;
   _embedded?: {
-    /** At most ten; `total` counts them all. */
+    /** At most ten participants; `total` has their real number. */
     participants?: ItemCollection<Participant>;
-    /** Newest first. */
+    /** The newest first. */
     messages?: ItemCollection<Message>;
   };
 }
 
 /** A conversation as one user sees it. */
 export interface UserConversation {
-  /** Only when it was asked for with `$Expand`. */
+  /** Only if it was requested with `$Expand`. */
   conversation?: Conversation;
-  /** Absent counts as visible. */
+  /** Visible if missing. */
   conversationVisibility?: Visibility;
   unread?: { count: number; lastReadMessageDate: string };
 }
@@ -45,12 +45,12 @@ export interface Participant {
   /** "SMS" for a member who is reached by text message. */
   participantType?: string;
   conversationVisibility?: Visibility;
-  /** Everything created up to then is read; "0001-01-01T00:00:00Z" for nothing. */
+  /** All messages created up to then are read. "0001-01-01T00:00:00Z" if none is. */
   lastReadMessageDate?: string;
   createdOn: string;
   /** Equal to `createdOn` until the first change. */
   modifiedOn: string;
-  /** Tells the user's own changes on another device from other people's. */
+  /** Distinguishes the user's own changes on another device from those of other people. */
   modifiedBy: string;
 }
 
@@ -61,16 +61,16 @@ export interface Message {
   body: string;
   /** A media type; the system's own kinds begin with "application/vnd.vorlund.". */
   contentType: string;
-  /** Stands for a body that can't be shown. */
+  /** A text to show if the body can't be shown. */
   fallbackText?: string;
-  /** The sender's own text, given back unchanged. */
+  /** A text that the sender may add. The service returns it unchanged. */
   tag?: string;
   /** "system" for the platform's notices. */
   createdBy: string;
   createdOn: string;
   modifiedBy: string;
   modifiedOn: string;
-  /** The message that this one replies to. */
+  /** The id of the message that this one replies to. */
   parentMessageId?: string;
   _links?: { replies?: string };
   _embedded?: {
@@ -82,10 +82,10 @@ export interface Message {
 export interface AttachmentMeta {
   /** The attachment's id. */
   name: string;
-  /** The file name to show; set right after the upload. */
+  /** The file's name for the screen. It is set right after the upload. */
   displayName?: string;
   description?: string;
-  /** Bytes. */
+  /** In bytes. */
   length: number;
   conversationId: string;
   createdBy: string;
@@ -122,14 +122,14 @@ export interface ChatCommand {
   referenceCommandParameters?: { parameterId: string; value: string }[];
 }
 
-/** What `notifications()` tells when a member types. */
+/** An event of `notifications()`: a member is typing. */
 export interface TypingEvent {
   conversationId: string;
   userId: string;
   action: string;
 }
 
-/** A chat has members and no name; a stream has a name and gets its members one by one afterwards. */
+/** A new chat has members and no name. A new stream has a name, and its members are added one by one afterwards. */
 export type ConversationPostRequest =
   { participants: string[] } | { stream: true; name: string; visibility: 'PRIVATE' | 'PUBLIC' };
 
@@ -140,7 +140,7 @@ export interface MessagePostRequest {
   tag?: string;
 }
 
-/** What is sent and read of the operations that the app and the chat library call. */
+/** The types of what is sent and received, for the operations that the app and the chat library use. */
 export interface ChatCalls {
   getAttachmentMeta: { result: AttachmentMeta };
   getAttachments: { result: ItemCollection<AttachmentMeta> };

@@ -9,7 +9,7 @@ export class MediaService extends topicClient('Media', 'platform-api-media', com
     return send(this, 'getPrompt', common.getPrompt, asFile(params)).then(binaryContent);
   }
 
-  /** The caller names the file's type in the "content-type" of `options.headers`. */
+  /** Set the file's type as "content-type" in `options.headers`. */
   updatePromptBinary(params: Params<typeof common.updatePrompt>) {
     return this.updatePrompt(asFile(params));
   }

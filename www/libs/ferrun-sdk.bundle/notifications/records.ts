@@ -1,28 +1,28 @@
 import type { ItemCollection } from '../runtime/utils.ts';
 
-/** Who gets which changes, and how. */
+/** Which changes a subscriber gets, and in which way. */
 export interface SubscriptionRequest {
   transport: string;
   topic: string;
   /** The MQTT client's id, the push token, or the target of another transport. */
   deviceId?: string;
-  /** By which the service knows a phone's app. */
+  /** The id by which the service knows a phone's app. */
   applicationId?: string;
-  /** Restricted regular expressions, found anywhere in the text. */
+  /** Restricted regular expressions, which may match any part of the text. */
   subjectFilter?: string;
   methodFilter?: string;
   /** A JSONPath expression. */
   publicationFilter?: string;
-  /** Comes back with the subscription. */
+  /** Any value. The subscription has it again. */
   context?: unknown;
   expiryDateTime?: Date | string;
-  /** The service keeps a history of the deliveries. */
+  /** Whether the service keeps a history of the deliveries. */
   recordNotifications?: boolean;
-  /** The chat library's build only, like the next. */
+  /** This and the next field exist only in the chat library's build. */
   publicationTimeToLiveSeconds?: number;
   batchReceive?: boolean;
 
-  /** How a phone shows the push: texts, or the keys of translated ones with their arguments. */
+  /** The push as a phone shows it: texts, or keys of translated texts with their arguments. */
   title?: string;
   titleKey?: string;
   titleArgs?: string[];
@@ -46,12 +46,12 @@ export interface Subscription extends SubscriptionRequest {
 
 /** A change of a service's resource. */
 export interface Publication {
-  /** One for each service. */
+  /** The service's topic. */
   topic: string;
   /** The resource's path. */
   subject: string;
   method: 'POST' | 'PUT' | 'DELETE';
-  /** The resource as its service returns it. */
+  /** The resource, as its service returns it. */
   content?: unknown;
   subscription?: { subscriptionId: string };
 }

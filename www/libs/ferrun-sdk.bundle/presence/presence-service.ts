@@ -11,7 +11,7 @@ export interface Presentity {
 
 interface PresenceCalls {
   getPresentity: { result: Presentity };
-  /** The presence that users set for themselves. */
+  /** Sets the user's own presence. */
   updatePresentity: { body: { status: string; reason?: string }; result: Presentity };
 }
 
@@ -22,7 +22,7 @@ export class PresenceService extends topicClient<typeof rows, PresenceCalls>(
   'platform-api-presence',
   rows,
 ) {
-  /** `items` are the wanted principals' ids. */
+  /** `items` are the ids of the principals. */
   async getPresentities(
     params: Omit<Params<typeof getPresentities>, 'items'> & { items?: readonly string[] },
   ): Promise<ItemCollection<Presentity>> {
@@ -31,7 +31,7 @@ export class PresenceService extends topicClient<typeof rows, PresenceCalls>(
     return body as ItemCollection<Presentity>;
   }
 
-  /** Asks anew for those that the caller has. */
+  /** Requests the presence again for the given records. */
   getPresentitiesBy(params: { presentities?: Presentity[]; collection?: ItemCollection<Presentity> }) {
     return this.getPresentities({ items: this.extractIds(this.extractPresentities(params)) });
   }

@@ -1,4 +1,4 @@
-/** Values that a query can hold. A list stands for one pair for each of its items. */
+/** The values that a query can have. A list is written as one pair for each item. */
 export type QueryValue = string | number | boolean | null | undefined;
 export type Query = Record<string, QueryValue | readonly QueryValue[]>;
 
@@ -7,8 +7,8 @@ const hostPart = new RegExp(`^${labels}$`, 'i');
 const host = new RegExp(`^${labels}(?::\\d+)?$`, 'i');
 
 /**
- * The given text if it can stand in a host name. Cloud, stage and the director's hosts decide where the
- * bearer token goes, so what isn't made of host labels counts as not given.
+ * The text if it can be part of a host name, else undefined. Cloud, stage and the director's hosts decide where
+ * the bearer token is sent, so nothing else may pass.
  */
 export const asHostPart = (text?: string): string | undefined =>
   text && hostPart.test(text) ? text : undefined;
@@ -29,18 +29,21 @@ export function serviceAddress(
 export const fillPath = (path: string, values: Record<string, unknown>): string =>
   path.replace(/\{(\w+)\}/g, (_, name: string) => pathSegment(String(values[name])));
 
-/** Leaves what a segment may hold as it is, an e-mail address or an international number among it. */
+/**
+ * Escapes a path segment, except for characters that it may contain, as in e-mail addresses and international
+ * numbers.
+ */
 const pathSegment = (text: string): string =>
   encodeURIComponent(text).replace(/%(?:24|26|2B|2C|3A|3B|3D|40)/g, decodeURIComponent);
 
-/** The whole address of a request. A later query replaces values of an earlier one and of the path's own. */
+/** The complete address of a request. A later query replaces values of earlier ones and of the path's own. */
 export function requestAddress(
   base: string,
   pathWithQuery: string,
   ...queries: (Query | undefined)[]
 ): string {
   const [path = '', ...own] = pathWithQuery.split('?');
-  // The URL parser resolves such segments: the request would go to another resource.
+  // The URL parser would resolve such segments, and the request would go to another resource.
   if (/(?:^|[/\\])(?:\.|%2e){1,2}(?:[/\\]|$)/i.test(path))
     throw new Error('A path holds "." or ".." as a segment.');
   const query = queryText(
@@ -62,7 +65,7 @@ function valueText(value: unknown): string {
 }
 
 /**
- * Escapes what would end the value or the address. Escapes that are there stay: values out of a next link
- * go back as the service wrote them. The rest is left to the URL parser.
+ * Escapes only what would end the value or the address. Existing escapes stay: values from a next link are
+ * returned as the service wrote them. The URL parser escapes the rest.
  */
 const queryPart = (text: string): string => text.replace(/%(?![0-9a-f]{2})|[&#]/gi, encodeURIComponent);

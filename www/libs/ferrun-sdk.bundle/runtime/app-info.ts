@@ -8,13 +8,13 @@ export interface NamedVersion {
 interface AppInfoParams {
   idGenerator?: () => string;
   correlationIdPrefix?: string;
-  /** Also names app, platform and page load in a header of its own. */
+  /** Whether to send a further header with the app, the platform and the id of the page load. */
   enableAppHeader?: boolean;
   app?: NamedVersion;
   platform?: NamedVersion;
 }
 
-/** The headers by which the platform's operators follow a request back to its app. */
+/** The headers by which the platform's operators find the app that has sent a request. */
 export class AppInfo {
   static correlationIdHeader = 'x-vorlund-correlation-id';
   static appHeader = 'x-vorlund-app';
@@ -35,7 +35,7 @@ export class AppInfo {
     }
   }
 
-  /** A new record for each request: each has an identifier of its own. */
+  /** Makes the headers for one request. Each request has an id of its own. */
   getAppHeaders(): Record<string, string> {
     const name = AppInfo.correlationIdHeader;
     return { ...this.fixedHeaders, [name]: this.fixedHeaders[name] + this.idGenerator() };
@@ -47,7 +47,7 @@ function entry(category: string, what?: NamedVersion): string {
   return `${category}=${what.name}${what.version ? `/${what.version}` : ''};`.toLowerCase();
 }
 
-/** First match wins: an Xbox also calls itself Windows, an Android phone Linux. */
+/** The first match counts: an Xbox also calls itself Windows, and an Android phone Linux. */
 const platforms: [RegExp, string][] = [
   [/xbox/, 'xbox'],
   [/windows-mobile-([\d.]+)?/, 'windows-mobile'],

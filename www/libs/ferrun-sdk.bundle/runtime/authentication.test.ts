@@ -4,7 +4,7 @@ import { HttpService } from './http-service.ts';
 import { Http } from './http.ts';
 import { StorageService, type AnyStorage } from './storage.ts';
 
-/** A platform that takes each refresh token once and knows which access tokens still hold. */
+/** A platform that accepts each refresh token once and knows which access tokens are valid. */
 class Platform {
   live = new Set<string>();
   refresh = new Set<string>();
@@ -68,7 +68,7 @@ test('any number of refused calls lead to one exchange, and all are answered', a
   const answers = await Promise.all([...calls, glue.whoAmI(), login.refresh()]);
   expect(answers).toHaveLength(22);
   expect(platform.exchanged).toHaveLength(1);
-  // A call that comes back late finds the new token in the store.
+  // A later call finds the new token in the store.
   await http.request({ ...request });
   expect(platform.exchanged).toHaveLength(1);
 });
@@ -80,7 +80,7 @@ test('an older copy of a token goes on from the newest of its line', async () =>
   const renewed = await glue.refresh();
   const again = await login.refresh(copy);
   expect(platform.exchanged).toEqual([copy.refresh_token, renewed.refresh_token]);
-  // Put back into the store, it would be all that the next start finds.
+  // An old copy is stored. The next start must find the new token all the same.
   await glue.setToken(copy);
   expect(await glue.getToken()).toEqual(again);
 });

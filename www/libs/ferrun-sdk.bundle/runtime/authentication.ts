@@ -38,21 +38,21 @@ const noStorage =
 const noToken =
   'No token passed and no token could be found in localstorage. Please login and / or pass a valid token';
 
-/** Counted for the whole module: one service may sign out while another renews. */
+/** The number of logouts. It is the same for all services: one may log out while another renews the token. */
 let logouts = 0;
 
 /**
- * Signs in, keeps the token and renews it. Its own requests go out without the transport's bearer header,
- * so that renewing a token never waits for a token.
+ * Signs in, stores the token and renews it. Its own requests don't use the transport's bearer header, so that
+ * renewing a token never waits for a token.
  */
 export class AuthenticationService extends client<typeof common, AuthenticationCalls>(
   'Authentication',
   common,
 ) {
   static tokenKey = '@vorlund/token';
-  /** Hears of each renewal, whoever asked for it: for those who keep copies of their own. */
+  /** Called at each renewal, whoever has asked for it. For owners of copies. */
   static onRenewal?: (renewed: Token) => void;
-  /** Hears that the stored token can't be renewed any more: the user has to be signed in anew. */
+  /** Called when the stored token can't be renewed any more: the user has to sign in again. */
   static onLoss?: () => void;
 
   store?: StorageAsync;
@@ -141,11 +141,11 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
 
   async #exchange({ refresh_token: refreshToken, scope }: Token, isStored: boolean): Promise<Token> {
     try {
-      // Every window's requests wait for this one.
+      // With a time limit, as the requests of all windows wait for this answer.
       return await inTime(this.createToken({ grantType: 'refresh_token', refreshToken, scope }));
     } catch (failure) {
       if (!isStatus(failure, 401, 403)) throw failure;
-      // Another token may lie in the store by now. A refused copy must not take that along.
+      // By now, the store may have another token. That one must not be deleted because an old copy was refused.
       const stored = await this.getToken().catch(() => undefined);
       const isOther = stored && newestOf(stored).refresh_token !== refreshToken;
       if (isOther && isStored) return stored;
@@ -159,7 +159,7 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
     return this.#authorized((options) => this.getClaims({ options }), token);
   }
 
-  /** Acts in another account or a lower role, until `revertRole`. */
+  /** Changes to another account or a lower role, until `revertRole`. */
   async assumeRole(body: AssumeRoleTokenPostRequest, token?: Token): Promise<Token> {
     return this.executeWithRetry(async (current) => {
       const assumed = await this.createTokenWithAssumedRole({ body, options: bearer(current) });
@@ -177,7 +177,7 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
     return this.setToken(JSON.parse(original) as Token);
   }
 
-  /** Asks even without a token: the service's refusal is the answer then. */
+  /** Asks even without a token: the answer is then the service's refusal. */
   async testPolicy(body: PolicyTestRequest) {
     return this.evaluatePolicy({ body, options: bearer((await this.getToken()) ?? { access_token: '' }) });
   }
@@ -209,7 +209,7 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
     return this.executeWithRetry((current) => call(bearer(current)), token);
   }
 
-  /** Runs a call with the given or stored token and, refused with 401, once more with a renewed one. */
+  /** Calls the function with the given or stored token. After a 401, calls it once more with a renewed token. */
   async executeWithRetry<T>(call: (token?: Token) => Promise<T>, token?: Token): Promise<T> {
     const held = await this.getToken(token);
     try {

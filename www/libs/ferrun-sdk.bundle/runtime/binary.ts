@@ -1,12 +1,12 @@
 import { Http, type HttpResponse } from './http.ts';
 import type { CallOptions } from './requester.ts';
 
-/** A file out of a service. */
+/** A file from a service. */
 export interface BinaryContent {
   type?: string;
-  /** The unread stream; for a textual type its text, for JSON the parsed value. */
+  /** The unread stream. For a textual type, the text; for JSON, the parsed value. */
   stream: unknown;
-  /** The file's own bytes where `stream` is no stream. */
+  /** The file's bytes, unless `stream` is a stream. */
   bytes?: ArrayBuffer;
 }
 
@@ -16,7 +16,7 @@ export const binaryContent = ({ headers, body, bytes }: HttpResponse): BinaryCon
   bytes,
 });
 
-/** The same parameters, with a file's bytes kept on both ways. */
+/** Adds the option to send and receive a file's bytes unchanged. */
 export const asFile = <T extends { options?: CallOptions }>(params: T): T => ({
   ...params,
   options: { ...params.options, keepBytes: true },

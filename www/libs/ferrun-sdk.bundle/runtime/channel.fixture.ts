@@ -5,7 +5,7 @@ import type { HttpRequest, HttpResponse } from './http.ts';
 import type { MqttAnswers, MqttClient, MqttConnectOptions, MqttFailure, MqttMessage } from './mqtt-socket.ts';
 import { createNotify, type NotifyParams } from './notify.ts';
 
-/** An MQTT client without a network: the test decides what becomes of its connection. */
+/** An MQTT client without a network: the test decides what happens to its connection. */
 export class Client implements MqttClient {
   clientId = 'device';
   onConnectionLost?: (failure: MqttFailure) => void;
@@ -45,14 +45,14 @@ export class Client implements MqttClient {
   }
 }
 
-/** The notifications service as the channel sees it, with a record of what was asked. */
+/** The notifications service for the channel. It records the requests. */
 export class Service {
   subscriptions = new Map<string, Subscription>();
   asked: { route: string; time: number; body: unknown }[] = [];
   clients: Client[] = [];
-  /** What connecting clients meet. */
+  /** What happens when a client connects. */
   greet = (client: Client): void => queueMicrotask(() => client.open());
-  /** Comes before every answer. */
+  /** Called before every answer; may throw in its place. */
   meet: (route: string) => unknown = () => undefined;
 
   notify({ autoReconnect, ...params }: NotifyParams & { autoReconnect?: boolean } = {}) {

@@ -24,7 +24,7 @@ const libraryRouter = new library.RouterService(params);
 const libraryWorkflow = new library.WorkflowService(params);
 
 test.each<[string, () => Promise<unknown>, unknown?]>([
-  // Queries keep the order of the operation, whatever the order of the call.
+  // Queries have the order of the operation's table, not that of the call.
   ['GET /clients?$top=10&$skip=20', () => admin.getClients({ $Skip: 20, $Top: 10 })],
   ['GET /accounts?$skip=20&$top=10', () => admin.getAccounts({ $Top: 10, $Skip: 20 })],
   [
@@ -62,7 +62,7 @@ test.each<[string, () => Promise<unknown>, unknown?]>([
     'userId=x+y&sessionId=a%26b',
   ],
   ['PUT /activities/a?debug=true', () => workflow.updateActivityById({ activityId: 'a', debug: true }), '{}'],
-  // The chat library's build has a newer edition of the services.
+  // The chat library's build has newer versions of the services.
   ['GET /skillgroups?$top=1&$count=true', () => libraryRouter.getSkillGroups({ $Count: true, $Top: 1 })],
   ['GET /tags?$top=10', () => libraryWorkflow.getAllTags({ $Top: 10 })],
 ])('%s', async (wire, call, body) => {

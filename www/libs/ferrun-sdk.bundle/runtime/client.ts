@@ -8,7 +8,7 @@ import { TopicFocusedNotify } from './topic.ts';
 import { RequiredError } from './utils.ts';
 
 export interface ClientParams extends Partial<RequesterParams> {
-  /** Sends all requests; the fields that would make a new one then play no part. */
+  /** Sends all requests. If it is given, the fields for making a new one are ignored. */
   serviceRequester?: ServiceRequester;
   notify?: NotificationsService;
 }
@@ -27,11 +27,11 @@ type Extended<Base extends ClassOf<Client>, T extends Rows, C> = Omit<Base, 'pro
   (new (...params: ConstructorParameters<Base>) => InstanceType<Base> & Operations<T, C>);
 
 /*
- * The classes are made inside these functions, which exist before any module has run: the configuration
- * makes clients, and clients read the configuration.
+ * The classes are made inside these functions, as these exist before any module has run: the configuration makes
+ * clients, and clients read the configuration.
  */
 
-/** The class of a service's client, with a method for each row of its table. */
+/** Makes the class of a service's client, with a method for each row of its table. */
 export function client<const T extends Rows, C = {}>(
   service: string,
   rows: T,
@@ -46,7 +46,7 @@ export function client<const T extends Rows, C = {}>(
   return withOperations<typeof ServiceClient, T, C>(ServiceClient, rows);
 }
 
-/** The same for a service that also tells of changes on a topic. */
+/** `client` for a service that also reports changes on a topic. */
 export function topicClient<const T extends Rows, C = {}>(
   service: string,
   topic: string,
@@ -70,7 +70,7 @@ export function topicClient<const T extends Rows, C = {}>(
   return withOperations<typeof TopicServiceClient, T, C>(TopicServiceClient, rows);
 }
 
-/** A client with more operations: those that only one of the SDK's builds has. */
+/** Adds operations to a client's class, for those that only one of the SDK's builds has. */
 export function withOperations<Base extends ClassOf<Client>, T extends Rows, C = {}>(
   base: Base,
   rows: T,
@@ -86,7 +86,7 @@ export function withOperations<Base extends ClassOf<Client>, T extends Rows, C =
   return extended as unknown as Extended<Base, T, C>;
 }
 
-/** One call of an operation, with the whole answer. A missing parameter throws here and now. */
+/** Calls an operation and gives the complete answer. Throws at once if a parameter is missing. */
 export function send<T extends Row>(
   { serviceRequester }: Client,
   name: string,
@@ -112,7 +112,7 @@ export function send<T extends Row>(
   });
 }
 
-/** The parameters that were given, null among them, each under its name on the wire. */
+/** The given parameters, even if they are null, each with its name in the request. */
 const present = (names: readonly string[], values: Record<string, unknown>): [string, unknown][] =>
   names
     .map((entry) => entry.split('=') as [string, string?])

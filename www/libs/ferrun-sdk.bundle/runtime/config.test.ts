@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type * as Sdk from '../index.ts';
 
-/** What the director answers; the requests that went out. */
+/** Gives the director's answer, and the requests that were sent. */
 let director: () => Response | Promise<Response>;
 let sent: string[];
 let ferrun: typeof Sdk;

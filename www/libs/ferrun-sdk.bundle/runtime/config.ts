@@ -9,17 +9,17 @@ import { HostCache, type Transport } from './requester.ts';
 import { SealedStore, StorageService, type StorageAsync } from './storage.ts';
 
 /**
- * The one configuration of a page. What isn't assigned is made when it is first read, and each object keeps
- * what it finds then: set `appInfo`, `storage`, `cloud` and `stage` before the first client is made.
+ * The page's configuration. A value that isn't set is made when it is first read. Each object keeps what it finds
+ * then, so set `appInfo`, `storage`, `cloud` and `stage` before making the first client.
  */
 export class Config {
   static cloud?: string;
   static stage?: string;
   static appInfo?: AppInfo;
   static notifications?: NotificationsService;
-  /** 0 waits without limit. */
+  /** In ms. 0 means no limit. */
   static requestTimeoutMilliseconds = 0;
-  /** Off in the chat library's build: it sends through its host's transport, or not at all. */
+  /** False in the chat library's build: it uses its host's transport, or none. */
   static makesHttpService = true;
 
   static #storage?: StorageAsync;
@@ -59,7 +59,7 @@ export class Config {
     if (!Config.#authentication) {
       const { cloud, stage, http, storage: store } = Config;
       Config.authentication = new AuthenticationService({ cloud, stage, http, store });
-      // It shares the hosts that others ask for, and never asks itself: that takes a token.
+      // Uses the hosts that others have fetched, but never fetches any itself, as that needs a token.
       Config.#authentication!.serviceRequester.hostCache = Config.hostCache;
     }
     return Config.#authentication!;
@@ -80,7 +80,7 @@ export class Config {
   }
 
   static get hostCache(): HostCache {
-    // Reading the transport may make the shared cache along with it.
+    // Read first, as that may also make the shared cache.
     const http = Config.#hostCache ? undefined : Config.httpService;
     return (Config.#hostCache ??= new HostCache({ http }));
   }
@@ -108,7 +108,7 @@ function webStore(): Storage | undefined {
   try {
     return globalThis.localStorage;
   } catch {
-    // A page without an origin of its own has none.
+    // Some pages have no origin.
     return undefined;
   }
 }

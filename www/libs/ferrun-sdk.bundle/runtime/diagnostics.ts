@@ -1,15 +1,15 @@
 import type { ConnectivityEvent } from './mqtt-socket.ts';
 
-/** What happens in the channel. The app and the chat library steer by some of these events. */
+/** An event in the notification channel. The app and the chat library depend on some of them. */
 export interface DiagnosticsEvent {
   category: 'Notify' | 'MqttSocket' | 'MobileNotify';
   type: 'Message' | 'Connectivity' | 'Websocket' | 'TokenChange' | 'Resubscribe';
   isError: boolean;
-  /** What the watched stream brought, or the failure. */
+  /** The value of the watched stream, or the failure. */
   data: unknown;
 }
 
-/** What became of the MQTT connection, when the event tells of that. */
+/** The change of the MQTT connection that the event reports; undefined if it is about something else. */
 export function connectivityIn({
   type,
   isError,

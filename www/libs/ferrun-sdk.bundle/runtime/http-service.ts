@@ -6,7 +6,7 @@ interface TokenStore {
   refresh(): Promise<Token | undefined>;
 }
 
-/** The authenticated transport: the stored token on each request, and one more try with a new one. */
+/** The authenticated transport: adds the stored token to each request, and tries once more with a new one. */
 export class HttpService {
   http: Pick<Http, 'request'>;
   tokenStore: TokenStore;
@@ -23,7 +23,7 @@ export class HttpService {
     this.request({ method: 'DELETE', url, headers, body });
 
   async request(request: HttpRequest): Promise<HttpResponse> {
-    // A caller with a token of its own gets no other.
+    // A token that the caller has set is not replaced.
     if (request.headers?.authorization) return this.http.request(request);
     const sent = await this.tokenStore.getToken();
     authorize(request, sent);
@@ -32,7 +32,7 @@ export class HttpService {
     } catch (failure) {
       if ((failure as Partial<HttpResponse>)?.statusCode !== 401) throw failure;
     }
-    // Another call, or another window, may have renewed the token while this one was under way.
+    // In the meantime, another call or window may have renewed the token.
     const stored = await this.tokenStore.getToken();
     const isNew = stored && stored.access_token !== sent?.access_token;
     authorize(request, isNew ? stored : await this.tokenStore.refresh());

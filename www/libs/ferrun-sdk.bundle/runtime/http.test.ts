@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Http, type HttpRequest } from './http.ts';
 
-/** A transport whose service answers with the given response, and what it was sent. */
+/** A transport with this answer, and the requests that it was sent. */
 function transport(answer: () => Response) {
   const sent: RequestInit[] = [];
   const fetch = async (_url: string, init: RequestInit) => {

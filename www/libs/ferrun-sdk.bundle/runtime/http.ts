@@ -3,34 +3,37 @@ import { Utils } from './utils.ts';
 
 export interface HttpMethodRequest {
   url: string;
-  /** Names in lower case, here and wherever the SDK takes headers. */
+  /** Header names are in lower case everywhere in the SDK. */
   headers?: Record<string, string>;
   body?: unknown;
 }
 
 export interface HttpRequest extends HttpMethodRequest {
   method: string;
-  /** 0 takes the configured limit. */
+  /** 0 means the configured limit. */
   timeoutMilliseconds?: number;
-  /** For files: sends them as they are, also JSON, and gives a textual answer's bytes beside its text. */
+  /**
+   * For files: sends them unchanged, even if they are JSON, and gives the bytes of a textual answer besides its
+   * text.
+   */
   keepBytes?: boolean;
 }
 
-/** The answer to a request. One of status 400 or more is what the request rejects with. */
+/** The answer to a request. If its status is 400 or more, the request rejects with it. */
 export interface HttpResponse {
   statusCode: number;
   headers: Record<string, string>;
-  /** Parsed JSON, a text, or the unread stream of any other type. */
+  /** Parsed JSON, a text, or the unread stream for any other type. */
   body: unknown;
   bytes?: ArrayBuffer;
 }
 
-/** The platform's HTTP client, and the door for whoever stands in for it. */
+/** The HTTP client of the platform. It can be replaced. */
 export interface FetchProvider {
   fetch(url: string, init: RequestInit): Promise<Pick<Response, 'status' | 'headers' | 'text' | 'body'>>;
 }
 
-/** The plain transport: headers, JSON, time-out. It knows no token and tries nothing twice. */
+/** The plain transport: headers, JSON and time-out. It adds no token and doesn't repeat anything. */
 export class Http {
   static contentTypeHeader = 'content-type';
   static connectionHeader = 'connection';
@@ -63,7 +66,10 @@ export class Http {
   put = (request: HttpMethodRequest) => this.request({ method: 'PUT', ...request });
   delete = (request: HttpMethodRequest) => this.request({ method: 'DELETE', ...request });
 
-  /** Writes the whole headers and the encoded body into the given record, which may so be sent once more. */
+  /**
+   * Sends a request. The complete headers and the encoded body are written into the given record, so that it can
+   * be sent again.
+   */
   async request(request: HttpRequest): Promise<HttpResponse> {
     const headers: Record<string, string> = {
       [Http.contentTypeHeader]: Http.jsonContent,
@@ -90,9 +96,9 @@ export class Http {
       const text = response.bytes ? new TextDecoder().decode(response.bytes) : await answer.text();
       response.body = type.startsWith(Http.jsonContent) ? parsed(text) : text;
     }
-    // A proxy's page, or the login page of a train's network, comes with status 200 in place of any answer, and
-    // would make every list an empty one. Only a file that is fetched may be a page. 511 is the status for this.
-    // An empty text, or a word, that a service calls HTML is its answer.
+    // The page of a proxy or of a train's network comes with status 200 in place of the answer, and would make every
+    // list an empty one. It is turned into status 511, which is meant for this. Only a file may be a page. An empty
+    // text, or a word, that a service calls HTML is its answer.
     const isPage = type.startsWith('text/html') && /^\s*</.test(String(response.body));
     const isFile = request.keepBytes && request.method === 'GET';
     if (answer.status < 400 && isPage && !isFile) response.statusCode = 511;
@@ -101,7 +107,7 @@ export class Http {
   }
 }
 
-/** The value, or the text itself when it is no JSON. */
+/** The parsed value, or the text itself if it is no JSON. */
 function parsed(text: string): unknown {
   try {
     return JSON.parse(text);

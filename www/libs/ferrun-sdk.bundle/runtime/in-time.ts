@@ -1,4 +1,7 @@
 import { Utils } from './utils.ts';
 
-/** Waits 30 s for an answer that others wait for. Without an end, a lost one would hold up all later attempts. */
+/**
+ * Waits at most 30 s for an answer on which others wait. Without a limit, a lost answer would hold up all later
+ * attempts.
+ */
 export const inTime = <T>(answer: Promise<T>): Promise<T> => Utils.timeout(30_000, answer);

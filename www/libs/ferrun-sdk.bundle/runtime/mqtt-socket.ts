@@ -3,7 +3,7 @@ import { inTime } from './in-time.ts';
 import { Source, type Stream } from './stream.ts';
 import { Utils } from './utils.ts';
 
-/** Why an MQTT client couldn't do something, or lost its connection. */
+/** Why an MQTT client has failed or lost its connection. */
 export interface MqttFailure {
   errorCode?: number;
   errorMessage?: string;
@@ -16,7 +16,7 @@ export interface MqttAnswers {
 
 export interface MqttConnectOptions extends MqttAnswers {
   useSSL: boolean;
-  /** Seconds, like the next. */
+  /** This and the next field are in seconds. */
   timeout: number;
   keepAliveInterval: number;
   /** 4 is MQTT 3.1.1. */
@@ -27,11 +27,11 @@ export interface MqttMessage {
   payloadString: string;
 }
 
-/** One connection of the MQTT client that the app hands in. */
+/** An MQTT client, which has one connection. The app provides it. */
 export interface MqttClient {
   clientId: string;
   context?: InvocationContext;
-  /** Also after a disconnect that was asked for. */
+  /** Also called after a requested disconnect. */
   onConnectionLost?(failure: MqttFailure): void;
   onMessageArrived?(message: MqttMessage): void;
   trace?(line: { message: string }): void;
@@ -43,7 +43,7 @@ export interface MqttClient {
 
 export type MqttClientFactory = (url: string, clientId: string) => MqttClient;
 
-/** Numbers the clients, so that their events can be told apart. */
+/** Numbers the clients, to distinguish their events. */
 export interface InvocationContext {
   instanceId: number;
 }
@@ -53,14 +53,14 @@ export interface ConnectivityEvent {
   data: MqttFailure & { invocationContext: InvocationContext };
 }
 
-/** Milliseconds in which a client tells that it closed its connection. */
+/** How long a client may take to report that its connection is closed, in ms. */
 const closingLimit = 5000;
 
-/** The one MQTT connection. Each attempt has a client and an address of its own. */
+/** Keeps the MQTT connection. Each attempt has a new client and a new address. */
 export class MqttSocket {
   #clientId: string;
   #clientFactory: MqttClientFactory;
-  /** The client that is connecting or connected. What others still have to say counts no more. */
+  /** The client that is connecting or connected. Events of all others are ignored. */
   #client?: MqttClient;
   #isConnected = false;
   #connecting?: Promise<unknown>;
@@ -99,7 +99,7 @@ export class MqttSocket {
     try {
       const answer = requestOf((answers) => {
         client.connect({
-          // A debug page over plain http has no certificate to connect with.
+          // No TLS in a debug build, as a debug page over plain http has no certificate.
           useSSL: !build.debug,
           timeout: 5,
           keepAliveInterval: 60,
@@ -119,7 +119,7 @@ export class MqttSocket {
       return await answer;
     } catch (failure) {
       if (client === this.#client) this.#client = undefined;
-      // Connected late, it would throw off the next one: both have the same id.
+      // If it connected later, it would end the connection of the next client: both have the same id.
       client.disconnect();
       throw failure;
     }
@@ -139,7 +139,7 @@ export class MqttSocket {
     return requestOf((answers) => client[what](`${client.clientId}/${subscriptionId}`, answers));
   }
 
-  /** Closes the connection, or the attempt to make one. */
+  /** Closes the connection, or ends the attempt to make one. */
   async disconnect(): Promise<void> {
     const client = this.#client;
     if (!client) return;

@@ -18,7 +18,7 @@ function listen(notify: NotificationsService) {
   return { publications, failures: () => events.filter(({ isError }) => isError) };
 }
 
-/** A phone with a push token, whose shell hands pushes over. */
+/** A phone with a push token, whose shell passes pushes on. */
 function phone(token: string) {
   let receive: (notification: { getData(): PushMessage }) => void;
   let changeToken: (token: string) => void;

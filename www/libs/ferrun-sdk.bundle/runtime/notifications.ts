@@ -16,7 +16,7 @@ import { Utils, type OdataNextQuery } from './utils.ts';
 export interface NotificationsParams extends ClientParams {
   mqttSocket?: MqttSocket;
   mobileNotifiers?: IsometricMobileNotify[];
-  /** The token without which a lost connection isn't made anew. */
+  /** Gives the user's token. A lost connection is made again only if there is one. */
   getAuthToken?: () => Promise<Token | undefined>;
 }
 
@@ -26,12 +26,12 @@ const pushTransports = ['fcm', 'apns', 'apns-voip'];
 const noToken = 'No auth token available to reestablish MQTT connection';
 
 /**
- * Brings changes of other services' resources to whoever subscribed to them, over one MQTT connection and by
- * a phone's pushes. Subscriptions live at the service and outlast connections: a new one takes them up again.
+ * Reports changes in other services to subscribers, over one MQTT connection and by a phone's pushes. The service
+ * keeps the subscriptions: a new connection continues them.
  */
 export class NotificationsService extends client<typeof common, NotificationsCalls>('Notifications', common) {
   mqttSocket?: MqttSocket;
-  /** By transport. */
+  /** The phone's push systems by transport. */
   mobileTransportMap = new Map<string, IsometricMobileNotify>();
   getAuthToken?: NotificationsParams['getAuthToken'];
   reconnectLoop?: Retry<unknown>;
@@ -39,14 +39,14 @@ export class NotificationsService extends client<typeof common, NotificationsCal
   #messages = new Source<Publication>();
   #diagnostics = new Source<DiagnosticsEvent>();
   #connecting?: Promise<unknown>;
-  /** Aborted by `disconnect`: what is under way then must not connect any more. */
+  /** Aborted by `disconnect`, so that attempts under way don't connect any more. */
   #wanted = new AbortController();
 
   constructor(params: NotificationsParams = {}) {
     super(params);
     this.mqttSocket = params.mqttSocket;
     this.getAuthToken = params.getAuthToken;
-    // First of all listeners: the event comes before what others make of the publication.
+    // Before all other listeners, so that the event comes before its effects.
     this.#watch('Notify', 'Message', this.#messages.stream);
     for (const notifier of params.mobileNotifiers ?? []) this.#followPhone(notifier);
     if (params.mqttSocket) this.#followSocket(params.mqttSocket);
@@ -85,7 +85,10 @@ export class NotificationsService extends client<typeof common, NotificationsCal
     this.#diagnostics.push({ category, type, isError, data });
   }
 
-  /** What can't be read, and whom it fails with, stops neither other listeners nor the next message. */
+  /**
+   * Passes a message on. If it can't be read or a listener throws, the other listeners and the next message are
+   * not affected.
+   */
   #receive(category: Category, read: () => Publication | undefined): void {
     try {
       const publication = read();
@@ -138,7 +141,7 @@ export class NotificationsService extends client<typeof common, NotificationsCal
     return this.mqttSocket;
   }
 
-  /** All who need the connection share the one attempt to make it. */
+  /** Connects if necessary. All callers share the same attempt. */
   async connectMqttSocket(wanted = this.#wanted.signal): Promise<unknown> {
     const socket = this.#socket();
     wanted.throwIfAborted();
@@ -157,15 +160,15 @@ export class NotificationsService extends client<typeof common, NotificationsCal
     return socket.connect({ url: websocketUrl });
   }
 
-  /** Ends the connection, or the attempt to make it, and the attempts that would follow. */
+  /** Closes the connection and ends all attempts to make one. */
   async disconnect(): Promise<void> {
     this.#wanted.abort();
     this.#wanted = new AbortController();
     this.#connecting = undefined;
-    // No attempt may begin while the connection is slow to close.
+    // While the connection is closing, no attempt may begin.
     this.reconnectLoop?.reset();
     await this.mqttSocket?.disconnect();
-    // The event of the lost connection has started the loop again.
+    // Again, as the event of the closed connection has restarted the loop.
     this.reconnectLoop?.reset();
   }
 
@@ -177,7 +180,7 @@ export class NotificationsService extends client<typeof common, NotificationsCal
     return (await this.getAuthToken()) != null;
   }
 
-  /** Connects, and takes up the subscriptions that the service holds for this client. */
+  /** Connects, and continues the subscriptions that the service has for this client. */
   async reestablishMqttSubscriptions(): Promise<unknown[]> {
     const { signal } = this.#wanted;
     try {
@@ -192,7 +195,7 @@ export class NotificationsService extends client<typeof common, NotificationsCal
     return Promise.all(subscriptions.map((subscription) => socket.subscribe(subscription)));
   }
 
-  /** One that the service doesn't know, or no longer, counts as removed. */
+  /** Removes a subscription. If the service doesn't know it, it counts as removed. */
   async unsubscribe({
     subscriptionId,
   }: Pick<Subscription, 'subscriptionId'>): Promise<Partial<Subscription>> {
@@ -238,7 +241,7 @@ export class NotificationsService extends client<typeof common, NotificationsCal
     return subscriptions;
   }
 
-  /** The service finds phones by their token: under a new one everything is subscribed anew. */
+  /** Subscribes again under a phone's new token, as the service finds phones by their token. */
   async #moveSubscriptions(oldToken?: string): Promise<void> {
     if (!oldToken) return;
     try {
@@ -248,7 +251,7 @@ export class NotificationsService extends client<typeof common, NotificationsCal
         return this.subscribeToMobile(subscription);
       };
       const moves = subscriptions.map(move);
-      // Whoever hears of a failure may then see what is missing.
+      // All are awaited before a failure is reported, so that whoever handles it can see what is missing.
       await Promise.allSettled(moves);
       const moved = await Promise.all(moves);
       this.#report('MobileNotify', 'Resubscribe', moved);

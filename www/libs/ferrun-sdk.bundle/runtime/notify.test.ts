@@ -60,7 +60,7 @@ test('a client that connects after it was given up is closed', async () => {
   expect(late!.state).toBe('closed');
   late!.onConnectionLost!({});
   await vi.advanceTimersByTimeAsync(hour);
-  // What it tells of its end doesn't concern the one that took its place.
+  // The first client's late report of its end must not affect the second one.
   expect(service.clients.map(({ state }) => state)).toEqual(['closed', 'connected']);
 });
 
@@ -80,7 +80,7 @@ test.each([
   expect(connected()).toEqual([]);
   expect(service.times('POST /connections')).toHaveLength(at === 'GET /subscriptions' ? 0 : 1);
 
-  // It may be wanted again.
+  // After that, it can be connected again.
   service.greet = (client) => client.open();
   service.meet = () => undefined;
   await notify.subscribe({ transport: 'websocket', topic: 't' });

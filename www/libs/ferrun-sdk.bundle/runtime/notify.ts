@@ -24,24 +24,24 @@ export interface NotifyParams extends Partial<RequesterParams> {
     /** The MQTT client's id. */
     deviceId: string;
     mqttClientFactory: MqttClientFactory;
-    /** Connects at once, and anew after every loss. */
+    /** Whether to connect at once, and again after every loss. */
     autoReconnect?: boolean;
   };
   firebase?: {
     applicationId: string;
     firebase?: { messaging(): FirebaseMessaging };
     nativeNotifications?: AndroidNotifications;
-    /** The older name of `nativeNotifications`. */
+    /** The old name of `nativeNotifications`. */
     reactNativeNotifications?: AndroidNotifications;
   };
   ios?: IosGroup;
   iosVoip?: IosGroup;
 }
 
-/** Makes the page's notification channel. Clients made before it hear of no changes. */
+/** Makes the page's notification channel. Clients that were made earlier don't report changes. */
 export const createNotify = notifyFactory(NotificationsService);
 
-/** The same for another build's edition of the service. */
+/** Makes `createNotify` for another build's version of the service. */
 export function notifyFactory<Service extends NotificationsService>(
   Service: new (params: NotificationsParams) => Service,
 ) {
@@ -78,7 +78,10 @@ function notifiersFor({ firebase, ios, iosVoip }: NotifyParams): IsometricMobile
   return notifiers;
 }
 
-/** After about 1, 4, 9, 16 … seconds, later every minute, until it is connected or closed on purpose. */
+/**
+ * Tries to connect after about 1, 4, 9, 16 … seconds, later every minute, until it is connected or was closed on
+ * purpose.
+ */
 function keepConnected(notify: NotificationsService): void {
   const loop = new Retry({
     retryFunction: () => notify.reestablishMqttSubscriptions(),

@@ -16,7 +16,7 @@ function heard<T>(stream: Stream<T>): T[] {
   return values;
 }
 
-/** The app's side of an iOS shell. */
+/** The part of an iOS shell that the app uses. */
 function iosShell() {
   const listeners: [string, (event: unknown) => unknown][] = [];
   const calls: string[] = [];

@@ -3,25 +3,25 @@ import { Source, type Stream } from './stream.ts';
 type MobileTransport = 'fcm' | 'apns' | 'apns-voip';
 
 export interface TokenChangeEvent {
-  /** Absent for the first token. */
+  /** Missing for the first token. */
   oldToken?: string;
   newToken: string;
 }
 
-/** A push as it arrived. The publication lies in one of these fields, mostly as JSON text. */
+/** A push as it arrived. The publication is in one of these fields, usually as JSON text. */
 export interface PushMessage {
   payload?: unknown;
   data?: { payload?: unknown };
   default?: unknown;
-  /** What the phone waits for before it puts the app to sleep again. */
+  /** Must be called for the phone to put the app to sleep again. */
   finish?: unknown;
 }
 
-/** One push system of a phone, as the notifications service uses it. */
+/** One of a phone's push systems, for the notifications service. */
 export interface IsometricMobileNotify {
   getApplicationId(): string;
   getTransport(): MobileTransport;
-  /** May take for ever: a phone tells its token when it has one. */
+  /** May never settle: a phone reports its token only when it has one. */
   getToken(): Promise<string>;
   asTokenObservable(): Stream<TokenChangeEvent>;
   asMessageObservable(): Stream<PushMessage>;
@@ -33,23 +33,23 @@ export interface FirebaseMessaging {
   onMessage(listener: (message: PushMessage) => void): void;
 }
 
-/** The app's side of the Android shell's pushes. */
+/** The Android shell's operations for pushes. */
 export interface AndroidNotifications {
   setRegistrationTokenUpdateListener(listener: (token: string) => void): void;
   setNotificationReceivedListener(listener: (notification: { getData(): PushMessage }) => void): void;
   consumeBackgroundQueue(): void;
-  /** Has the token told to the listener. */
+  /** Makes the shell call the listener with the token. */
   refreshToken(): void;
 }
 
 interface IosNotification {
   getData(): PushMessage;
   getMessage(): unknown;
-  /** Present for PushKit's. */
+  /** Has a value only for PushKit's pushes. */
   getPushType(): unknown;
 }
 
-/** The app's side of the iOS shell's pushes. */
+/** The iOS shell's operations for pushes. */
 export interface IosNotifications {
   addEventListener(name: string, listener: (event: any) => unknown): void;
   consumeBackgroundQueue(): void;
@@ -88,7 +88,7 @@ export class FirebaseMessagingWrapper extends MobileNotify implements IsometricM
     super(applicationId, 'fcm');
     this.#fcm = fcm;
     fcm.onTokenRefresh(() => {
-      // Without an answer the known token stays; the next change is told again.
+      // If this fails, the known token stays, and the next change is reported again.
       this.#fetchToken().then(
         (token) => this.changeToken(token),
         () => {},
@@ -119,7 +119,7 @@ export class AndroidNotifyWrapper extends MobileNotify implements IsometricMobil
 
   async getToken(): Promise<string> {
     if (this.token) return this.token;
-    // The shell may answer within the call.
+    // Listens first, as the shell may answer within the call.
     const next = this.tokens.stream.first();
     this.#android.refreshToken();
     return (await next).newToken;
@@ -139,7 +139,7 @@ export class IosNotifyWrapper extends MobileNotify implements IsometricMobileNot
     ios.addEventListener(registered, (token: string) => this.changeToken(token));
     ios.addEventListener('remoteNotificationsRegistrationFailed', (failure) => this.tokens.fail(failure));
 
-    // Both kinds of push come to both wrappers of a phone; each takes its own.
+    // Both wrappers of a phone get both kinds of push. Each handles only its own.
     const receive = (notification: IosNotification) => {
       if ((notification.getPushType() != null) !== usePushkit) return undefined;
       const data = notification.getData();

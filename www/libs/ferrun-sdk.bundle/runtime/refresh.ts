@@ -1,22 +1,25 @@
 import type { Token } from './authentication.ts';
 
 /*
- * The service takes each refresh token once and answers with the next. A second send of the same one is
- * refused, and a refused refresh signs the user out. So what became of each token is known to the whole
- * module: the login, the app and the transport each have an authentication service of their own.
+ * The service accepts each refresh token once and answers with the next one. If the same token is sent again it
+ * is refused, and a refused refresh signs the user out. So this module remembers for all what has replaced each
+ * token: the login, the app and the transport each have an authentication service of their own.
  */
 
-/** What came of each refresh token that was exchanged. */
+/** The new token for each refresh token that was exchanged. */
 const spent = new Map<string, Token>();
 const running = new Map<string, Promise<Token>>();
 
-/** The youngest of a token's line: the token itself while it is unspent. */
+/** The latest token that has come from this one by renewals. If there was none, the token itself. */
 export function newestOf(token: Token): Token {
   const next = spent.get(token.refresh_token);
   return next ? newestOf(next) : token;
 }
 
-/** Exchanges the newest of a token's line, once for all who ask meanwhile. Ends when the new one is stored. */
+/**
+ * Renews the latest token that has come from the given one. All callers share the same renewal, which ends when
+ * the new token is stored.
+ */
 export function renew(
   token: Token,
   exchange: (newest: Token) => Promise<Token>,
@@ -33,22 +36,22 @@ export function renew(
 
 async function exchangeAndStore(...[newest, exchange, store]: Parameters<typeof renew>): Promise<Token> {
   const renewed = await exchange(newest);
-  // A service that hands one out once more also takes it once more.
+  // If the service gives out a former token again, it also accepts that again.
   spent.delete(renewed.refresh_token);
   try {
     return await store(renewed);
   } finally {
-    // Even if the new one could not be stored: the old one is dead.
+    // Also if the new token could not be stored, as the old one is no longer valid.
     if (renewed.refresh_token !== newest.refresh_token) spent.set(newest.refresh_token, renewed);
   }
 }
 
-/** Windows of one profile share the store: the second to come finds the first one's token there. */
+/** Only one window at a time: they share the store, and the second one finds the first one's token there. */
 async function inTurn(work: () => Promise<Token>): Promise<Token> {
   const locks = globalThis.navigator?.locks;
   if (!locks) return work();
   return locks.request('@vorlund/token', async () => {
-    // What one window stores shows in the others only some milliseconds later.
+    // Values stored by one window appear in the others only some ms later.
     await new Promise((resolve) => setTimeout(resolve, 100));
     return work();
   });

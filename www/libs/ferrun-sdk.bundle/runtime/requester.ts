@@ -4,19 +4,19 @@ import type { HttpRequest, HttpResponse } from './http.ts';
 import { inTime } from './in-time.ts';
 import { Utils, type ItemCollection } from './utils.ts';
 
-/** Any transport: the plain one, the authenticated one, or a caller's own. */
+/** Sends requests: the plain transport, the authenticated one, or one of the caller's own. */
 export interface Transport {
   request(request: HttpRequest): Promise<HttpResponse>;
 }
 
-/** What a caller lays over one call of an operation. */
+/** What a caller can set for one call of an operation. */
 export interface CallOptions extends Partial<HttpRequest> {
   query?: Query;
 }
 
 interface ServiceRequest {
   method: string;
-  /** Below the service's address; may hold a query of its own. */
+  /** The path below the service's address. It may have a query of its own. */
   path: string;
   query?: Query;
   headers?: Record<string, string>;
@@ -29,11 +29,11 @@ export interface RequesterParams {
   version?: string;
   cloud?: string;
   stage?: string;
-  /** The whole address, in place of the one made of service, version, cloud and stage. */
+  /** The complete address, instead of one made from service, version, cloud and stage. */
   url?: string;
   http?: Transport;
   hostCache?: HostCache;
-  /** Uses hosts that are known, but never asks for them. */
+  /** Uses the hosts that are known already, but never fetches them. */
   noCacheFetch?: boolean;
 }
 
@@ -42,7 +42,7 @@ export interface ServiceHostRecord {
   host: string;
 }
 
-/** The hosts that the platform's director names for its services. */
+/** The hosts of the services, as the platform's director names them. */
 export class HostCache {
   http?: Transport;
   directorBaseUrl: string;
@@ -63,7 +63,10 @@ export class HostCache {
     return this.serviceHostCache?.get(service);
   }
 
-  /** Nothing when the director can't be asked: the default addresses serve, and the next call asks again. */
+  /**
+   * Gives undefined if the director doesn't answer: the default addresses are then used, and the next call asks
+   * again.
+   */
   async getServiceHosts(): Promise<ServiceHostRecord[] | undefined> {
     try {
       const url = `${this.directorBaseUrl}/services?$filter=rank eq 1`;
@@ -80,7 +83,7 @@ export class HostCache {
   }
 }
 
-/** Turns an operation's request into one to its service's address. */
+/** Sends an operation's requests to the address of its service. */
 export class ServiceRequester {
   service: string;
   version: string;

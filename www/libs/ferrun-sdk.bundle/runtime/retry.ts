@@ -1,13 +1,13 @@
 interface RetryParams<T> {
   retryFunction: () => Promise<T>;
-  /** Milliseconds before the n-th attempt, from 1. */
+  /** The pause before the n-th attempt, in ms. The first has the number 1. */
   growthFunction?: (attempt: number) => number;
-  /** The most that a wait grows to. */
+  /** The longest pause, in ms. */
   ceilingMilliseconds?: number;
-  /** The most that chance adds to a wait. */
+  /** The longest random time that is added to a pause, in ms. */
   jitterMilliseconds?: number;
   retries?: number;
-  /** After so long no further attempt is planned. */
+  /** The time after which no further attempt is planned, in ms. */
   waitTimeMilliseconds?: number;
 }
 
@@ -37,23 +37,23 @@ export class Retry<T> {
     };
   }
 
-  /** Begins anew. What an earlier start promised stays open. */
+  /** Starts again with the first attempt. The promise of an earlier start never settles. */
   start(): Promise<T> {
     return this.#begin((run) => this.#plan(run));
   }
 
-  /** The same after one attempt at once, which doesn't count. */
+  /** `start` with one more attempt at once, which isn't counted. */
   startNow(): Promise<T> {
     return this.#begin((run) => this.#attempt(run));
   }
 
-  /** Ends it all. An attempt that is under way goes on, but leads to no other. */
+  /** Ends the attempts. One that is under way goes on, but no other follows. */
   reset(): void {
     this.cancel();
     this.#run = undefined;
   }
 
-  /** Calls the waiting attempt off. */
+  /** Cancels the next attempt. */
   cancel(): void {
     clearTimeout(this.#timer);
   }
@@ -92,7 +92,7 @@ export class Retry<T> {
   }
 }
 
-/** The value, unless it lies outside; "not a number" does. */
+/** The value if it is in the range. Throws otherwise, also for NaN. */
 function inRange(name: string, value: number, least = 0): number {
   if (value >= least && value <= most) return value;
   throw new RangeError(`${name} out of range.`);

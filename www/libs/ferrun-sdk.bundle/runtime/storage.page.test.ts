@@ -5,7 +5,7 @@ beforeEach(() => localStorage.clear());
 
 test('a token at rest is unreadable, and read back by every window of the profile', async () => {
   const stores = [new SealedStore(localStorage), new SealedStore(localStorage)] as const;
-  // Both make their key at the same moment.
+  // Both stores make their key at the same moment.
   await Promise.all([stores[0].setItem('a', 'secret Ü 1'), stores[1].setItem('b', 'secret 2')]);
   expect(Object.values(localStorage).join()).not.toMatch(/secret|c2VjcmV0/);
   expect(await stores[1].getItem('a')).toBe('secret Ü 1');

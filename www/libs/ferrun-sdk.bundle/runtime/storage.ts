@@ -1,18 +1,18 @@
-/** A store of texts as the SDK uses it. */
+/** A store for texts. */
 export interface StorageAsync {
   getItem(key: string): Promise<string | null | undefined>;
   setItem(key: string, value: string): Promise<unknown>;
   removeItem(key: string): Promise<unknown>;
 }
 
-/** A store that answers at once, later, or throws. */
+/** A store that may answer at once or later, and may throw. */
 export interface AnyStorage {
   getItem(key: string): string | null | undefined | Promise<string | null | undefined>;
   setItem(key: string, value: string): unknown;
   removeItem(key: string): unknown;
 }
 
-/** Makes every store answer later, and its errors failures of the answer. */
+/** Wraps any store, so that it always answers with a promise. Errors become rejections. */
 export class StorageService implements StorageAsync {
   store: AnyStorage;
 
@@ -28,9 +28,9 @@ export class StorageService implements StorageAsync {
 const mark = 'sealed:';
 
 /**
- * A web store whose values only this browser profile can read. A value from before they were sealed is read
- * once more and sealed. Where the browser offers no cryptography (a page over plain http) values are kept
- * for the life of the page only.
+ * A web store whose values only this browser profile can read. A value from before they were sealed can still be
+ * read, and is then sealed. Without the browser's cryptography, as in a page over plain http, values are only
+ * kept until the page ends.
  */
 export class SealedStore implements AnyStorage {
   #store: Storage;
@@ -50,7 +50,7 @@ export class SealedStore implements AnyStorage {
     }
     const [iv, sealed] = kept.slice(mark.length).split('.').map(fromBase64);
     const sealingKey = await this.#sealingKey();
-    // Sealed under a key that is gone, it is as good as absent.
+    // A value whose key is lost counts as missing.
     if (!sealingKey || !iv || !sealed) return undefined;
     const opened = crypto.subtle.decrypt({ name: 'AES-GCM', iv }, sealingKey, sealed);
     return opened.then(
@@ -86,7 +86,7 @@ export class SealedStore implements AnyStorage {
   }
 }
 
-/** Made once for a profile. The browser uses it for the page, but shows it to no script. */
+/** The profile's key, made once. The browser uses it for the page, but no script can read it. */
 async function profileKey(): Promise<CryptoKey> {
   const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
     'encrypt',
@@ -95,7 +95,7 @@ async function profileKey(): Promise<CryptoKey> {
   const opening = indexedDB.open('@vorlund/keys', 1);
   opening.onupgradeneeded = () => opening.result.createObjectStore('keys');
   const database = await answerOf(opening);
-  // One transaction, or two windows that start together would each keep a key of their own.
+  // In one transaction: otherwise, two windows that start together would each have a key of their own.
   const keys = database.transaction('keys', 'readwrite').objectStore('keys');
   const kept = (await answerOf(keys.get('token'))) as CryptoKey | undefined;
   if (!kept) await answerOf(keys.put(made, 'token'));

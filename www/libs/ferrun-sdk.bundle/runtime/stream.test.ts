@@ -15,7 +15,7 @@ test('a listener that fails stops no other, and its failure comes back to who pu
     });
   const second = listen('a');
   source.stream.subscribe((value) => {
-    // Who comes during a value gets the next one; who goes gets none.
+    // A listener that is added during a value gets the next one. A removed one gets none.
     if (value === 1) listen('b');
     third.unsubscribe();
   });

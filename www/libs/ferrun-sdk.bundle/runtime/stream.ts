@@ -1,6 +1,6 @@
 interface Listener<T> {
   next(value: T): void;
-  /** The stream ended in this failure. */
+  /** Called when the stream has ended with a failure. */
   error(failure: unknown): void;
 }
 
@@ -8,7 +8,7 @@ export interface Listening {
   unsubscribe(): void;
 }
 
-/** Values as they come, for whoever listens at that moment. */
+/** A stream of values. Each value goes to those who are listening at that moment. */
 export class Stream<T> {
   #listen: (listener: Listener<T>) => () => void;
 
@@ -41,7 +41,7 @@ export class Stream<T> {
     );
   }
 
-  /** The next value, or the stream's failure. */
+  /** Resolves with the next value, or rejects with the stream's failure. */
   first(): Promise<T> {
     return new Promise((resolve, reject) => {
       const stop = this.#listen({
@@ -54,20 +54,20 @@ export class Stream<T> {
     });
   }
 
-  /** By this name other stream libraries find what they can wrap. */
+  /** Other stream libraries look for this name to find out what they can wrap. */
   '@@observable'(): this {
     return this;
   }
 }
 
-/** The end of a stream at which values go in. */
+/** The input of a stream: values are pushed here. */
 export class Source<T> {
   readonly stream = new Stream<T>((listener) => this.#add(listener));
-  /** Never changed but replaced: who begins to listen during a value gets the next one first. */
+  /** Always replaced, never changed: who begins to listen during a value gets only the next one. */
   #listeners: readonly (Listener<T> & { isGone?: boolean })[] = [];
   #end?: { failure: unknown };
 
-  /** Brings the value to every listener and gives back what some of them threw. */
+  /** Passes a value to all listeners and gives the errors that they have thrown. */
   push(value: T): unknown[] {
     const failures: unknown[] = [];
     for (const listener of this.#listeners) {
@@ -81,7 +81,7 @@ export class Source<T> {
     return failures;
   }
 
-  /** Ends the stream. Whoever listens later hears of the failure at once. */
+  /** Ends the stream with a failure. Later listeners get that at once. */
   fail(failure: unknown): void {
     const listeners = this.#listeners;
     this.#listeners = [];

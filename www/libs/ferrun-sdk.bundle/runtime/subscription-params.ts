@@ -1,12 +1,12 @@
 import type { SubscriptionRequest } from '../notifications/records.ts';
 
-/** What `subscribe` takes: a request, or a subscription that is to be made once more. */
+/** The argument of `subscribe`: a request, or a subscription that is to be made again. */
 export interface SubscribeParams extends SubscriptionRequest {
-  /** Stands for `deviceId`. */
+  /** Another name for `deviceId`. */
   targetDevice?: string;
 }
 
-/** All that the service takes. The chat library's build adds its own. */
+/** The fields that the service accepts. The chat library's build adds its own. */
 export const subscriptionFields: (keyof SubscriptionRequest)[] = [
   'deviceId',
   'applicationId',
@@ -31,7 +31,7 @@ export const subscriptionFields: (keyof SubscriptionRequest)[] = [
   'actionKey',
 ];
 
-/** The request as it goes out: callers' records hold more than that. */
+/** The request as it is sent: only the accepted fields, as callers' records have more. */
 export function subscriptionParams({ targetDevice, ...given }: SubscribeParams): SubscriptionRequest {
   const record = { ...given, deviceId: given.deviceId || targetDevice };
   return Object.fromEntries(

@@ -29,7 +29,7 @@ type RowMaker<M extends string> = <
   query?: Q,
 ) => { method: M; path: P; required: R; query: Q };
 
-// So marked, the rows of one build fall out of the other's bundle.
+// With this mark, the bundler leaves out the rows that a build doesn't use.
 /* @__NO_SIDE_EFFECTS__ */
 export const get: RowMaker<'GET'> = (...rest) => row('GET', ...rest);
 /* @__NO_SIDE_EFFECTS__ */
@@ -50,7 +50,7 @@ const row = <M extends string, P extends string, R extends readonly string[], Q 
   query?: Q,
 ) => ({ method, path, required: (required ?? []) as R, query: (query ?? []) as Q });
 
-/** A POST whose parameters travel as a web form. */
+/** A POST whose parameters are sent as a web form. */
 export const form = <
   const P extends string,
   const R extends readonly string[],
@@ -74,12 +74,12 @@ type Offered<T extends Row> =
 
 type ValueOf<Name, Body> = Name extends 'body' ? Body : QueryValue | readonly QueryValue[];
 
-/** The one argument of an operation: its parameters by name, and what the caller lays over the request. */
+/** The argument of an operation: its parameters by name, and options for the request. */
 export type Params<T extends Row, Body = {}> = {
   [Name in Needed<T>]: NonNullable<ValueOf<Name, Body>>;
 } & { [Name in Exclude<Offered<T>, Needed<T>>]?: ValueOf<Name, Body> } & { options?: CallOptions };
 
-/** `C` is what is known of a called operation's records; the others pass on what they are given. */
+/** `C` has the types of the records that are known. Other operations accept and return any record. */
 type BodyOf<C, Name> = Name extends keyof C ? (C[Name] extends { body: infer Body } ? Body : {}) : {};
 type ResultOf<C, Name> = Name extends keyof C
   ? C[Name] extends { result: infer Result }

@@ -61,7 +61,7 @@ test('a later end prolongs a subscription, or replaces it with all that listens'
   expect(renewed).toMatchObject({ subscriptionId, expiryDateTime: '2030-01-08T00:00:00Z' });
   expect(routes()).toEqual(['POST /subscriptions', 'PUT /subscriptions/:']);
 
-  // Twice, as in two weeks without a break, and not always at the first try.
+  // Two weeks without a break, in which the first attempt always fails.
   for (const week of [15, 22]) {
     service.subscriptions.clear();
     const next = () => topic.subscribe({ ...wish, expiryDateTime: `2030-01-${week}T00:00:00Z` });

@@ -6,20 +6,20 @@ import { Source, type Stream } from './stream.ts';
 import type { SubscribeParams } from './subscription-params.ts';
 import { Utils } from './utils.ts';
 
-/** One step of a path on which changes are wanted. */
+/** One step in the path of the resources whose changes are wanted. */
 export interface SubscriptionResource {
   /** "conversations", "messages", … */
   type: string;
-  /** An id or a pattern for ids; the empty text means the collection itself, nothing any one id. */
+  /** An id, or a pattern for ids. The empty text means the collection itself; undefined means any one id. */
   target?: string;
-  /** The target is an id as it stands. */
+  /** Whether the target is a plain id, not a pattern. */
   escapeTarget?: boolean;
 }
 
 type TopicParams = Omit<SubscribeParams, 'topic'>;
 type Complete = (params: TopicParams) => Promise<Subscription>;
 
-/** Makes the subject filter of a subscription out of a path of resources. */
+/** Makes the subject filter of a subscription from a path of resources. */
 export class SubscriptionBuilder {
   #complete: Complete;
   #resources: SubscriptionResource[] = [];
@@ -47,9 +47,9 @@ export class SubscriptionBuilder {
 }
 
 interface Wanted {
-  /** A subscription or its id. */
+  /** Chooses one subscription, or its id. */
   subscription?: Subscription | string;
-  /** A type of resource, for everything on the topic that ends in one of its ids. */
+  /** Chooses a type of resource: all changes on the topic that end in one of its ids. */
   resource?: string;
 }
 
@@ -57,7 +57,7 @@ interface Unwanted {
   transport?: string;
   subscriptions?: Subscription | Subscription[];
   subscriptionIds?: string | string[];
-  /** Ends them whoever else uses them. */
+  /** Ends the subscriptions even if others use them. */
   force?: boolean;
 }
 
@@ -65,13 +65,16 @@ interface Unwanted {
 export class TopicFocusedNotify {
   notify?: NotificationsService;
   topic: string;
-  /** By id, in the order in which they were made. The app deletes entries that it makes anew. */
+  /** By id, in the order in which they were made. The app deletes entries in order to make them again. */
   subscriptionMap = new Map<string, Subscription>();
 
   #references = new Map<string, number>();
-  /** By what is wanted, the id of the subscription made for it last. */
+  /** The id of the latest subscription for each wish. */
   #latest = new Map<string, string>();
-  /** What those were for that the service had forgotten: who listens to them goes on with the latest. */
+  /**
+   * The wishes of subscriptions that the service had forgotten, by their ids: their listeners get the events of
+   * the latest one.
+   */
   #forgotten = new Map<string, string>();
 
   constructor({ notify, topic }: { notify?: NotificationsService; topic: string }) {
@@ -87,7 +90,7 @@ export class TopicFocusedNotify {
     return this.beginSubscribe().appendResource(params).endSubscribe(params);
   }
 
-  /** Callers who want the same share one subscription. Each further one may prolong it. */
+  /** Subscribes. Callers with the same wish share one subscription, whose end a further call may move. */
   async #complete(params: TopicParams): Promise<Subscription> {
     const { transport, subjectFilter, expiryDateTime } = params;
     const isSame = (known: Subscription) =>
@@ -110,7 +113,7 @@ export class TopicFocusedNotify {
     }
   }
 
-  /** Nothing when the service doesn't know the subscription any more. */
+  /** Gives undefined if the service doesn't know the subscription any more. */
   async #renew({ subscriptionId }: Subscription, expiryDateTime: Date | string) {
     try {
       return await inTime(this.notify!.updateSubscription({ subscriptionId, body: { expiryDateTime } }));
@@ -128,7 +131,10 @@ export class TopicFocusedNotify {
     return subscription;
   }
 
-  /** Gives back one use of each subscription; the last one ends it. Without any choice, or by force, all end. */
+  /**
+   * Gives back one use of each chosen subscription; those without another use end. If none is chosen, or with
+   * `force`, they end in any case.
+   */
   async unsubscribe(params: Unwanted = {}): Promise<Partial<Subscription>[]> {
     const { transport, subscriptions, subscriptionIds } = params;
     const isAll = !transport && !subscriptions && !subscriptionIds;
@@ -156,7 +162,7 @@ export class TopicFocusedNotify {
     return [...this.subscriptionMap.values()];
   }
 
-  /** Forgets them here; the service keeps them. */
+  /** Forgets all subscriptions here, but not at the service. */
   clearKnownSubscriptions(): void {
     this.subscriptionMap.clear();
     this.#references.clear();
@@ -178,14 +184,14 @@ export class TopicFocusedNotify {
     );
   }
 
-  /** The resources as they are now. */
+  /** The changed resources. */
   asChangedObservable(wanted: Wanted): Stream<unknown> {
     return this.asObservable(wanted)
       .filter(({ method }) => method !== 'DELETE')
       .map(({ content }) => content);
   }
 
-  /** The ids of resources that are gone. */
+  /** The ids of deleted resources. */
   asDeletedObservable(wanted: Wanted): Stream<string> {
     return this.asObservable(wanted)
       .filter(({ method }) => method === 'DELETE')

@@ -4,7 +4,7 @@ import { TimeoutError, Utils } from './utils.ts';
 test.each([
   ['/m?$skip=100&$top=50', { $Skip: 100, $Top: 50 }],
   ['/m?$skipToken=bz00MA%3D%3D&$search=R%26D', { $SkipToken: 'bz00MA%3D%3D', $Search: 'R%26D' }],
-  // Passed on, these would ask for the same page for ever.
+  // With these links, a caller would request the same page for ever.
   ['/m?$top=50', undefined],
   ['/m?$skipToken=&$top=50', undefined],
   [undefined, undefined],

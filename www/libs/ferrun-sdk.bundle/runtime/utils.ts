@@ -1,4 +1,4 @@
-/** A parameter that an operation can't do without is null or absent. Thrown at the call itself. */
+/** Thrown by the call of an operation if a required parameter is null or missing. */
 export class RequiredError extends Error {
   override name = 'RequiredError';
   field: string;
@@ -13,17 +13,17 @@ export class TimeoutError extends Error {
   override name = 'TimeoutError';
 }
 
-/** The body of every list that a cloud service answers. */
+/** The answer of a service to every request for a list. */
 export interface ItemCollection<T = unknown> {
   _embedded?: { items?: T[] };
   _links?: { self?: string; next?: string };
-  /** Items on this page. */
+  /** The number of items on this page. */
   count?: number;
-  /** Items on all pages. */
+  /** The number of items on all pages. */
   total?: number;
 }
 
-/** What the next call of a list operation takes to get the next page. */
+/** The parameters for the next page of a list. */
 export interface OdataNextQuery {
   $Skip?: number;
   $SkipToken?: string;
@@ -40,8 +40,8 @@ export class Utils {
   }
 
   /**
-   * The parameters of the next page, with the escapes that the service wrote. Nothing on the last page, and
-   * nothing for a link that doesn't say where the next page begins: it would lead to the same page for ever.
+   * The parameters for the next page, with the service's own escapes. Undefined on the last page, and also if the
+   * link doesn't say where the next page begins: it would lead to the same page for ever.
    */
   static getOdataNext(collection?: ItemCollection | null): OdataNextQuery | undefined {
     const link = collection?._links?.next;
@@ -74,7 +74,7 @@ export class Utils {
     return Array.isArray(item) ? item : [item];
   }
 
-  /** Waits at most so many milliseconds, 0 without limit. What is waited for goes on all the same. */
+  /** Waits for an operation, but not longer than this, in ms; 0 means no limit. The operation itself goes on. */
   static timeout<T>(milliseconds: number, operation: Promise<T>): Promise<T> {
     if (milliseconds <= 0) return operation;
     let timer: ReturnType<typeof setTimeout>;
@@ -88,7 +88,7 @@ export class Utils {
     return value == null || (typeof value === 'string' && !value.trim());
   }
 
-  /** Tells requests and page loads apart; not a secret. */
+  /** A random id to distinguish requests and page loads. Not a secret. */
   static getGuid(): string {
     return 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, (place) => {
       const digit = Math.floor(Math.random() * 16);

@@ -10,9 +10,9 @@ import { chooseNetwork, connectedNetworks, readFqdnInfo } from './choose.ts';
 const tag = '[NetworkHelperService.connect]:';
 const reconnectTime = 5000;
 
-/** The one connection to the network helper, a service on this computer. It keeps the current network true. */
+/** The connection to the network helper, a service on this computer. It keeps `currentNetwork$` up to date. */
 class NetworkHelperService {
-  /** Each failed attempt is a `Disconnected` of its own: the indicator counts them. */
+  /** Emits `Disconnected` for every failed attempt, also several in a row: the indicator counts them. */
   readonly websocketState$ = new BehaviorSubject<WebsocketState>(WebsocketState.None);
   readonly isUpdateAvailable$ = new BehaviorSubject<boolean | undefined>(undefined);
   readonly learnMoreLaunched$ = new Subject<string>();
@@ -25,7 +25,7 @@ class NetworkHelperService {
   #latestVersion = '';
   #fqdn = '';
 
-  /** What the helper has said with another name in mind no longer holds. */
+  /** With another name, the helper's last message no longer counts. */
   set fqdnUrl(fqdn: string) {
     if (fqdn === this.#fqdn) return;
     this.#fqdn = fqdn;
@@ -70,7 +70,8 @@ class NetworkHelperService {
     };
     socket.onclose = ({ wasClean }) => {
       if (wasClean) log.info('Websocket closed due to complete');
-      // A helper that refuses this client closes cleanly too, and would be called in a tight loop.
+      // Waits after a connection that brought nothing, even if it was closed properly: a helper that refuses this
+      // client does so too, and would be called without end.
       const wait = wasClean && this.#broughtData ? 0 : reconnectTime;
       this.#reconnect = setTimeout(() => this.#open(), wait);
       this.#closed(WebsocketState.Disconnected);

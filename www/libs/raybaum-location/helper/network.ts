@@ -11,7 +11,7 @@ export type NetworkConnection = {
     string | undefined;
 };
 
-/** A network as the providers want it described. */
+/** The description of a network that providers expect. */
 export interface NetworkDetails {
   ssid: string | undefined;
   type: string | undefined;
@@ -24,13 +24,13 @@ export interface NetworkDetails {
   ipv6: string | undefined;
 }
 
-/** The access point, or the gateway where there is none. */
+/** The address of the access point or, without one, of the gateway. */
 export function networkId(network: NetworkConnection | undefined): string {
   const accessPoint = network?.type === NetworkType.LAN ? '' : network?.bssid_connected;
   return accessPoint || network?.gwmac || '';
 }
 
-/** Equal for two connections at the same place, whatever addresses they were given. */
+/** A text that is the same for two connections at the same place, whatever IP addresses they have. */
 export function placeOf(network: NetworkConnection): string {
   return JSON.stringify([network.type, network.gwmac, networkId(network)]);
 }
@@ -62,7 +62,7 @@ export function getNetworkDetails(
 const tlvEncodeChassisID = (mac: string): string => tlv(1, 4, mac);
 const tlvEncodePortID = (mac: string): string => tlv(2, 3, mac);
 
-/** IEEE 802.1AB: seven bits of type, nine of length, then the subtype and the address. */
+/** An element of IEEE 802.1AB: seven bits for the type, nine for the length, then the subtype and the address. */
 function tlv(type: number, subtype: number, mac: string): string {
   if (!/^[\da-f]{1,2}(:[\da-f]{1,2}){5}$/i.test(mac)) throw new Error(`Not a MAC address: ${mac}`);
   const value = [subtype, ...mac.split(':').map((octet) => parseInt(octet, 16))];

@@ -17,7 +17,7 @@ import { Tracker } from './tracker.ts';
 const version = '0.0.96';
 const leavingVirtualTime = 2000;
 
-/** In the order in which they are applied. */
+/** In the order in which changes are applied. */
 export const indicatorInputs: Inputs = {
   locale: 'state',
   host: 'state',
@@ -31,10 +31,10 @@ const troubleTexts = {
   NetworkHelperNotInstalled: ['Vorlund Network Helper is not installed', 'serviceNotInstalled'],
 } as const;
 
-/** The services are shared, so only the newest indicator works. */
+/** Stops the indicator that is working. There can be only one, as all use the same services. */
 let stopActive: (() => void) | undefined;
 
-/** The host's handle on the component. It works on while the host hides it. */
+/** The component through which the host controls everything. It also works while the host hides it. */
 export class RaybaumIndicatorComponent implements Component {
   config: LocationProviderConfig | undefined;
   locale = 'en';
@@ -64,7 +64,7 @@ export class RaybaumIndicatorComponent implements Component {
     );
   }
 
-  /** Acts at once, so that no answer for the old account slips in before the next change set. */
+  /** Not together with the other changes but at once, so that no answer for the old account comes in between. */
   set clearTokens(isWanted: boolean) {
     if (!isWanted) return;
     deleteVirtualLocation();
@@ -121,7 +121,7 @@ export class RaybaumIndicatorComponent implements Component {
     const params = provider?.missingParameter();
     if (!params) return;
     void texts.use().then(() => {
-      // The configuration is used all the same, and may have served by now.
+      // No error if a location has come: an incomplete configuration is used all the same, and may be enough.
       if (!provider || provider !== state.provider || current.location) return;
       this.#raise({ code: 'ConfigError', text: t(`${provider.texts}.missingConfigParams`, { params }) });
     });

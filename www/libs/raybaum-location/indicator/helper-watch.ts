@@ -6,8 +6,9 @@ export type HelperTrouble = 'NetworkHelperNotRunning' | 'NetworkHelperNotInstall
 const { Connected, Disconnected } = WebsocketState;
 
 /**
- * Tells from the connection's states what is wrong with the helper. One that has never answered is not running
- * after two failed attempts, and not installed after four. One that has answered is not running whenever it goes.
+ * Concludes from the connection's states what is wrong with the helper. If it has never answered, it is not
+ * running after two failed attempts and not installed after four. If it has answered before, it is not running as
+ * soon as the connection is lost.
  */
 export function helperTroubles(states$: Observable<WebsocketState>): Observable<HelperTrouble> {
   const lossesAfter = (state: WebsocketState, among$ = states$) =>

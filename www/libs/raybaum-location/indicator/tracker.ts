@@ -12,20 +12,26 @@ import { state } from '../state.ts';
 import { t } from '../texts.ts';
 
 const checkTime = 30_000;
-/** A hidden page's timers run once a minute. After a longer gap between two looks the computer has slept. */
+/**
+ * The gap between two looks at the clock that shows that the computer has slept, in ms. Timers of a hidden page
+ * run once a minute.
+ */
 const sleepTime = 180_000;
-/** For so long an emergency call may tell the place of before. */
+/** How often to look at the clock, in ms. After a sleep, an emergency call may name the old place for that long. */
 const lookTime = 1000;
-/** A network that has just come needs a while until it carries anything. */
+/** How long a new network needs until it can be used, in ms. */
 const settlingTime = 8000;
 const tag = '[RaybaumIndicatorComponent.requestLocationOnChanges]:';
 
-/** Asks for the location whenever the last answer no longer holds: after a move, before an expiry, after a failure. */
+/**
+ * Asks for the location whenever the last answer no longer holds: after a move, before it expires, and after a
+ * failure.
+ */
 export class Tracker {
   #raise: (error: LocationError) => void;
   /** The network that was last asked about. */
   #selected: { place: string; addresses: string } | undefined;
-  /** Outlasts a gap without any network. */
+  /** The last place. It is kept while there is no network. */
   #lastPlace: string | undefined;
   #hasFailed = false;
   #lookedAt = Date.now();
@@ -59,7 +65,7 @@ export class Tracker {
     return watches;
   }
 
-  /** Drops the location with all that is under way for it. */
+  /** Drops the location and everything that is under way for it. */
   forget(): void {
     this.#selected = undefined;
     this.#hasFailed = false;
@@ -86,7 +92,7 @@ export class Tracker {
     } catch (failure) {
       this.#fail(failure);
     }
-    // An open form stays.
+    // Only if no form is open.
     if (state.currentScreen$.value === LocationScreen.GettingSavedLocation) {
       state.currentScreen$.next(LocationScreen.CurrentLocation);
     }
@@ -104,7 +110,7 @@ export class Tracker {
     void this.request();
   }
 
-  /** What was being typed is the address of the place before. */
+  /** Forgets the old place, and closes a form in which its address was being typed. */
   #moveTo(place: string): void {
     this.forget();
     if (place !== this.#lastPlace && state.currentScreen$.value === LocationScreen.SetLocation) {
@@ -113,7 +119,7 @@ export class Tracker {
     this.#lastPlace = place;
   }
 
-  /** It may have woken up elsewhere, and nobody needs to have noticed the change of network. */
+  /** After a sleep, looks at the network again: the computer may be somewhere else without any event about it. */
   #noticeSleep(): void {
     const hasSlept = Date.now() - this.#lookedAt > sleepTime;
     this.#lookedAt = Date.now();
@@ -150,7 +156,7 @@ export class Tracker {
       '[RaybaumIndicatorComponent.requestLocation]: Error on requesting location',
       messageOf(failure),
     );
-    // Nobody needs to know yet: the next check asks again.
+    // The last location still holds, so the user isn't told. The next check asks again.
     if (current.location) return;
     if (failure instanceof ProviderError && failure.reason === 'LoginError') {
       this.#raise({ code: 'LoginError', text: t('redSky.getTokenFailed') });

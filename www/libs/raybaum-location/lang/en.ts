@@ -1,4 +1,4 @@
-/** The component's texts. The build writes them, and each translation, into the files that it fetches. */
+/** The component's texts. The build writes them, and each translation, to the files that the component fetches. */
 export const en = {
   title: 'Emergency Location',
   gettingSavedLocation: 'Finding your location…',

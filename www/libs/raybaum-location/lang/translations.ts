@@ -17,7 +17,7 @@ import { texts as sv } from './sv.ts';
 import { texts as zh } from './zh.ts';
 import { texts as zhTw } from './zh-tw.ts';
 
-/** Every language but English. Only the build reads this: an element fetches the one file that it needs. */
+/** All languages except English. Only the build uses this: the component fetches the one file that it needs. */
 export const translations: Record<string, LocationTexts> = {
   da,
   de,

@@ -46,7 +46,7 @@ export type LocationErrorCode =
 export const logPrefix = 'Raybaum -';
 export const emptyMac = '00:00:00:00:00:00';
 export const heldPlusPath = '/held-service/plus';
-/** What Intrado says in place of a postal code. */
+/** Intrado writes this if there is no postal code. */
 export const placeholderPostalCode = '99999';
 
 export const storageKeys = {

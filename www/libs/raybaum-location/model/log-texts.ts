@@ -1,4 +1,4 @@
-/** Hosts look for these in the messages of log records. They are an interface, letter for letter. */
+/** Texts in log messages that hosts search for. Never change a letter of them. */
 export const logTexts = {
   saveStarted: 'Set location started',
   saveCompleted: 'Set location completed',

@@ -1,4 +1,4 @@
-// Readers for what comes from the helper, the providers and the store: any of it may be missing or of another kind.
+// Reads data of the helper, the providers and the store. Any member may be missing or of another type.
 
 export function recordOf(value: unknown): Record<string, unknown> {
   return value && typeof value === 'object' ? (value as Record<string, unknown>) : {};
@@ -8,18 +8,18 @@ export function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-/** House numbers and postal codes also come as numbers. */
+/** A text, or a number as text: house numbers and postal codes may come as numbers. */
 export function textOf(value: unknown): string | undefined {
   if (typeof value === 'number') return String(value);
   return typeof value === 'string' ? value : undefined;
 }
 
-/** The members of a record that are texts. */
+/** The members of a record that are texts or numbers, as texts. */
 export function textsOf(value: unknown): Record<string, string | undefined> {
   return Object.fromEntries(Object.entries(recordOf(value)).map(([name, member]) => [name, textOf(member)]));
 }
 
-/** In ms. What is no date lies in the past. */
+/** A date in ms since 1970. If it is invalid, 0, so that it lies in the past. */
 export function timeOf(value: unknown): number {
   return Date.parse(textOf(value) ?? '') || 0;
 }

@@ -17,7 +17,7 @@ export type EmergencyLocation = {
   [Member in AddressField | 'emergencyLocationId' | 'savedAt']?: string | undefined;
 };
 
-/** A location with the provider's reference to it, which is what an emergency call carries. */
+/** A location with the provider's reference to it. An emergency call carries that reference. */
 export interface KnownLocation extends EmergencyLocation {
   locationUri: string;
   expires?: string | undefined;
@@ -32,7 +32,7 @@ export interface RedSkyParams {
 
 export interface IntradoParams {
   url: string;
-  /** A name that resolves inside the company's network only. */
+  /** A host name that can be resolved only inside the company's network. */
   fqdnUrl: string;
   userId: string;
   accountId: string;
@@ -72,7 +72,7 @@ export interface SetLocationResult {
   addressList?: EmergencyLocation[];
 }
 
-/** The parts that are there, in a row. */
+/** Joins the texts that aren't empty. */
 export const joined = (separator: string, ...parts: (string | undefined)[]): string =>
   parts.filter(Boolean).join(separator);
 
@@ -83,7 +83,7 @@ export function addressText(location: EmergencyLocation): string {
   return joined(', ', locationName, locationInfo, street, [city, state, postalCode, country].join(' '));
 }
 
-/** Two letters for the countries that the providers serve. Any other stays as it came. */
+/** The two-letter code of a country that the providers serve. Any other text stays as it is. */
 export function countryCode(country: string | undefined): string | undefined {
   return countryCodeMap.get(country?.toUpperCase() ?? '') ?? country;
 }

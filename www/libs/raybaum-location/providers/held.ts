@@ -4,12 +4,12 @@ import { NetworkType } from '../model/constants.ts';
 import { countryCode, joined, type KnownLocation } from '../model/records.ts';
 
 const heldNamespace = 'urn:ietf:params:xml:ns:geopriv:held';
-/** Stands for the reference where Intrado knows no location. */
+/** Intrado's reference if it knows no location. */
 const nowhere = 'ECRC_HELD';
 
 export const withoutColons = (mac: string): string => mac.replaceAll(':', '');
 
-/** A location request of RFC 5985 with Intrado's own elements. Without the token it is fit for a log. */
+/** A location request by RFC 5985 with Intrado's own elements. Without the token it can be logged. */
 export function heldRequest(
   network: NetworkDetails,
   isResolved: boolean,
@@ -36,7 +36,7 @@ export function heldRequest(
   return `<?xml version="1.0" encoding="UTF-8"?>\n${new XMLSerializer().serializeToString(xml)}`;
 }
 
-/** Fails with the provider's message for an error document, and for what is no HELD answer. */
+/** Reads a HELD answer. Throws the provider's message for an error document, and also if the text is no HELD answer. */
 export function readHeldAnswer(text: string): KnownLocation | undefined {
   const xml = parseXml(text);
   const has = (name: string) => xml.getElementsByTagNameNS('*', name).length > 0;
@@ -58,14 +58,14 @@ export function readHeldAnswer(text: string): KnownLocation | undefined {
   };
 }
 
-/** What it lets through is only read, and never joins the page. */
+/** For parsing only: the documents are read and never inserted into the page. */
 const trustedXml = trustedTexts('createHTML', 'raybaum-held');
 
 function parseXml(text: string): Document {
   return new DOMParser().parseFromString(trustedXml(text), 'text/xml');
 }
 
-/** By its name alone: civic elements come with a prefix. */
+/** The text of the first element with this name, whatever its prefix. */
 function firstElementText(xml: Document, name: string): string {
   return xml.getElementsByTagNameNS('*', name)[0]?.textContent?.trim() ?? '';
 }

@@ -4,7 +4,10 @@ import { LISLocationService } from './lis.ts';
 import type { Provider } from './provider.ts';
 import { RedSkyLocationService } from './redsky.ts';
 
-/** Hosts are plain scripts: a type that is none of the three has no provider. */
+/**
+ * The provider for a configuration. Undefined for an unknown type, as hosts are plain scripts and may pass
+ * anything.
+ */
 export function providerFor(config: LocationProviderConfig | undefined): Provider | undefined {
   switch (config?.type) {
     case 'RedSky':

@@ -13,7 +13,7 @@ const reasons = new Map<number, LocationErrorCode>([
   [HttpStatus.InternalServerError, 'InternalServerError'],
 ]);
 
-/** The house number is what stands before the first blank. */
+/** The address as Intrado takes it. The house number is the part of the street before the first blank. */
 export function civicAddressOf(entered: EmergencyLocation): CivicAddress {
   const { street = '', city = '', state = '', postalCode = '', country = '' } = entered;
   const { locationInfo = '', locationName = '' } = entered;
@@ -41,7 +41,10 @@ export function readFinding(answer: unknown): Finding | undefined {
   return { location, answer };
 }
 
-/** Intrado doesn't say whether it has corrected an address. A member that its answer lacks differs. */
+/**
+ * Finds out whether Intrado has corrected the address, as it doesn't say so. A member that is missing in its
+ * answer counts as different.
+ */
 export function getProvisionedLocationCode(location: EmergencyLocation, sent: CivicAddress): ProvisionCode {
   const pairs = [
     [location.postalCode, sent.pc],

@@ -12,10 +12,13 @@ import type { Finding, Provider, Provisioned } from './provider.ts';
 import { send, sendForJson } from './request.ts';
 import { retrying, unreachableRetry } from './retry.ts';
 
-/** For so long after a save, in ms, Intrado's answers may lack the user's own name for the place. */
+/** How long after a save Intrado's answers may lack the user's own name for the place, in ms. */
 const settlingTime = 6 * 60_000;
 
-/** Intrado: HELD to ask, and a REST interface to register an address. Every request carries the company's token. */
+/**
+ * Intrado, with HELD to ask for a location and a REST interface to register an address. All requests use the
+ * company's token.
+ */
 export class IntradoLocationService implements Provider {
   readonly type = 'Intrado';
   readonly texts = 'intrado';

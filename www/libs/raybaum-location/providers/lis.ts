@@ -18,7 +18,7 @@ import type { Finding, Provider, Provisioned } from './provider.ts';
 import { bearer, bodyOf, HttpFailure, send, sendForJson, type ProviderRequest } from './request.ts';
 import { retrying, serverErrorRetry, unreachableRetry } from './retry.ts';
 
-/** A location information service. It keeps the user's address book itself. */
+/** A location information service. It has an address book of its own for the user. */
 export class LISLocationService implements Provider {
   readonly type = 'LIS';
   readonly texts = 'lis';
@@ -119,7 +119,10 @@ export class LISLocationService implements Provider {
     }
   }
 
-  /** An entry of the address book goes by its id only when the user has left it as it is. */
+  /**
+   * The address as the service takes it: the id of the address book's entry if the user hasn't changed it, else
+   * the fields.
+   */
   async #addressMembers(entered: EmergencyLocation): Promise<object> {
     const { emergencyLocationId: id, locationInfo = '', ...address } = entered;
     const entry = id ? await this.getLocation(id) : undefined;
@@ -132,7 +135,7 @@ export class LISLocationService implements Provider {
     return sendForJson(`${this.#params.url}/eljs/${path}`, { ...request, headers: this.#headers() });
   }
 
-  /** The host may renew the token at any time. */
+  /** Read each time, as the host may renew the token at any moment. */
   #headers(): Record<string, string> {
     return bearer(localStorage.getItem(this.#params.accessTokenKey));
   }

@@ -6,32 +6,32 @@ import type { LocalStorageService } from '../saved.ts';
 import { state } from '../state.ts';
 import type { LocationToken } from '../token.ts';
 
-/** A location that a provider has named. */
+/** A location that a provider has given, with its reference. */
 export interface Finding {
   location: KnownLocation;
-  /** When the reference runs out, in ms. Intrado's don't. */
+  /** When the reference expires, in ms since 1970. Intrado's never expire. */
   expires?: number;
-  /** As it came, for the virtual environment to keep. */
+  /** The unchanged answer, which is stored in the virtual environment. */
   answer?: unknown;
 }
 
 export type Provisioned = SetLocationResult & { finding?: Finding | undefined };
 
-/** A provider asks and reads. What becomes of its answers is decided by the location service. */
+/** Sends requests to a provider and reads its answers. The location service decides what to do with them. */
 export interface Provider {
   readonly type: ProviderType;
-  /** Its group among the texts. */
+  /** The provider's group in the texts. */
   readonly texts: 'redSky' | 'intrado' | 'lis';
   readonly saved: LocalStorageService;
   readonly token?: LocationToken;
-  /** The name of the last parameter that the configuration lacks. */
+  /** The name of a parameter that is missing in the configuration; undefined if it is complete. */
   missingParameter(): string | undefined;
-  /** Nothing where the provider doesn't know the network. */
+  /** Gives undefined if the provider doesn't know the network. */
   requestLocation(signal: AbortSignal): Promise<Finding | undefined | 'not asked'>;
   setLocation(entered: EmergencyLocation): Promise<Provisioned>;
   /** Reads an answer to `setLocation`. */
   read(answer: unknown): Finding | undefined;
-  /** The user's locations, each once. */
+  /** The user's saved locations, without duplicates. */
   getAllLocations(signal: AbortSignal): Promise<EmergencyLocation[]>;
   deleteLocation(key: string): Promise<void>;
   logout?(): void;
@@ -52,7 +52,7 @@ export class ProviderError extends Error {
   }
 }
 
-/** The provider may have done what it was asked for all the same: it has refused nothing. */
+/** Whether the failure is no refusal: the provider may then have done what it was asked for. */
 export function isUnanswered(failure: unknown): boolean {
   return failure instanceof ProviderError && Math.floor((failure.statusCode ?? 0) / 100) !== 4;
 }

@@ -3,7 +3,7 @@ import { listOf, recordOf, textsOf, timeOf } from '../model/outside.ts';
 import { countryCode, joined, type EmergencyLocation } from '../model/records.ts';
 import type { Finding, Provisioned } from './provider.ts';
 
-/** Stands in the reference where RedSky knows no location. */
+/** RedSky's reference if it knows no location. */
 const nowhere = '00000000-0000-0000-0000-000000000000';
 
 export function readFinding(answer: unknown): Finding | undefined {

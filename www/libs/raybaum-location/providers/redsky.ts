@@ -121,7 +121,10 @@ export class RedSkyLocationService implements Provider {
     }
   }
 
-  /** Tries again only for as long as a signal lasts: without one, a user is waiting in front of a form. */
+  /**
+   * Logs in. Retries are made only with a signal, and until that ends: without one, a user is waiting in front of
+   * a form.
+   */
   async #logIn(signal?: AbortSignal): Promise<void> {
     const { url, heldOrgId, userId, secret } = this.#params;
     const identifier = userId + (state.currentNetwork$.value?.instanceId || 'virtual');

@@ -3,10 +3,10 @@ import { HttpStatus } from '../model/constants.ts';
 import { recordOf } from '../model/outside.ts';
 import { hostBuild } from '../settings.ts';
 
-/** After this long, in ms, a provider that says nothing counts as not reachable. */
+/** How long to wait for a provider's answer, in ms. */
 const patience = 30_000;
 
-/** Holds nothing of what was sent: failures go into logs. */
+/** A refusal by HTTP status. It has nothing of the request, since failures are logged. */
 export class HttpFailure extends Error {
   readonly status: number;
   readonly body: Record<string, unknown>;
@@ -25,7 +25,7 @@ export interface ProviderRequest {
   signal?: AbortSignal | undefined;
 }
 
-/** Sends a request with the provider's credentials: only over TLS, and not on to where a redirect points. */
+/** Sends a request with the provider's credentials. Only over TLS, and redirects are not followed. */
 export async function send(url: string, request: ProviderRequest): Promise<string> {
   const { method = 'POST', headers, body, signal } = request;
   const address = new URL(url, document.baseURI);
@@ -54,7 +54,7 @@ export async function send(url: string, request: ProviderRequest): Promise<strin
     throw failure;
   } finally {
     clearTimeout(timer);
-    // Takes the listener off the caller's signal, which lasts for all the retries.
+    // Removes the listener from the caller's signal, which outlives this request.
     running.abort();
   }
 }
@@ -72,7 +72,7 @@ export function bearer(token: string | null | undefined): Record<string, string>
   return token ? { Authorization: `Bearer ${token}` } : {};
 }
 
-/** What the provider said with its refusal. */
+/** The content of the provider's refusal. */
 export const bodyOf = (failure: unknown): Record<string, unknown> =>
   failure instanceof HttpFailure ? failure.body : {};
 

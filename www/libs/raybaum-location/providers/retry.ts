@@ -4,9 +4,9 @@ import { HttpStatus } from '../model/constants.ts';
 import { HttpFailure } from './request.ts';
 
 interface Retry {
-  /** The statuses that are worth another try. */
+  /** The HTTP statuses after which to try again. */
   statuses: readonly number[];
-  /** In ms, without the jitter. */
+  /** The pause before each further attempt, in ms. A random time is added. */
   wait: number;
   limit: number;
 }
@@ -21,7 +21,10 @@ export const serverErrorRetry: Retry = {
 
 const retryJitter = (): number => randomInt(1, 1001);
 
-/** The wait comes before the check, so even a failure that is final arrives only after it. */
+/**
+ * Repeats an operation after certain failures. The pause comes before the decision, so even a final failure is
+ * reported only after it.
+ */
 export async function retrying<Answer>(
   { statuses, wait, limit }: Retry,
   note: string,

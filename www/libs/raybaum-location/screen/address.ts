@@ -8,7 +8,7 @@ const lines: AddressField[][] = [
   ['city', 'postalCode', 'state', 'country'],
 ];
 
-/** An address in three lines. What differs from the user's own is marked. */
+/** An address in three lines. Parts that differ from the user's own address are marked. */
 export function addressView(location: EmergencyLocation, userLocation = location): TemplateResult {
   const part = (field: AddressField) =>
     location[field] === userLocation[field] ? location[field] : html`<mark>${location[field]}</mark>`;

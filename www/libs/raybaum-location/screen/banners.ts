@@ -26,7 +26,10 @@ export function errorView(text: string, close: unknown = nothing): TemplateResul
   return html`<div id="error-wrapper" tabindex="-1">${banner('error', text, close)}</div>`;
 }
 
-/** That the helper has stopped stays true until it runs again. */
+/**
+ * The present error. It can be closed, except for the news that the helper has stopped, which stays until it runs
+ * again.
+ */
 export function currentErrorView({ code, text }: LocationError): TemplateResult {
   const close = () => state.currentError$.next(undefined);
   return errorView(text, code === 'NetworkHelperNotRunning' ? nothing : link(t('close'), close));

@@ -8,7 +8,7 @@ interface Situation {
   hasUpdate: boolean;
 }
 
-/** Which pieces the page shows. */
+/** Decides which parts the page shows. */
 export function piecesOf({ screen, error, isVirtual, hasUpdate }: Situation) {
   const lacksHelper = error?.code === 'NetworkHelperNotInstalled';
   const isForm = screen === LocationScreen.SetLocation;

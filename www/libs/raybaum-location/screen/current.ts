@@ -8,7 +8,7 @@ import { addressView } from './address.ts';
 
 const showAddLocation = () => state.currentScreen$.next(LocationScreen.SetLocation);
 
-/** Exactly what an emergency call would carry now. */
+/** Shows the location exactly as an emergency call would carry it now. */
 export function currentView(location: EmergencyLocation | undefined): TemplateResult {
   return html`<section class="raybaum-current" aria-label=${t('currentLocation')}>
     <h3>${t('currentLocation')}</h3>

@@ -18,7 +18,10 @@ import { SavedLocations } from './list.ts';
 
 const themes: Partial<Record<string, string>> = { Ulmet: 'ulmet-app-theme', Dravix: 'dravix-theme' };
 
-/** The emergency location page. It owns no data: it shows and changes what the indicator has set up. */
+/**
+ * The page for the emergency location. It has no data of its own: it shows and changes what the indicator has set
+ * up.
+ */
 export class RaybaumLocationComponent implements Component {
   #element: HTMLElement;
   #watches = new Subscription();
@@ -27,7 +30,7 @@ export class RaybaumLocationComponent implements Component {
     this.#redraw();
   });
   #form: FormState | undefined;
-  /** The form starts from it, also when the location has gone since. */
+  /** The last known location. The form starts with it, even if there is none any more. */
   #lastKnown: EmergencyLocation | undefined;
   #isDue = false;
   #focus: string | undefined;
@@ -65,7 +68,7 @@ export class RaybaumLocationComponent implements Component {
     const hasUpdate = helper.isUpdateAvailable$.value === true;
     const isVirtual = state.isVirtualEnv;
     const shows = piecesOf({ screen: state.currentScreen$.value, error, isVirtual, hasUpdate });
-    // Without a network there is nothing to which an address could belong.
+    // Without a network, an address would not belong to anything.
     const hasPlace = isVirtual || state.currentNetwork$.value;
     const page = html`<div class="raybaum-page ${themes[state.hostName ?? ''] ?? ''}">
       <h2>${t('title')}</h2>
@@ -98,7 +101,7 @@ export class RaybaumLocationComponent implements Component {
   }
 
   #formView(form: FormState): TemplateResult {
-    // A save may end after its form has gone.
+    // A save may end after its form was closed.
     const isOpen = () => form === this.#form;
     return formView(form, {
       saved: this.#saved.all,
@@ -108,7 +111,10 @@ export class RaybaumLocationComponent implements Component {
     });
   }
 
-  /** Once for all that changes together, and never inside a drawing: removing a field reports that it was left. */
+  /**
+   * Draws once for all changes of a turn. Never during a drawing, as removing a field reports that the user has
+   * left it.
+   */
   #redraw(focus?: string): void {
     this.#focus = focus ?? this.#focus;
     if (this.#isDue) return;

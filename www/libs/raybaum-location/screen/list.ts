@@ -6,7 +6,7 @@ import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { link } from './banners.ts';
 
-/** What makes two locations the same to each provider. */
+/** By provider, what makes two locations the same. */
 const identities: Record<ProviderType, (location: EmergencyLocation) => string | undefined> = {
   RedSky: ({ locationName }) => locationName,
   Intrado: addressText,
@@ -20,7 +20,7 @@ export function summaryOf({ locationName, locationInfo, street, city }: Emergenc
   return joined(', ', locationName, locationInfo, street, city);
 }
 
-/** The user's saved locations. An answer for a page that is gone, or an overtaken one, changes nothing. */
+/** The user's saved locations. An answer is ignored if the page was closed or a later request was made. */
 export class SavedLocations {
   all: EmergencyLocation[] = [];
   #changed: () => void;
@@ -61,7 +61,7 @@ export class SavedLocations {
     this.#reading?.abort();
   }
 
-  /** All but the current one. */
+  /** All saved locations except the current one. */
   view(): TemplateResult | typeof nothing {
     if (!state.provider) return nothing;
     const identity = identities[state.provider.type];

@@ -6,7 +6,7 @@ export interface SelectOption {
   value: string;
 }
 
-/** A drop-down list that shows the option with its `value`, and reports each choice as `onSelectBoxUpdate`. */
+/** A drop-down list. It shows the option with its `value`, and reports each choice by the event `onSelectBoxUpdate`. */
 export class RaybaumSelectComponent extends BaseElement {
   static override properties = {
     options: { attribute: false },
@@ -19,7 +19,7 @@ export class RaybaumSelectComponent extends BaseElement {
 
   declare options: readonly SelectOption[];
   declare value: string;
-  /** The frame's id. Its label has the same with "-label", its error with "-error". */
+  /** The id of the frame. The label's id is the same with "-label", the error's with "-error". */
   declare field: string;
   declare isInvalid: boolean;
   declare isRequired: boolean;
@@ -35,7 +35,7 @@ export class RaybaumSelectComponent extends BaseElement {
 
   protected override render(): TemplateResult {
     const { field, showList = false } = this;
-    // Not a button: Safari gives those no focus at a click, and the list would never hear that it has left.
+    // Not a button: Safari doesn't focus those on a click, and the list would not notice when the user leaves it.
     return html`<div
         id=${field}
         class="std-input"
@@ -102,7 +102,7 @@ export class RaybaumSelectComponent extends BaseElement {
     event.stopPropagation();
   }
 
-  /** Whether the key meant something here. */
+  /** Handles a key, and answers whether it had a meaning. */
   #take(key: string): boolean {
     const isPress = key === 'Enter' || key === ' ';
     if (!this.showList) return (this.showList = isPress || key === 'ArrowDown');

@@ -13,14 +13,17 @@ const limits: Record<ProviderType, Limits> = {
 
 const postalCodePattern = /^[0-9]{5}$|^[A-Za-z][0-9][A-Za-z] ?[0-9][A-Za-z][0-9]$/;
 
-/** In the order of the screen. */
+/** The fields of the form, in the order on the screen. */
 export function fieldsOf(provider: ProviderType): AddressField[] {
   return addressFields.filter((field) => provider !== 'LIS' || field !== 'locationName');
 }
 
 export const isRequired = (field: AddressField): boolean => field !== 'locationInfo';
 
-/** The key of the text for each field that fails, in the order of the screen. Blanks at the ends are not sent. */
+/**
+ * The fields with errors, in the order on the screen, each with the key of its text. Blanks at both ends don't
+ * count, as they aren't sent.
+ */
 export function failingChecks(values: Address, provider: ProviderType): Map<AddressField, string> {
   const failing = new Map<AddressField, string>();
   for (const field of fieldsOf(provider)) {

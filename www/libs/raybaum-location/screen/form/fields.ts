@@ -17,7 +17,7 @@ const autocompletes: Partial<Record<AddressField, string>> = {
 
 export const idOf = (field: string): string => `raybaum-${field}`;
 
-/** The address's fields, below the saved locations that they can be copied from. */
+/** The fields for the address, below the saved locations from which they can be filled. */
 export function fields(
   form: FormState,
   saved: readonly EmergencyLocation[],

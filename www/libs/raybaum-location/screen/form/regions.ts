@@ -16,7 +16,7 @@ const states = new Map(
 
 export const statesOf = (country: string): SelectOption[] => states.get(country) ?? [];
 
-/** The value if the list has it. Anything else stays empty: the list's first would be a wrong address. */
+/** The value if it is one of the options, else the empty text: the first option would be a wrong address. */
 export function among(options: readonly SelectOption[], wanted: string | undefined): string {
   return options.find(({ value }) => value === wanted?.toUpperCase())?.value ?? '';
 }

@@ -14,7 +14,7 @@ import type { FormState } from './state.ts';
 const tag = '[LocationService.setLocation]:';
 const formTag = '[SetLocationComponent.setLocation]:';
 
-/** The first field that keeps the form from being sent. */
+/** Checks the form and gives the first field with an error. */
 export function check(form: FormState): AddressField | undefined {
   form.submitted = true;
   const failing = [...failingChecks(form.values, form.provider).keys()];
@@ -23,7 +23,7 @@ export function check(form: FormState): AddressField | undefined {
   return failing[0];
 }
 
-/** Sends the form's address or a suggested one, and tells whether the form has done its work. */
+/** Saves the form's address, or a suggested one. Answers whether the form can be closed. */
 export async function save(form: FormState, suggestion?: EmergencyLocation): Promise<boolean> {
   if (form.isSaving) return false;
   form.isSaving = true;
@@ -38,7 +38,7 @@ export async function save(form: FormState, suggestion?: EmergencyLocation): Pro
       ...address,
       emergencyLocationId: form.source?.emergencyLocationId,
     });
-    // After a move the answer is about another place than the one that the page shows.
+    // If the user has moved in the meantime, the answer concerns another place than the one on the page.
     return situation.aborted && result.location ? true : take(form, result);
   } catch (failure) {
     form.errorMessage = failureText(failure, form.provider);
@@ -50,7 +50,7 @@ export async function save(form: FormState, suggestion?: EmergencyLocation): Pro
   }
 }
 
-/** Floor and room stay as they were entered, unless the suggestion brings its own. */
+/** The suggested address. Floor and room stay as they were typed, unless the suggestion has its own. */
 function withSuggestion(entered: Address, suggestion: EmergencyLocation): EmergencyLocation {
   return {
     ...suggestion,

@@ -9,23 +9,23 @@ export type FormView =
   | { name: 'corrected'; location: EmergencyLocation }
   | { name: 'suggestions'; addresses: EmergencyLocation[]; chosen: number };
 
-/** What tells one building from another. */
+/** The fields by which buildings differ. */
 const placing = ['street', 'city', 'postalCode'] as const;
 
-/** What the user is entering. Nothing of it survives between openings, and only a save makes it the location. */
+/** What the user enters. It is lost when the form is closed; only a save makes it the location. */
 export class FormState {
   readonly provider: ProviderType;
   values: Address;
   view: FormView = { name: 'form' };
-  /** The saved location that the values came from. */
+  /** The saved location with which the form was filled. */
   source: EmergencyLocation | undefined;
   /** The key of the text about the last save. */
   errorMessage = '';
   isSaving = false;
   submitted = false;
-  /** A field's error shows once it was left. */
+  /** The fields that the user has left: only those show their errors. */
   readonly left = new Set<AddressField>();
-  /** The user is known to be at the address, or has chosen it from the list. */
+  /** Whether the user is known to be at the address, or has chosen it from the list. */
   #isChosen: boolean;
   #isBlank: boolean;
   #hasTypedFloor = false;
@@ -38,7 +38,7 @@ export class FormState {
     this.values = valuesOf(start ?? { country: CountryCode.USA, state: statesOf(CountryCode.USA)[0]?.value });
   }
 
-  /** Whether the address is the user's own word: one that only came along may be that of another place. */
+  /** Whether the user means this address. If it was only filled in, it may be that of another place. */
   get isMeant(): boolean {
     const known = valuesOf(this.source ?? {});
     return this.#isChosen || placing.some((field) => this.values[field].trim() !== known[field].trim());
@@ -48,7 +48,7 @@ export class FormState {
     return this.source ? keyOf(this.source) : '';
   }
 
-  /** The first saved location fills a form that is blank and untouched, and no other. */
+  /** Fills the form with the first saved location, if it is still blank and untouched. */
   offer([first]: readonly EmergencyLocation[]): void {
     if (first && this.#isBlank) this.#fill(first);
   }
@@ -74,7 +74,7 @@ export class FormState {
     this.values.state = among(states, this.values.state) || (states[0]?.value ?? '');
   }
 
-  /** The floor that came along belongs to the street that it came with. */
+  /** The floor for this street: the one that was filled in belongs only to the street of the same location. */
   #floorIn(street: string): string {
     const { street: known, locationInfo = '' } = this.source ?? {};
     return street.trim() === known ? locationInfo : '';

@@ -10,13 +10,13 @@ import { failureText } from './messages.ts';
 import { check, save } from './save.ts';
 import type { FormState, FormView } from './state.ts';
 
-/** What the form asks of the page around it. */
+/** What the form needs from the page around it. */
 interface FormPage {
   saved: readonly EmergencyLocation[];
-  /** Afterwards the focus goes to the first element that the selector finds. */
+  /** Draws the page again. The focus then goes to the first element that the selector finds. */
   redraw(focus?: string): void;
   close(): void;
-  /** The user may leave while a save is under way. */
+  /** Whether the form is still open: the user may leave it during a save. */
   isOpen(): boolean;
 }
 
@@ -108,7 +108,7 @@ function suggestions(
   </form>`;
 }
 
-/** What the provider's address lacks can only be marked on this side. */
+/** The user's address. Parts that the provider's answer lacks are marked here, as they can't be marked there. */
 function entered({ values }: FormState, answered: EmergencyLocation = values): TemplateResult {
   const kept = pickBy(values, (_, field) => Boolean(answered[field]));
   return html`<section>
@@ -117,7 +117,7 @@ function entered({ values }: FormState, answered: EmergencyLocation = values): T
   </section>`;
 }
 
-/** The keyboard comes from the last field to the main button, which stands at the right. */
+/** The buttons in the order of the keyboard: the main one follows the last field, although it is at the right. */
 function buttons({ isSaving, isMeant }: FormState, label: string, cancel: () => void): TemplateResult {
   return html`<div class="raybaum-buttons">
     <button class="button highlight" ?disabled=${isSaving || !isMeant}>
