@@ -22,7 +22,7 @@ const types: Record<string, string> = {
 
 export type Platform = 'browser' | 'android' | 'osx' | 'win10';
 
-/** What a host sets differently on the build record, by the address at which the page was asked for. */
+/** Gives what a host changes in the build record. It depends on the address at which the page was requested. */
 export type RecordChanges = (origin: string) => Partial<BuildRecord>;
 
 /**
@@ -60,7 +60,7 @@ export function pageHandler(
   };
 }
 
-/** Serves the page alone, on a port of its own when none is given. */
+/** Serves only the page. Without a port, it takes a free one. */
 export async function servePage({ port = 0, platform }: { port?: number; platform?: Platform } = {}) {
   const server: Server = createServer(pageHandler(platform));
   await new Promise<void>((resolve, reject) => {

@@ -59,7 +59,7 @@ function setSettingsError(isUlmetAppSettingsError: boolean): void {
   info.config = { ...info.config, isUlmetAppSettingsError };
 }
 
-/** What the host does for an event of the panel, beside listing it. */
+/** What the host does when the panel sends an event. Each event is listed as well. */
 const answers: { [Name in keyof Outputs]: ((detail: Outputs[Name]) => unknown) | null } = {
   onGoToAttachmentMessage: (attachmentId) => chat.findAttachment(attachmentId),
   onFullScreenPreview: ({ attachmentId, type }) => chat.showFileFullScreen(attachmentId, type),
@@ -114,7 +114,7 @@ function open(conversationId: string): void {
   Object.assign(chat, { conversationId, config });
   Object.assign(info, { conversationId, about: [{ title, description: 'At the help desk' }] });
   suggestions.parentConversationId = conversationId;
-  // The element keeps the last customer's suggestions for an id that is no GUID.
+  // Hidden for an id that is no GUID, as the element would still show the last customer's suggestions.
   suggestions.hidden = conversationId.length !== 36;
   draw();
 }

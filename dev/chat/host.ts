@@ -24,7 +24,7 @@ const config: ChatViewConfig = {
   showMessageOptionsSelect: true,
   showMessageOptionsDelete: true,
   showMessageOptionsEdit: true,
-  // Beyond what the app asks for.
+  // Options that the app doesn't set.
   headerShowSearch: true,
   showExitSearchButton: true,
   showHostErrors: true,
@@ -52,7 +52,10 @@ const element = Object.assign(document.createElement('ferrun-chat'), {
   config,
 });
 
-/** What a shell would do natively. Here each says that it was asked, and the recorder hands over a second of buzz. */
+/**
+ * What a shell would do natively. Here, each function reports that it was called, and the recorder gives a second
+ * of buzz.
+ */
 const overrides: Record<string, (value: never) => unknown> = {
   downloadAttachmentOverride: (file: object) => note(`download ${JSON.stringify(file)}`),
   fullScreenPdfOverride: (file: object) => note(`PDF ${JSON.stringify(file)}`),
@@ -71,7 +74,7 @@ function assign(inputs: object): void {
 
 const configure = (keys: ChatViewConfig) => assign({ config: { ...element.config, ...keys } });
 
-/** The theme is read only at the element's start. */
+/** Loads the page again with this value in its address, as the element reads the theme only at its start. */
 function openWith(name: string, value: string): void {
   address.set(name, value);
   location.search = String(address);
@@ -80,8 +83,8 @@ function openWith(name: string, value: string): void {
 function open(conversationId: string): void {
   address.set('open', conversationId);
   history.replaceState(null, '', `?${address}`);
-  // Like the app's, this command makes the element switch at once, and not with the next frame: what is typed by then
-  // would go to the conversation before.
+  // As in the app, this command makes the element switch at once and not with the next frame: what is typed in
+  // between would go to the old conversation.
   assign({ conversationId, scrollToBottomInput: true });
   configure({ headerTitle: titles.get(conversationId) });
 }
@@ -128,7 +131,7 @@ async function listConversations(): Promise<void> {
 
 function note(text: string): void {
   events = [text, ...events].slice(0, 40);
-  // The element's first events come while the page is still drawing it.
+  // Later, as the first events come while the page is still drawing the element.
   queueMicrotask(draw);
 }
 

@@ -8,9 +8,9 @@ export type Phone = { label?: string };
 export interface FloaterView {
   face: Face;
   name: string;
-  /** When the talk began; 0 before that. */
+  /** When the conversation began; 0 before that. */
   since: number;
-  /** Those that the call can be answered on. */
+  /** The phones on which the call can be answered. */
   phones: Phone[];
   banner: string;
   mute?: { allowed: boolean; active: boolean };

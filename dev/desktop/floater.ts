@@ -4,7 +4,7 @@ import { app, tellApp } from './app.ts';
 import { drawFloater, type Face, type FloaterView, type Phone } from './floater-view.ts';
 import { mainWindow } from './main-window.ts';
 
-/** Where the call is: in the floater, handed to the main window, or behind the app that the user has brought back. */
+/** Where the call is shown: in the floater, in the main window, or in the app that the user has brought back. */
 let whereabouts: 'floater' | 'expanded' | 'app' = 'floater';
 const view: FloaterView = { face: 'closed', name: '', since: 0, phones: [], banner: '' };
 
@@ -61,7 +61,7 @@ export const floater: Floater = {
   toAnswerDestinations: (message: { answerDestinations: Phone[] }) =>
     change({ phones: message.answerDestinations }),
 
-  // The whole client's floater isn't played: these only go on the record.
+  // Only for the whole client's floater, which isn't played. The calls are recorded.
   backgrounded() {},
   viewMinimised() {},
   disableUntilForeground() {},

@@ -11,7 +11,7 @@ let isMaximized = false;
 const whole = () => ({ left: 0, top: TITLE_H, width: innerWidth, height: innerHeight - TITLE_H - TRAY_H });
 const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
 
-/** As a desktop does, it keeps the window on the screen. */
+/** Places the window, and keeps it on the screen as a desktop does. */
 function layOut(): void {
   place.left = within(place.left, 0, innerWidth - place.width);
   place.top = within(place.top, TITLE_H, innerHeight - TRAY_H - place.height);

@@ -7,12 +7,15 @@ const trayEntry = element<HTMLButtonElement>('show');
 
 const heldAnswers: (() => void)[] = [];
 
-/** What the stand-in inside the frame finds around it. */
+/** The objects that the stand-in inside the frame looks for in this window. */
 const desktop = {
   mainWindow,
   floater,
   isOn,
-  /** The app asks nothing anew while a question is open: a silent desktop owes its answers until it speaks again. */
+  /**
+   * Answers the app, unless the desktop is silent. The answers are then held back until it speaks again, as the
+   * app doesn't repeat an open question.
+   */
   unlessSilent: (reply: () => void): void => void (isOn('silent') ? heldAnswers.push(reply) : reply()),
   offerTrayEntry: (isOffered: boolean): void => void (trayEntry.disabled = !isOffered),
 };

@@ -26,7 +26,7 @@ function open(): void {
     ce('h2', '', title, navigation);
     for (const entry of entries) ce('a', '', entry.title, navigation).href = `#${entry.name}`;
   }
-  // No new step in the history: the app would take it for its back button, and undo it.
+  // Replaces the present step in the history: for a new one, the app would handle the way back.
   navigation.addEventListener('click', (event) => {
     if (!(event.target instanceof HTMLAnchorElement)) return;
     event.preventDefault();
@@ -42,7 +42,7 @@ function open(): void {
   show(navigation, stage);
 }
 
-/** A page keeps the language that it started with, so a choice loads it again. */
+/** A choice loads the page again, as a page keeps the language with which it started. */
 function addLanguageChoice(navigation: HTMLElement): void {
   const { locales } = globalThis as unknown as { locales: readonly string[] };
   const names = new Intl.DisplayNames('en', { type: 'language' });

@@ -1,7 +1,7 @@
 import { ce, createDiv } from '../../www/app/core/dom/elements.ts';
 import { handleClick } from '../../www/app/core/dom/events.ts';
 
-/** A part of a page in the gallery: what it shows goes into the result. */
+/** Adds a section to the stage, and gives the element for its content. */
 export function section(stage: HTMLElement, title: string, note = ''): HTMLElement {
   const element = ce('section', 'gallery-section', '', stage);
   ce('h3', '', title, element);
@@ -9,7 +9,7 @@ export function section(stage: HTMLElement, title: string, note = ''): HTMLEleme
   return createDiv(element, 'gallery-row');
 }
 
-/** A button that shows something. */
+/** A button that opens something. */
 export function opener(parent: HTMLElement, label: string, open: () => void): HTMLButtonElement {
   const button = ce('button', 'button', label, parent);
   button.type = 'button';

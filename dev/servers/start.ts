@@ -30,31 +30,37 @@ import { seedNamesakes } from './company/namesakes.ts';
 import { conferencingServer } from './conferencing/server.ts';
 
 export interface StartOptions extends Founding {
-  /** 0, the default, takes a free port. */
+  /** By default 0, which takes a free port. */
   port?: number;
-  /** Production addresses over TLS, for a browser that finds every host here. Else plain http. */
+  /**
+   * Whether to use the production addresses over TLS, for a browser that finds all hosts here. Otherwise plain
+   * http.
+   */
   secure?: boolean;
-  /** Whose start script the page gets. */
+  /** The platform whose start script the page gets. */
   platform?: Platform;
-  /** The page gets the stand-in of the native parts. */
+  /** Whether the page gets the stand-in for the native parts. */
   shell?: boolean;
-  /** Where the page keeps its data: in the object store when left out. */
+  /** Where the page stores its data. By default in the object store. */
   store?: 'idb' | 'sql';
-  /** Colleagues act by themselves. */
+  /** Whether colleagues act by themselves. */
   life?: boolean;
-  /** The cloud has streams with every kind of message, and a bot. */
+  /** Whether the cloud has streams with every kind of message, and a bot. */
   showcase?: boolean;
-  /** Ann has conversations on the cloud, one of them very long. */
+  /** Whether Ann has conversations on the cloud, one of them very long. */
   conversations?: boolean;
-  /** Farid has a customer and an assist service; and there are streams with many members and files. */
+  /** Whether Farid has a customer with an assist service. There are then also streams with many members and files. */
   helpDesk?: boolean;
-  /** The company has team channels, and Ann is in four. */
+  /** Whether the company has team channels. Ann is in four. */
   channels?: boolean;
-  /** The company is licensed for ad-hoc conferences, and Bob has invited Ann to one. */
+  /** Whether the company can use ad-hoc conferences. Bob has then invited Ann to one. */
   conferences?: boolean;
-  /** A stream, a channel, a meet and a category of Ann's carry Bob's name: a search finds him everywhere. */
+  /**
+   * Whether a stream, a channel, a meet and a category of Ann's are called after Bob, so that a search finds him
+   * everywhere.
+   */
   namesakes?: boolean;
-  /** Ann has so many more conversations, and a fifth as many streams. */
+  /** How many more conversations Ann has. There are then also a fifth as many streams. */
   moreConversations?: number;
 }
 
@@ -94,7 +100,7 @@ const plainRecord =
     },
   });
 
-/** A company that has everything, as a newcomer meets it. */
+/** A company with everything, for somebody who sees the app for the first time. */
 export const fullCompany: StartOptions = {
   showcase: true,
   softphones: true,
@@ -109,13 +115,13 @@ export const fullCompany: StartOptions = {
 };
 
 export interface Running {
-  /** What the servers know. Changing it changes what they answer. */
+  /** The data of all servers. Changes affect their next answers. */
   company: Company;
   arrivals: Arrivals;
   troubles: Troubles;
   actions: Actions;
   port: number;
-  /** Breaks every connection off and takes no new ones, until `listen` is called. */
+  /** Breaks all connections and accepts no new ones until `listen` is called. */
   stop(): Promise<void>;
   listen(): Promise<void>;
   close(): Promise<void>;
@@ -183,7 +189,7 @@ export async function startCompany({
     log: company.log,
   });
   if (!secure) {
-    // Each person's page has a host of its own, and keeps to it.
+    // Cleared, as each person's page has another host and uses only that.
     company.whereabouts.origin = '';
     company.cloud.addressOf = (service, host = `localhost:${front.port}`) =>
       `http://${host}/cloud/${service}`;

@@ -2,19 +2,19 @@ import { request as plainRequest, type IncomingHttpHeaders } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
 import { WebSocket } from 'ws';
 
-/** A small client for tests. It speaks the wire by hand and takes nothing from the app or the servers. */
+/** A small client for tests. It writes the protocol by hand, and uses nothing of the app or the servers. */
 export interface Reply {
   status: number;
   headers: IncomingHttpHeaders;
   bytes: Buffer;
   text: string;
-  /** The parsed body; empty bodies give nothing. */
+  /** The parsed body; undefined if it is empty. */
   // oxlint-disable-next-line typescript/no-explicit-any
   json: any;
 }
 
 interface Ask {
-  /** "user:password". */
+  /** The credentials as "user:password". */
   as?: string;
   headers?: Record<string, string>;
   body?: string | object;
@@ -47,7 +47,7 @@ export function ask(port: number, what: string, { as, headers = {}, body }: Ask 
   });
 }
 
-/** Asks the servlet and gives the parsed reply. The class follows from the method unless it is given. */
+/** Sends a servlet request and gives the parsed reply. The class is derived from the method unless it is given. */
 export async function servlet(port: number, method: string, req: object = {}, as = 'ann:pw1', name = '') {
   const body = {
     class: name || `com.vorlund.kvt.ws.model.${method[0]!.toUpperCase()}${method.slice(1)}`,
@@ -65,7 +65,7 @@ export async function servlet(port: number, method: string, req: object = {}, as
 // oxlint-disable-next-line typescript/no-explicit-any
 type Message = Record<string, any>;
 
-/** One web socket of one device. It keeps what it received until somebody asks for it. */
+/** A web socket of a device. Messages are kept until the test takes them. */
 export class Device {
   readonly received: Message[] = [];
   isClosed = false;
@@ -82,7 +82,7 @@ export class Device {
     this.socket.send(JSON.stringify(message));
   }
 
-  /** Takes the first message that has all these fields; those before it stay. */
+  /** Takes the first message with all these fields, and leaves those before it. */
   async take(fields: Message): Promise<Message> {
     for (let tries = 0; tries < 400; tries++) {
       const at = this.received.findIndex((message) =>
@@ -94,7 +94,7 @@ export class Device {
     throw new Error(`No ${JSON.stringify(fields)} came, only ${JSON.stringify(this.received)}`);
   }
 
-  /** Logs in when the server asks for it. */
+  /** Waits until the server asks for a login, then logs in. */
   async attach(user = 'ann', passwd = 'pw1', wspSeq = 0): Promise<Message> {
     const question = await this.take({ source: 'wsp' });
     if (!question.nonce) throw new Error('The server didn’t ask for a login first');
@@ -110,7 +110,7 @@ export class Device {
     return this.take({ service: 'loginResponse' });
   }
 
-  /** Logs in and registers for everything, as an app does. */
+  /** Logs in and registers for all services, as an app does. */
   async start(user = 'ann', passwd = 'pw1'): Promise<this> {
     await this.attach(user, passwd);
     this.send({ dest: 'notif', command: 2000, tenant: 't1', message: { addressUuid: 'c100' } });

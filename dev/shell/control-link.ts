@@ -1,7 +1,10 @@
 import { C, line } from './facilities/softphone/line.ts';
 import { shell, type Facility } from './shell.ts';
 
-/** Once its stack has a line, the device offers its mishaps to the company's control page, under that number. */
+/**
+ * Lets the company's control page cause mishaps on this device. The page lists it by its softphone's number, as
+ * soon as there is one.
+ */
 export function offerToControl(facilities: Facility[]): void {
   const mishaps = (): Record<string, () => void> =>
     Object.assign({}, ...facilities.map((facility) => facility.mishaps?.()));
@@ -13,7 +16,7 @@ export function offerToControl(facilities: Facility[]): void {
     const socket = new WebSocket(`${location.origin.replace('http', 'ws')}/shell`);
     socket.onopen = offer;
     socket.onmessage = ({ data }) => mishaps()[data]?.();
-    // The next change opens another.
+    // Opened again at the next change.
     socket.onclose = () => ([link, offered] = [undefined, '']);
     return socket;
   }

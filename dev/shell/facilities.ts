@@ -20,7 +20,7 @@ import { softphone } from './facilities/softphone/index.ts';
 
 /** In the order in which they are installed and shown. */
 export const facilities: Facility[] = [
-  // The record of calls comes first: the others take members over from it.
+  // First, as it records all calls: the others replace some of its members.
   bridge,
   callScreen,
   nativeLayers,

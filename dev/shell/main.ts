@@ -5,7 +5,8 @@ import { facilities } from './facilities.ts';
 import { showPanel } from './panel.ts';
 import { shell } from './shell.ts';
 
-// The stand-in of the native parts. It runs between the build record and the app, which takes it for its shell.
+// The stand-in for the native parts. It runs after the build record and before the app, which takes it for its
+// shell.
 installBrowserHost();
 const present = facilities.filter(({ platforms }) => platforms?.some((name) => build[name]) ?? true);
 for (const facility of present) facility.install();

@@ -21,7 +21,10 @@ function section({ name, panel, mishaps }: Facility) {
   return [html`<h2>${name}</h2>`, panel?.(), buttons];
 }
 
-/** A drawer at the window's edge. Folded it draws nothing, so that journeys find only the app's own texts. */
+/**
+ * Shows a drawer at the window's edge. While it is closed it draws nothing, so that tests find only the app's own
+ * texts.
+ */
 export function showPanel(facilities: Facility[]): void {
   const host = document.createElement('aside');
   host.ariaLabel = 'Native stand-in';
@@ -29,7 +32,7 @@ export function showPanel(facilities: Facility[]): void {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(look);
   root.adoptedStyleSheets = [sheet];
-  // Beside the body: the app owns that.
+  // Outside of the body, which belongs to the app.
   document.documentElement.append(host);
 
   let isOpen = false;

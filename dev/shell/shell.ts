@@ -1,21 +1,24 @@
 import type { TemplateResult } from 'lit/html.js';
 import type { Platform } from '../page-server.ts';
 
-/** One thing that the native parts do, such as push or the SIP stack. */
+/** A part of what native code does, such as push or the SIP stack. */
 export interface Facility {
   /** Its heading in the panel. */
   name: string;
-  /** Where it exists; everywhere, when left out. */
+  /** The platforms that have it. By default, all. */
   platforms?: readonly Platform[];
-  /** Runs before the app's scripts, after the browser host has made its objects. */
+  /** Called before the app's scripts, when the browser's host has made its objects. */
   install(): void;
-  /** What it shows and lets a developer do. Call `shell.changed()` to have it drawn anew. */
+  /** Draws the state and the controls. Call `shell.changed()` to draw them again. */
   panel?(): TemplateResult;
-  /** What can befall the device, by the text of its button: in the panel, and on the company's control page. */
+  /**
+   * Mishaps that can be caused on the device, by the text of their buttons: in the panel, and on the company's
+   * control page.
+   */
   mishaps?(): Record<string, () => void>;
 }
 
-/** What the app asked of a native object. */
+/** A call that the app has made to a native object. */
 interface Call {
   /** Object and member: "Quendar.setWindowState". */
   name: string;
@@ -24,21 +27,21 @@ interface Call {
 
 const KEPT_CALLS = 1000;
 
-/** Stands on the window as `shell`, for journeys. */
+/** Also on the window as `shell`, for tests. */
 export const shell = {
   /** The newest last. */
   calls: [] as Call[],
   /** The arguments of each call of one member. */
   callsOf: (name: string): unknown[][] =>
     shell.calls.filter((call) => call.name === name).map(({ args }) => args),
-  /** What facilities let journeys do and see, each under a name of its own. */
+  /** What the facilities offer to tests, by name. */
   hands: {} as Record<string, object>,
-  /** They hear of every change. */
+  /** Called at every change. */
   watchers: [] as (() => void)[],
   changed: (): void => shell.watchers.forEach((watcher) => watcher()),
 };
 
-/** Puts members on a native object of the window, made if need be. Their calls go on the record. */
+/** Adds functions to a native object of the window, which is made if it doesn't exist. Their calls are recorded. */
 export function provide(objectName: string, members: object): void {
   const object = ((globalThis as unknown as Record<string, Record<string, unknown>>)[objectName] ??= {});
   for (const [name, member] of Object.entries(members)) {
@@ -54,5 +57,5 @@ function recorded(name: string, member: Function) {
   };
 }
 
-/** A native part never answers inside the call that asked. */
+/** Answers in a separate task, as a native part never answers within the call. */
 export { answer, page } from '../../www/host/page.ts';

@@ -2,13 +2,13 @@ import { Deferred } from '../../www/app/core/deferred.ts';
 import { SQL_ERROR, type SqlError } from '../../www/app/store/sql/platform.ts';
 import type { Order, Reply } from './messages.ts';
 
-/** The page's end of a database's worker. It takes one order at a time. */
+/** The page's connection to a database's worker, which takes one order at a time. */
 export class Connection {
   private readonly name: string;
   private readonly startWorker: () => Worker;
   private worker: Worker | undefined;
   private waiting: Deferred<Reply> | undefined;
-  /** The worker has died, with whatever it was doing. */
+  /** Set when the worker has died. Whatever it was doing is lost. */
   private death: SqlError | undefined;
 
   constructor(name: string, startWorker: () => Worker) {
@@ -16,7 +16,7 @@ export class Connection {
     this.startWorker = startWorker;
   }
 
-  /** The first order opens the file. When that fails, the next one tries again. */
+  /** Sends an order. The first one opens the file. If that fails, the next one tries again. */
   async send(order: Order): Promise<Reply> {
     if (!this.worker) {
       const opened = await this.open();

@@ -2,16 +2,20 @@ import init, { type Database, type SAHPoolUtil, type Sqlite3Static } from '@sqli
 import { pause } from '../../www/app/core/utils/waiting.ts';
 import { SQL_ERROR, type SqlError } from '../../www/app/store/sql/platform.ts';
 
-/** A page that is being loaded anew holds the file for a moment, which is longer on a busy machine. In ms. */
+/**
+ * How long to wait for the file, in ms. While a page is being reloaded, its former self still holds it for a
+ * moment, which is longer on a busy machine.
+ */
 const PATIENCE = 5000;
 const LOOK_EVERY = 50;
 
 const PRAGMAS = [
-  // A commit only appends to a log, several times faster than by a journal. Here that needs the file for itself.
+  // A write-ahead log makes commits several times faster than a journal. Here, it requires exclusive access to the
+  // file.
   'locking_mode = EXCLUSIVE',
   'journal_mode = WAL',
   'synchronous = NORMAL',
-  // What is deleted is gone from the file too: the next user may be somebody else.
+  // Deleted data are also erased in the file, as the next user may be somebody else.
   'secure_delete = ON',
 ];
 
@@ -27,19 +31,28 @@ const codes: Partial<Record<number, number>> = {
   [SQLITE.NOTADB]: SQL_ERROR.DATABASE,
 };
 
-/** The library reports a write beyond the browser's quota like any other that failed. Only its log tells. */
+/**
+ * Whether the browser's quota is used up. The library reports that like any other failed write, and only its log
+ * tells.
+ */
 let lacksRoom = false;
 
-/** A database in the origin's private file system, which has one user at a time. */
+/** A database in the origin's private file system. Only one page can use it at a time. */
 export class DatabaseFile {
   readonly sqlite: Sqlite3Static;
   database: Database;
   private readonly pool: SAHPoolUtil;
   private readonly name: string;
-  /** Files can't be renamed: a broken one keeps its name, and the new one has the next number. */
+  /**
+   * The number of the present file. Files can't be renamed, so a broken one keeps its name, and a new one gets
+   * the next number.
+   */
   private generation: number;
 
-  /** Waits for the page before this one. Rejects with a "TimeoutError" when another one keeps the file. */
+  /**
+   * Opens the file, when the page before this one has released it. Rejects with a "TimeoutError" if another page
+   * keeps it.
+   */
   static async open(name: string): Promise<DatabaseFile> {
     const signal = AbortSignal.timeout(PATIENCE);
     await holdLock(`sql ${name}`, signal);
@@ -61,13 +74,16 @@ export class DatabaseFile {
     }
   }
 
-  /** What was dropped still stands in the log, and in a broken file from before. */
+  /** Erases dropped data from the log, and deletes broken files. */
   forgetDropped(): void {
     this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)');
     this.removeFormer();
   }
 
-  /** Whoever opens it next finds an empty one. Until then nothing works, so that nobody takes it for whole. */
+  /**
+   * Gives a broken file up. The next one to open the database gets an empty file. Until then all calls fail, so
+   * that nobody takes it for complete.
+   */
   setAside(): void {
     this.database.close();
     this.beginAnew().close();
@@ -101,7 +117,7 @@ export class DatabaseFile {
   }
 }
 
-/** Until the worker ends. */
+/** Holds the lock until the worker ends. */
 function holdLock(name: string, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     const hold = () => new Promise(() => resolve());
@@ -113,15 +129,15 @@ function loadSqlite(): Promise<Sqlite3Static> {
   const error = (...parts: unknown[]) => {
     lacksRoom ||= parts.some((part) => nameOf(part) === 'QuotaExceededError');
   };
-  // Its other file systems would start workers of their own.
+  // Only this file system: the library's other ones would start workers of their own.
   const disable = { vfs: { opfs: true, 'opfs-wl': true, kvvfs: true } };
   Object.assign(globalThis, { sqlite3ApiConfig: { error, warn() {}, disable } });
   return init();
 }
 
-/** The files of a worker that has ended are free a moment after its lock. */
+/** Opens the files. Those of a worker that has ended become free a moment after its lock. */
 async function takePool(sqlite: Sqlite3Static, name: string): Promise<SAHPoolUtil> {
-  // Without the second option, the library deletes the files that it could not open.
+  // Without the second option, the library would delete files that it can't open.
   const options = { name, preserveOnInitFailure: true, forceReinitIfPreviouslyFailed: true };
   const signal = AbortSignal.timeout(PATIENCE);
   for (;;) {
@@ -136,7 +152,7 @@ async function takePool(sqlite: Sqlite3Static, name: string): Promise<SAHPoolUti
 
 const nameOf = (error: unknown): unknown => Object(error).name;
 
-/** The lowest byte is the kind; the rest tells details. */
+/** SQLite's result code without the details: the lowest byte. */
 const resultCodeOf = (error: unknown): number => Object(error).resultCode & 0xff;
 
 export function isBroken(error: unknown): boolean {

@@ -1,12 +1,12 @@
 import type { SqlError, SqlRow, SqlValue } from '../../www/app/store/sql/platform.ts';
 
-// All that the page and the worker say to each other. The page sends the next order when it has the last reply.
+// The messages between the page and the worker. The page sends the next order when it has the last reply.
 
 export interface Batch {
   do: 'run';
   statements: { sql: string; parameters: readonly SqlValue[] }[];
   isReadOnly: boolean;
-  /** Nothing can follow them: they are committed without another word. */
+  /** Whether the transaction is to be committed after these statements. */
   isLast: boolean;
 }
 
@@ -18,8 +18,8 @@ export interface Outcome {
 }
 
 export interface Reply {
-  /** Of the statements that have run. */
+  /** The results of the statements that have run. */
   outcomes: Outcome[];
-  /** Of the next statement, or of the commit. The transaction has been rolled back. */
+  /** The error of the next statement, or of the commit. The transaction has been rolled back. */
   error?: SqlError;
 }

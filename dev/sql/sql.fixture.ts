@@ -9,7 +9,7 @@ const policy = (window as unknown as TrustedTypesWindow).trustedTypes!.createPol
 /** The newest last. */
 export const workers: Worker[] = [];
 
-/** Gives the page a SQL store whose worker runs from the source. Each call is a new tab's. */
+/** Gives the page a SQL store whose worker runs from the source. Each call acts as a new tab. */
 export function useSql(): void {
   installSql(() => {
     workers.push(new Worker(policy.createScriptURL(address) as unknown as string, { type: 'module' }));
@@ -17,7 +17,7 @@ export function useSql(): void {
   });
 }
 
-/** As when the page is killed. */
+/** Ends the workers, as if the page had been killed. */
 export function killWorkers(): void {
   for (const worker of workers.splice(0)) worker.terminate();
 }

@@ -2,17 +2,17 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { sqlHost, type SqlDatabase, type SqlTransaction } from '../../www/app/store/sql/platform.ts';
 import { killWorkers, useSql, workers } from './sql.fixture.ts';
 
-// Each tab loads SQLite anew, and one of them waits for another.
+// Each tab loads SQLite again, and sometimes waits for another one.
 vi.setConfig({ testTimeout: 120_000 });
 afterEach(killWorkers);
 
-/** As a page of its own opens it. */
+/** Opens the database as in a new tab. */
 function openInNewTab(name: string): SqlDatabase {
   useSql();
   return sqlHost.openDatabase!(name, '1', name, 0);
 }
 
-/** The last statement's first row, or the error's code. */
+/** Runs the statements, and gives the first row of the last one, or the error's code. */
 function run(database: SqlDatabase, ...statements: string[]): Promise<unknown> {
   return new Promise((resolve) => {
     let row: unknown;
@@ -57,7 +57,7 @@ test('a worker that dies fails all that waits', async () => {
 });
 
 test('a file that is no database is kept beside a new one, until that is cleaned', async () => {
-  // A drop empties the log: all is in the one file.
+  // A drop empties the log, so that all data are in this one file.
   await run(openInNewTab('broken'), ...NOTE, 'DROP TABLE IF EXISTS other');
   killWorkers();
   const root = await navigator.storage.getDirectory();
@@ -71,7 +71,7 @@ test('a file that is no database is kept beside a new one, until that is cleaned
     return undefined;
   }
   const { handle, position } = (await fileWith('SQLite format'))!;
-  // The worker lets go of it a moment after its end.
+  // Repeated, as the worker releases the file a moment after its end.
   const spoil = async () => {
     const writing = await handle.createWritable({ keepExistingData: true });
     await writing.write({ type: 'write', position, data: 'Nothing of use' });

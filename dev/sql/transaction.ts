@@ -5,8 +5,8 @@ import type { Reply } from './messages.ts';
 type Statement = Parameters<SqlTransaction['executeSql']>;
 
 /**
- * Runs a transaction to its end, and gives the error that has rolled it back. All that is queued goes to the worker
- * together, and what their continuations queue is the next batch.
+ * Runs a whole transaction, and gives the error if it was rolled back. All queued statements are sent to the
+ * worker together. What their callbacks queue is the next batch.
  */
 export async function runTransaction(
   connection: Connection,

@@ -3,7 +3,7 @@ import { SQL_ERROR, type SqlRow, type SqlValue } from '../../www/app/store/sql/p
 import { asSqlError, DatabaseFile, isBroken } from './file.ts';
 import type { Batch, Order, Outcome, Reply } from './messages.ts';
 
-// The worker that has SQLite. It alone touches the file.
+// The worker with SQLite. Only it uses the file.
 
 let file: DatabaseFile;
 let hasDropped = false;
@@ -28,7 +28,10 @@ function reply(message: Reply): void {
   postMessage(message);
 }
 
-/** Reads need no transaction of SQLite's: nobody else has the file, and the page sends one at a time. */
+/**
+ * Runs the statements. Reads need no transaction in SQLite, as nobody else has the file and the page runs one
+ * transaction at a time.
+ */
 function run({ statements, isReadOnly, isLast }: Batch, outcomes: Outcome[]): void {
   const { database, sqlite } = file;
   if (!isReadOnly && !isInTransaction()) database.exec('BEGIN');
@@ -71,7 +74,7 @@ function isInTransaction(): boolean {
   return !file.sqlite.capi.sqlite3_get_autocommit(file.database);
 }
 
-/** After some failures SQLite has done it already. */
+/** After some failures, SQLite has already rolled back. */
 function rollBack(): void {
   if (isInTransaction()) file.database.exec('ROLLBACK');
 }
@@ -81,7 +84,7 @@ function recoverFrom(error: unknown): void {
     if (isBroken(error)) file.setAside();
     else rollBack();
   } catch {
-    // The next transaction would commit what is left of this one. The next start passes it over.
+    // Closed, as the next transaction would otherwise commit what is left of this one. The next start ignores it.
     file.database.close();
   }
 }

@@ -11,15 +11,15 @@ import { SearchBox } from '../../../www/app/widgets/search-box.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
 
-/** Rows in the list; nobody reads further, but types another letter. */
+/** The number of rows in the list. Nobody reads further, but types another letter. */
 const SHOWN = 50;
 
-/** Between two drawings while people arrive, in ms. */
+/** The pause between two drawings while people are being added, in ms. */
 const PAUSE = 500;
 
 let started: Promise<void> | undefined;
 
-/** Signs in to the company behind this page, as whom the app has stored or as its first colleague. */
+/** Signs in to the company behind this page: as the user whom the app has stored, or as its first colleague. */
 async function start(): Promise<void> {
   await SETTINGS.load().catch(() => {});
   const account = {

@@ -3,7 +3,7 @@ import { ce, createDiv } from '../../../www/app/core/dom/elements.ts';
 import { opener, section } from '../parts.ts';
 import type { Entry } from './index.ts';
 
-/** The editor's web view. */
+/** The window of the editor's web view. */
 type Page = Window & { HtmlEditor: HtmlEditor; mx_editor: typeof editor };
 
 const labels: Record<string, string> = {
@@ -30,7 +30,7 @@ export const richText: Entry = {
     const page = () => frame.contentWindow as Page;
     const buttons = Object.entries(labels).map(([name, label]) => {
       const button = opener(row, label, () => page().mx_editor.execCommand(name));
-      // The caret stays in the text.
+      // Keeps the focus, and with it the caret, in the text.
       button.addEventListener('pointerdown', (event) => event.preventDefault());
       return [name, button] as const;
     });
@@ -44,7 +44,7 @@ export const richText: Entry = {
           for (const [name, button] of buttons) button.ariaPressed = String(active.includes(name));
           caret.value = `Caret after ${offset} characters`;
         },
-        // A browser has no soft keyboard to show; a touch screen brings its own with the caret.
+        // Does nothing: a browser can't show a soft keyboard, and a touch screen shows its own.
         showIME() {},
       };
       page().mx_editor.init();

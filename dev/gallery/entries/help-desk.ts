@@ -1,7 +1,7 @@
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';
 
-/** It signs in at the company, and so has a page of its own. */
+/** Only a link: the help desk signs in at the company, and so has a page of its own. */
 export const helpDesk: Entry = {
   name: 'help-desk',
   title: 'Help desk',

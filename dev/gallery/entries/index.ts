@@ -16,7 +16,7 @@ import { topics } from './pickers.ts';
 import { helpDesk } from './help-desk.ts';
 import { emergencyLocation } from './location.ts';
 
-/** One thing to look at: it draws itself on the stage, and ends what it opened with the signal. */
+/** An entry of the gallery. It draws itself on the stage, and everything that it opens ends with the signal. */
 export interface Entry {
   name: string;
   title: string;

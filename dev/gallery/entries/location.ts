@@ -11,7 +11,7 @@ const params = {
   network_zone_id: lisAccount.zone,
 };
 
-/** The location component with the one provider that the app never configures. */
+/** The location component with a provider that the app never configures. */
 export const emergencyLocation: Entry = {
   name: 'location',
   title: 'Emergency location',

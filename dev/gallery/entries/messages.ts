@@ -102,7 +102,7 @@ const files = () =>
     ['Refused.docx', 503],
   ]);
 
-/** Once in each theme. */
+/** An entry with the same messages in each theme. */
 const entry = (name: string, title: string, messagesOf: () => Message[]): Entry => ({
   name,
   title,

@@ -7,7 +7,7 @@ import type { Entry } from './index.ts';
 const everything = { availability: ['AvailableCall', 'AvailableIM'] };
 const onlyCalls = { availability: ['AvailableCall'] };
 
-/** What somebody does, in the order of how free they are. */
+/** What people may be doing, the freest first. */
 const marks = {
   Available: { telephonyState: 'idle', imState: 'idle' },
   Away: { telephonyState: 'idle', imState: 'away' },

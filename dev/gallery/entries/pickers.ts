@@ -12,7 +12,7 @@ function topic(name: string, convId: number) {
   return Object.defineProperty(stream, 'name', { value: name });
 }
 
-/** No screen of the app opens this picker. */
+/** Shown here only, as no screen of the app opens this picker. */
 export const topics: Entry = {
   name: 'topics',
   title: 'Picking topics',

@@ -90,7 +90,7 @@ function contactOf(id: string, firstName: string, lastName: string, said?: Prese
   });
 }
 
-/** What calls, meetings and invitations will say in their rows. */
+/** What the rows of calls, meetings and invitations show. */
 const others: Partial<BaseContentInterface & FurtherQuestions>[] = [
   {
     getFirstLinePrimaryContent: () => 'Hugo Laurent',
@@ -131,7 +131,7 @@ const others: Partial<BaseContentInterface & FurtherQuestions>[] = [
   },
 ];
 
-/** Everybody of a large company, made once. */
+/** The people of a large company, made once. */
 let company: ContactLite[] | undefined;
 
 function makeCompany(): ContactLite[] {

@@ -4,13 +4,13 @@ import type { Message, Room, Rooms } from './rooms.ts';
 import type { Grant } from './tokens.ts';
 import { Refusal } from './wire.ts';
 
-/** What the service can propose. Snippets and the answer are HTML. */
+/** An article that the service can suggest. Snippets and the answer are HTML. */
 export interface Article {
   title: string;
   uri: string;
   keywords: string[];
   snippets: string[];
-  /** To the question that is asked most. */
+  /** The answer to the most frequent question. */
   answer: string;
 }
 
@@ -23,7 +23,7 @@ interface Feedback {
 
 const assistProject = 'dravix-assist';
 
-/** Milliseconds until the agent may read the suggestions. */
+/** How long it takes until the agent may read the suggestions, in ms. */
 const admissionTime = 1000;
 
 /** Reads what customers write, and proposes answers to the agent in a conversation of its own. */
@@ -31,14 +31,14 @@ export class Assist {
   articles: Article[] = [];
   readonly feedback: Feedback[] = [];
   #rooms: Rooms;
-  /** The answers that were proposed, by their record's id. */
+  /** The suggested answers, by the ids of their records. */
   #records = new Map<string, { room: Room; about: string }>();
 
   constructor(rooms: Rooms) {
     this.#rooms = rooms;
   }
 
-  /** Gives the conversation of the suggestions. */
+  /** Begins to read a conversation, and gives the one with the suggestions. */
   watch(parent: Room, agent: Grant, admittedAfter = admissionTime): Room {
     const rooms = this.#rooms;
     const service = { ...agent, userId: 'assist' };
@@ -72,7 +72,7 @@ export class Assist {
     this.feedback.push({ userId, about: record.about, correctnessLevel });
   }
 
-  /** The articles that share most words with the message come first. */
+  /** Suggests the articles that share the most words with the message. */
   #suggest(room: Room, service: Grant, { messageId, body }: Message): void {
     const hitsIn = ({ keywords }: Article) =>
       keywords.filter((word) => body.toLowerCase().includes(word)).length;

@@ -9,7 +9,7 @@ const roles: Role[] = ['GLOBAL_ADMIN', 'PARTNER_ADMIN', 'ACCOUNT_ADMIN', 'USER',
 const refused = (message: string) => new Refusal(401, 'InvalidCredentials', message);
 const forbidden = (message: string) => new Refusal(403, 'Forbidden', message);
 
-/** Who may come in, and what shows that they were let in. */
+/** Signs people in, and checks their tokens. */
 export function authenticationRoutes(platform: Platform): Routes {
   const { tokens, people } = platform;
 
@@ -121,7 +121,7 @@ export function authenticationRoutes(platform: Platform): Routes {
 
 type Fields = Partial<Record<string, string>>;
 
-/** The service takes forms and JSON records alike. */
+/** The fields of a request, which may be a form or a JSON record. */
 const fieldsOf = (call: Call): Fields =>
   call.headers['content-type']?.startsWith('application/json')
     ? jsonOf(call)

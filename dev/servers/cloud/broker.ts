@@ -6,20 +6,20 @@ import type { Arrivals } from '../front/arrivals.ts';
 
 interface BrokerOptions {
   arrivals: Arrivals;
-  /** Whether the client with this id, run by this user, is to get what is published on the topic. */
+  /** Whether the user's client with this id gets what is published on the topic. */
   mayListen(userId: string, clientId: string, topic: string): boolean;
 }
 
-/** Ids become part of topics. */
+/** Whether the text can be a client's id, which becomes part of topics. */
 export const isClientId = (id: string): boolean =>
   id !== '' && !/[#$+]/.test(id) && Buffer.byteLength(id) < 128;
 
-/** MQTT over web sockets. Clients only listen; nothing is kept for those who are away. */
+/** MQTT over web sockets. Clients can only listen, and nothing is kept for those who are away. */
 export class Broker {
   #options: BrokerOptions;
   #sockets = new WebSocketServer({ noServer: true });
   #users = new WeakMap<IncomingMessage, string>();
-  /** Made for the first client: most tests have none. */
+  /** Made for the first client, as most tests have none. */
   #aedes?: Promise<Aedes>;
 
   constructor(options: BrokerOptions) {
@@ -32,7 +32,7 @@ export class Broker {
     this.#users.set(request, userId);
     this.#sockets.handleUpgrade(request, stream, head, (socket) => {
       const connection = createWebSocketStream(socket);
-      // Its end is all that matters of a broken connection.
+      // Nothing to do: a broken connection is closed as well.
       connection.on('error', () => {});
       aedes.handle(connection, request);
     });
@@ -43,7 +43,7 @@ export class Broker {
     aedes?.publish({ cmd: 'publish', topic, payload, qos: 0, retain: false, dup: false }, () => {});
   }
 
-  /** Breaks every connection off, as a dying process would. */
+  /** Breaks all connections, as if the process had died. */
   cut(): void {
     for (const socket of this.#sockets.clients) socket.terminate();
   }
@@ -63,7 +63,7 @@ export class Broker {
       },
       authorizeSubscribe: (client, wish, done) => {
         const userId = this.#users.get(client.req!) ?? '';
-        // Without a subscription the answer is 0x80.
+        // Null refuses the subscription, and the client gets the code 0x80.
         done(null, mayListen(userId, client.id, wish.topic) ? { ...wish, qos: 0 } : null);
       },
       authorizePublish: (client, _, done) => done(client ? new Error('Clients only listen') : null),

@@ -1,14 +1,14 @@
-/** A change of a service's resource, as its subscribers are told of it. */
+/** A change of a service's resource, as subscribers get it. */
 export interface Change {
   topic: string;
   method: string;
   /** The resource's path, with its version. */
   subject: string;
-  /** The resource as its service returns it; nothing when it is gone. */
+  /** The resource as its service returns it; undefined if it was deleted. */
   content?: unknown;
 }
 
-/** What a subscriber wants of all changes. */
+/** Which changes a subscriber wants. */
 export interface Wish {
   topic: string;
   subjectFilter?: string;
@@ -27,8 +27,9 @@ export function isWished(wish: Wish, change: Change): boolean {
 }
 
 /**
- * Of the language of publication filters, what the client writes: an author to leave out, and patterns for
- * fields of the content. "$.publications[?(/\/join\/\d+/i.test(@.content.body) && @.content.createdBy != 'u1')]"
+ * Whether the content passes a publication filter. Of that language, this knows what the client writes: an author
+ * to leave out, and patterns for fields of the content. "$.publications[?(/\/join\/\d+/i.test(@.content.body) &&
+ * @.content.createdBy != 'u1')]"
  */
 function fits(filter: string, content: Record<string, unknown>): boolean {
   const [, author] = /@\.content\.createdBy != '([^']*)'/.exec(filter) ?? [];

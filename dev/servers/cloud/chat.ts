@@ -33,7 +33,7 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
     return message;
   };
 
-  /** Only its author changes a message. */
+  /** The message, if the caller may change it: only its author may. */
   const ownMessage = (room: Room, call: Call, id: string) => {
     const message = messageOf(room, id);
     if (message.createdBy === call.caller.userId) return message;
@@ -46,7 +46,7 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
     return file;
   };
 
-  /** Only its uploader changes a file. */
+  /** The file, if the caller may change it: only the member who has uploaded it may. */
   const ownFile = (room: Room, call: Call, id: string) => {
     const file = fileOf(room, id);
     if (file.meta.createdBy === call.caller.userId) return file;
@@ -62,7 +62,7 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
           ({ members }) =>
             !exactly || (members.size === exactly.length && exactly.every((id) => members.has(id))),
         );
-      // Filters name the lists in a conversation in the singular.
+      // The fields for filters, which name a conversation's lists in the singular.
       const fields = ({ record, messages, members }: Room) => ({
         ...record,
         message: messages,
@@ -169,7 +169,7 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
       const { userId, status = 'INVITED' } = jsonOf(call);
       if (!room.record.stream) throw badRequest('The members of a chat are fixed');
       refuseStrangers([userId]);
-      // Public streams are open to whoever wants to join.
+      // Anybody may join a public stream.
       if (room.record.visibility !== 'PUBLIC' || userId !== call.caller.userId) enter(call, id!);
       return created(room.members.get(userId) ?? rooms.admit(room, userId, call.caller, status));
     },
@@ -192,7 +192,7 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
       });
     },
     'DELETE /conversations/:/participants/:'(call, id, userId) {
-      // So an invitation is declined.
+      // Removing oneself declines an invitation.
       const isOwn = userId === 'me' || userId === call.caller.userId;
       const room = isOwn ? rooms.visit(id!, call.caller) : enter(call, id!);
       if (!room.record.stream) throw badRequest('The members of a chat are fixed');
@@ -294,7 +294,7 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
 
 const isBlank = (name: unknown) => typeof name !== 'string' || !name.trim();
 
-/** "me" stands for the caller in every path. */
+/** The user id in a path, in which "me" stands for the caller. */
 const userIdOf = ({ caller }: Call, id: string) => (id === 'me' ? caller.userId : id);
 
 function ownId(call: Call, id: string): string {
@@ -302,7 +302,7 @@ function ownId(call: Call, id: string): string {
   throw new Refusal(403, 'Forbidden', 'Only users themselves see how they see their conversations');
 }
 
-/** A conversation as one of its members has it. */
+/** A conversation as this member sees it. */
 function seenBy(room: Room, userId: string, { query }: Call) {
   const { conversationVisibility, lastReadMessageDate } = room.members.get(userId)!;
   const unread = room.messages.filter(

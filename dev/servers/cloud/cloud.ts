@@ -31,7 +31,7 @@ export interface Command {
   accountId: string;
   description: string;
   parameters: { parameterId: string; required: boolean }[];
-  /** "workflow" for one that starts the activity in its parameters. */
+  /** "workflow" for a command that starts the activity named in its parameters. */
   referenceCommandId?: string;
   referenceCommandParameters?: { parameterId: string; value: string }[];
 }
@@ -40,9 +40,9 @@ interface CloudOptions {
   people: Person[];
   contacts?: Contact[];
   commands?: Command[];
-  /** The services' hosts are `<service>.<domain>`. It may hold a port. */
+  /** The services' hosts are `<service>.<domain>`. The domain may include a port. */
   domain: string;
-  /** 0, the default, takes a free port. */
+  /** By default 0, which takes a free port. */
   port?: number;
 }
 
@@ -53,7 +53,10 @@ const versions: Record<string, string> = {
 };
 const defaultVersion = '2017-09-01';
 const methods = 'GET, POST, PUT, PATCH, DELETE, HEAD';
-/** Above what any service takes; what a service itself finds too large it refuses by its own rule. */
+/**
+ * The largest body that is read, in bytes. It is above the limits of all services, so that each can refuse by its
+ * own rule.
+ */
 const largestBody = 64 * 1024 * 1024;
 const openRoutes = [
   'POST /token',
@@ -75,23 +78,23 @@ export class Platform {
   assist = new Assist(this.rooms);
   photos = new Map<string, Media>();
   recordings = new Map<string, Media>();
-  /** What bots have the workflow service do with a request, by name. */
+  /** The webhooks of bots, by name: what the workflow service does with their requests. */
   webhooks = new Map<string, (call: Call) => void>();
-  /** Accounts that let guests in. */
+  /** The accounts that admit guests. */
   guestAccounts = new Set<string>();
-  /** What users may do beyond what the services themselves grant. */
+  /** What users may do in addition to what the services themselves allow. */
   policies = [{ resource: /\/messages\//, action: 'PUT' }];
-  /** What the director names beside the usual hosts. */
+  /** The hosts that the director names in addition to the usual ones. */
   hosts: { name: string; host: string }[] = [];
   /** Every request as it came, and every MQTT packet. */
   arrivals = new Arrivals();
-  /** Made "at" the cloud, a service ("chat") or one of its routes ("chat POST /conversations/:/messages"). */
+  /** Troubles "at" the cloud, at a service ("chat") or at one of its routes ("chat POST /conversations/:/messages"). */
   troubles = new Troubles();
   publisher = new Publisher(this.arrivals);
 
   #links = new Map<string, Media>();
   #services: Record<string, Routes>;
-  /** What every service answers. */
+  /** Routes that every service has. */
   #common: Routes = {
     'GET /_status': () => ({ status: 'OK' }),
     'GET /_spec': () => ({ openapi: '3.0.0' }),
@@ -120,14 +123,14 @@ export class Platform {
     };
   }
 
-  /** How clients reach a service. The host is the one by which the client that is being answered came. */
+  /** The address of a service. The host is the one that the client has used. */
   addressOf = (service: string, _host?: string): string => `https://${service}.${this.domain}`;
 
   askedAddressOf(service: string): string {
     return this.addressOf(service, askedHost.getStore());
   }
 
-  /** An address that an image or a player can load without a token. */
+  /** An address from which an image or a player can load a file without a token. */
   linkTo(media: Media): string {
     const known = [...this.#links].find(([, linked]) => linked === media)?.[0];
     const secret = known ?? randomBytes(16).toString('hex');
@@ -211,7 +214,7 @@ export class Platform {
     return late?.answer ? troubleReply(late.answer) : reply;
   }
 
-  /** Takes a client's web socket, unless trouble is made "at" "notifications socket". */
+  /** Accepts a client's web socket, unless there is trouble "at" the "notifications socket". */
   async upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): Promise<void> {
     stream.on('error', () => {});
     const place = placeOf(request);
@@ -224,7 +227,7 @@ export class Platform {
     else await this.publisher.accept(request, place.url, stream, head);
   }
 
-  /** "chat-x" is the chat service at stage x. */
+  /** The service that a host's first part names: "chat-x" is the chat service at stage x. */
   #serviceOf({ service: label }: Place): string {
     const names = Object.keys(this.#services);
     return names.find((name) => label === name || label.startsWith(`${name}-`)) ?? label;
@@ -256,7 +259,7 @@ export async function startCloud(options: CloudOptions) {
   const platform = new Platform(options);
   const { private: key, cert } = await generate([{ name: 'commonName', value: 'localhost' }]);
   const server: Server = createServer({ key, cert }, (request, response) => {
-    // A client that goes away in the middle of its request gets nothing.
+    // Nobody gets an answer if the client has gone away during its request.
     platform.handle(request, response).catch(() => response.destroy());
   });
   server.on('upgrade', (request, stream: Duplex, head) => void platform.upgrade(request, stream, head));
@@ -268,7 +271,7 @@ export async function startCloud(options: CloudOptions) {
   return {
     platform,
     port,
-    /** What Chromium needs to be started with. */
+    /** The options with which Chromium must be started. */
     browserArgs: [
       '--ignore-certificate-errors',
       `--host-resolver-rules=MAP *.${options.domain} 127.0.0.1:${port}`,

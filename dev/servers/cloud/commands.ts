@@ -6,10 +6,10 @@ import { badRequest, jsonOf, notFound, Reply, type Routes } from './wire.ts';
 
 type Inputs = Record<string, string | undefined>;
 
-/** How long a workflow works, in milliseconds. */
+/** How long a workflow runs, in ms. */
 const workTime = 300;
 
-/** Refuses inputs without what the command requires, and a caller who is no member of their conversation. */
+/** The conversation for a command. Refused if a required input is missing, or the caller is no member. */
 function roomFor(
   { rooms }: Platform,
   { commandId, parameters }: Command,

@@ -3,7 +3,7 @@ import { listOf } from './lists.ts';
 import { findPeople, type Contact, type Person } from './people.ts';
 import { done, notFound, Refusal, type Call, type Routes } from './wire.ts';
 
-/** The administration service, as far as it is the company's directory. */
+/** The part of the administration service that is the company's directory. */
 export function directoryRoutes(platform: Platform): Routes {
   const { people, contacts, photos } = platform;
 
@@ -23,7 +23,7 @@ export function directoryRoutes(platform: Platform): Routes {
 
   return {
     'GET /users'(call) {
-      // Only those who are asked for by their ids get a record.
+      // Only people who were asked for by their ids get a record.
       const isById = (call.query.get('itemKeys') ?? 'userId') === 'userId';
       const some = isById ? picked(call, colleagues(call), ['userId']) : colleagues(call);
       const records = some.map((person) => userOf(platform, person));
@@ -97,14 +97,14 @@ const entityOf = ({ contactId, name, email }: Contact) => ({
   avatar: '',
 });
 
-/** Changes something about a user, and tells the colleagues how it was and how it is. */
+/** Changes a user, and tells the colleagues what the record was and what it is now. */
 export function changeUser(platform: Platform, person: Person, change: () => unknown): void {
   const old = userOf(platform, person);
   change();
   tell(platform, `users/${person.userId}`, { new: userOf(platform, person), old }, person.accountId);
 }
 
-/** The same for somebody outside the company. */
+/** `changeUser` for somebody outside the company. */
 export function changeContact(platform: Platform, contact: Contact, change: () => unknown): void {
   const old = entityOf(contact);
   change();
@@ -116,7 +116,7 @@ function tell({ publisher }: Platform, path: string, content: object, accountId?
   publisher.publish(change, (owner) => !accountId || owner.accountId === accountId);
 }
 
-/** Those whose ids the request lists, if it lists any. */
+/** The records whose ids the request lists. All of them if it lists none. */
 function picked<T extends object>({ query }: Call, records: T[], keys: string[]): T[] {
   const items = query.get('items')?.split(',');
   const wanted = query.get('itemKeys')?.split(/, */) ?? keys;

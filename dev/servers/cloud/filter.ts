@@ -42,7 +42,7 @@ export function filterOf(text: string): Test {
   }
   function anyOf(list: string): Test {
     expect('(');
-    // "m:m/createdOn" names the item and begins the test.
+    // "m:m/createdOn" gives the item a name, and then begins the test.
     const [, item, rest] = /^(\w+):(.*)$/.exec(next()) ?? [];
     if (!item) throw badRequest('The filter names no item for any()');
     if (rest) tokens.unshift(rest);
@@ -65,7 +65,7 @@ function literal(token: string): Comparable {
   return comparable(Number.isNaN(Number(token)) ? token : Number(token));
 }
 
-/** Times compare as milliseconds, in whatever form they are written. */
+/** A value for comparisons. Times become ms, so that they can be written in different ways. */
 function comparable(value: unknown): Comparable {
   if (typeof value === 'string' && /^\d{4}-\d\d-\d\dT/.test(value)) return Date.parse(value);
   return typeof value === 'number' || typeof value === 'boolean' ? value : String(value ?? '');

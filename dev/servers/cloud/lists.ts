@@ -2,15 +2,15 @@ import { filterOf } from './filter.ts';
 import { badRequest, type Call } from './wire.ts';
 
 interface ListOptions<T> {
-  /** What `$filter`, `$search` and `$orderby` see of an item. */
+  /** The fields of an item for `$filter`, `$search` and `$orderby`. */
   fields?: (item: T) => object;
-  /** What the answer holds of it. */
+  /** What the answer has of an item. */
   show?: (item: T) => object;
-  /** The fields in which a search looks when the request names none. */
+  /** The fields that are searched if the request names none. */
   searched?: string[];
-  /** How many a page holds when the request doesn't say. */
+  /** The size of a page if the request doesn't say. */
   pageSize?: number;
-  /** Fields that tell items apart and order them. With them a token names the last item given, not a position. */
+  /** The fields that identify and order items. With them, a page's token names the last item and not a position. */
   anchor?: { id: string; order: string };
 }
 
@@ -40,7 +40,7 @@ export function listOf<T extends object>(call: Call, all: readonly T[], options:
   };
 }
 
-/** Later pages are named by a token alone. It means nothing to clients, who must give it back as it is. */
+/** The link to the next page. A token names that page; clients can't read it, and must return it unchanged. */
 function linkTo(place: string, top: number, { query, self }: Call): string {
   const rest = [...query].filter(([name]) => !['$skip', '$skipToken', '$top'].includes(name));
   const token = Buffer.from(place).toString('base64');
@@ -48,7 +48,7 @@ function linkTo(place: string, top: number, { query, self }: Call): string {
   return `${self}?${pairs.map(([name, value]) => `${name}=${encodeURIComponent(value!)}`).join('&')}`;
 }
 
-/** Behind the item that the token names; when that is gone, where it would stand. */
+/** The position after the item that the token names. If that is gone, the place where it would be. */
 function startAfter<T>(query: URLSearchParams, list: Entry<T>[], anchor: { id: string; order: string }) {
   const token = query.get('$skipToken') ?? '';
   const [, id, order = ''] = /^a=(\S+) (\S+)$/.exec(Buffer.from(token, 'base64').toString()) ?? [];
@@ -60,7 +60,7 @@ function startAfter<T>(query: URLSearchParams, list: Entry<T>[], anchor: { id: s
   return list.filter(({ values }) => isBefore(String(values[anchor.order]))).length;
 }
 
-/** Only by token can a client go further than the first ten thousand. */
+/** The position at which the page begins. Beyond the first ten thousand items, only a token is accepted. */
 function startOf(query: URLSearchParams, top: number): number {
   const token = query.get('$skipToken');
   if (!token) {
@@ -90,7 +90,7 @@ function selected<T>(all: Entry<T>[], query: URLSearchParams, searched: string[]
   const fits = filter ? filterOf(filter) : () => true;
   const text = query.get('$search')?.toLowerCase();
   const keys = query.get('$searchKeys')?.split(',') ?? searched;
-  // In named fields each word is looked for on its own: "bo ha" finds Bob Hansen.
+  // With named fields, each word is searched separately: "bo ha" finds Bob Hansen.
   const words = query.has('$searchKeys') ? text?.split(' ') : [text ?? ''];
   const holds = (value: unknown) =>
     words!.every((word) =>

@@ -12,7 +12,7 @@ afterEach(() => {
   for (const client of clients.splice(0)) client.end(true);
 });
 
-/** A request of Ann's or somebody else's to the notifications service. */
+/** Sends a request to the notifications service, as Ann or somebody else. */
 async function request(what: string, body?: object, login = 'ann') {
   const [method, path] = what.split(' ');
   const { accessToken } = (
@@ -27,7 +27,7 @@ const subscribe = (deviceId: string, login?: string) =>
 const newAddress = async (): Promise<string> =>
   (await request('POST /connections', { transport: 'websocket' })).json.websocketUrl;
 
-/** Connects a client, and tells what came of it. */
+/** Connects a client, and tells whether that has worked. */
 async function connect(clientId: string, address?: string): Promise<{ client: MqttClient; end: string }> {
   const client = mqtt.connect(address ?? (await newAddress()), {
     clientId,
@@ -76,7 +76,7 @@ test('a client hears only of its own subscriptions, and the next of its name tak
   changeContact(cloud, contact!, () => (contact!.name = 'Zoe'));
   expect(JSON.parse(await told).content.new).toMatchObject({ contactId: contact!.contactId, name: 'Zoe' });
 
-  // Somebody who came by another host has changed their picture.
+  // Somebody who has used another host changes their picture.
   const shown = next();
   const content = { photoUrl: 'http://bob.localhost:1/cloud/media/x' };
   cloud.publisher.publish({ topic: 'platform-api-admin', method: 'PUT', subject: '/', content }, () => true);

@@ -4,10 +4,10 @@ import { now } from './clock.ts';
 import { listOf } from './lists.ts';
 import { badRequest, created, done, jsonOf, notFound, type Call, type Routes } from './wire.ts';
 
-/** So few that a client with a handful of subscriptions has to turn pages. */
+/** Small, so that a client with a handful of subscriptions has to fetch several pages. */
 const pageSize = 5;
 
-/** The service to which clients say what they want to hear of. */
+/** The service at which clients subscribe to changes. */
 export function notificationRoutes({ publisher, rooms }: Platform): Routes {
   const own = ({ caller }: Call, id: string) => {
     const found = publisher

@@ -5,7 +5,7 @@ export interface Person {
   userId: string;
   accountId: string;
   loginId: string;
-  /** Missing where the company's own server checks it. */
+  /** Missing if the company's own server checks it. */
   password?: string;
   email: string;
   firstName: string;
@@ -14,11 +14,11 @@ export interface Person {
   mobile?: string;
   extension?: string;
   role?: Role;
-  /** Refused everywhere but where an administrator lets them in again. */
+  /** Whether the user is refused everywhere, except where an administrator can admit them again. */
   isLocked?: boolean;
 }
 
-/** Somebody outside the company whom its directory lists. */
+/** Somebody outside the company who is listed in its directory. */
 export interface Contact {
   contactId: string;
   name: string;
@@ -31,6 +31,6 @@ export const grantFor = ({ userId, accountId, role = 'USER' }: Person): Grant =>
   role,
 });
 
-/** Those whom a login name, a user id or an e-mail address can mean. */
+/** The people with this login name, user id or e-mail address. */
 export const findPeople = (people: Person[], name: string): Person[] =>
   people.filter(({ userId, loginId, email }) => [userId, loginId, email].includes(name));

@@ -1,23 +1,24 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { IncomingMessage } from 'node:http';
 
-/** The host that the request being answered has named. */
+/** The host that the present request has named. */
 export const askedHost = new AsyncLocalStorage<string | undefined>();
 
-/** Where a request goes within the platform. */
+/** The service and the path to which a request goes. */
 export interface Place {
   service: string;
-  /** Path and query below the service's address, as they were written. */
+  /** Path and query below the service's address, unchanged. */
   url: string;
-  /** How the client reaches this service. */
+  /** The address by which the client reaches this service. */
   address: string;
 }
 
 const local = /^\/cloud\/([\w-]+)(\/.*)$/;
 
 /**
- * The service is named by the host: "chat.dev.<domain>" is the chat service of the tenant "dev". A page that
- * was served over plain http has no such hosts; it asks its own one, with the service as part of the path.
+ * Finds out where a request goes. The host names the service: "chat.dev.<domain>" is the chat service of the
+ * tenant "dev". A page that was loaded over http can't use such hosts: it asks its own one, and the service is a
+ * part of the path.
  */
 export function placeOf({ url = '/', headers: { host = '' } }: IncomingMessage): Place {
   const [, service, rest] = local.exec(url) ?? [];
@@ -25,7 +26,10 @@ export function placeOf({ url = '/', headers: { host = '' } }: IncomingMessage):
   return { service: host.split('.')[0]!, url, address: `https://${host}` };
 }
 
-/** A page that was served over plain http loads pictures from its own host only: addresses there become those for it. */
+/**
+ * Replaces addresses in the text by those of the given host: a page that was loaded over http only loads pictures
+ * from there.
+ */
 export const asReachedBy = (host: string | undefined, text: string): string =>
   host ? text.replace(/http:\/\/[^/"]+(?=\/cloud\/)/g, `http://${host}`) : text;
 

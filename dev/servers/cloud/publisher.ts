@@ -20,24 +20,24 @@ interface Subscription extends Wish {
 interface Subscriber {
   owner: Grant;
   subscription: Subscription;
-  /** By which the client came. */
+  /** The host that the client has used. */
   host: string | undefined;
 }
 
 const keySeconds = 60;
 
-/** Tells of changes whoever subscribed to them: over MQTT, or by a push to the phone. */
+/** Reports changes to subscribers: over MQTT, or by a push to the phone. */
 export class Publisher {
-  /** Changes go out before the answer to the request that made them, not after it. */
+  /** Whether changes are reported before the answer to the request that has made them, and not after it. */
   isHasty = false;
-  /** So many of the next changes reach nobody. */
+  /** How many of the next changes are lost. */
   toDrop = 0;
   isDoubling = false;
 
   #subscriptions = new Map<string, Subscriber>();
   #keys = new Passes<Grant>();
   #broker: Broker;
-  /** The lines to the phones that are on, by push token. */
+  /** The open connections to phones that are on, by push token. */
   #phones = new Map<string, ServerResponse>();
 
   constructor(arrivals: Arrivals) {
@@ -51,7 +51,7 @@ export class Publisher {
     });
   }
 
-  /** Tells those whom the change concerns, once for each subscription that it fits. */
+  /** Reports the change to everybody whom it concerns, once for each subscription that matches. */
   publish(change: Change, concerns: (owner: Grant) => boolean): void {
     if (this.toDrop > 0) return void this.toDrop--;
     const deliveries = this.#live()
@@ -69,7 +69,7 @@ export class Publisher {
     else setImmediate(deliver);
   }
 
-  /** Any text, whether it is a change or not. */
+  /** Sends any text, even if it is no change. */
   deliver({ subscriptionId, transport, deviceId }: Subscription, text: string): void {
     if (transport === 'websocket') void this.#broker.publish(`${deviceId}/${subscriptionId}`, text);
     else this.#phones.get(deviceId)?.write(`data: ${text}\n\n`);
@@ -79,7 +79,7 @@ export class Publisher {
     this.#subscriptions.set(subscription.subscriptionId, { owner, subscription, host: askedHost.getStore() });
   }
 
-  /** Ends a subscription, at its owner's wish or before its time. */
+  /** Ends a subscription, because its owner wants that or before its time. */
   remove(subscriptionId: string): void {
     this.#subscriptions.delete(subscriptionId);
   }
@@ -90,7 +90,7 @@ export class Publisher {
       .map(({ subscription }) => subscription);
   }
 
-  /** The users who have a client. */
+  /** The users with a connected client. */
   listeners(): Set<string> {
     return new Set(this.#live().map(({ owner }) => owner.userId));
   }
@@ -102,12 +102,12 @@ export class Publisher {
     return [...this.#subscriptions.values()];
   }
 
-  /** Opens the door to one web socket. */
+  /** Makes the key with which one web socket can be opened. */
   makeKey(grant: Grant): string {
     return this.#keys.add(grant, keySeconds);
   }
 
-  /** Takes a web socket whose address holds a key. */
+  /** Accepts a web socket if the address has a valid key. */
   async accept(request: IncomingMessage, url: string, stream: Duplex, head: Buffer): Promise<void> {
     const { pathname, searchParams } = new URL(url, 'https://cloud');
     const grant = pathname === '/mqtt' && this.#keys.take(searchParams.get('key') ?? '');
@@ -115,7 +115,7 @@ export class Publisher {
     else stream.end('HTTP/1.1 401 Unauthorized\r\n\r\n');
   }
 
-  /** Keeps the line to a phone open, on which its pushes go out as server-sent events. */
+  /** Keeps the connection to a phone open. Pushes are sent on it as server-sent events. */
   openPhone(token: string, response: ServerResponse): void {
     response.writeHead(200, { 'Content-Type': 'text/event-stream', 'Cache-Control': 'no-store' });
     response.flushHeaders();
@@ -125,12 +125,12 @@ export class Publisher {
     });
   }
 
-  /** The company's server reaches a phone through the same push service. */
+  /** Sends a frame of the company's server, which uses the same push service. */
   pushFrame(token: string, frame: string): void {
     this.#phones.get(token)?.write(`event: frame\ndata: ${frame}\n\n`);
   }
 
-  /** Breaks all web sockets off, as a dying process would. */
+  /** Breaks all web sockets, as if the process had died. */
   cut(): void {
     this.#broker.cut();
   }

@@ -4,7 +4,7 @@ const embeddedMembers = 10;
 
 const collection = (items: object[]) => ({ count: items.length, total: items.length, _embedded: { items } });
 
-/** A message as the service returns it, with what `$expand` asks for. */
+/** A message as the service returns it, with the parts that `$expand` names. */
 export function expanded({ reactions, translations, ...message }: Message, expand: string) {
   const { conversationId, messageId } = message;
   const languageCode = /translation\(\$filter=languageCode eq '([^']*)'\)/.exec(expand)?.[1] ?? '';
@@ -18,7 +18,7 @@ export function expanded({ reactions, translations, ...message }: Message, expan
 
 export const shown = (message: Message) => expanded(message, '');
 
-/** A conversation as the service returns it, with its first members and its newest message. */
+/** A conversation as the service returns it, with its first members and its latest message. */
 export function conversationOf({ record, members, messages }: Room) {
   const first = [...members.values()].slice(0, embeddedMembers);
   const self = `/2017-09-01/conversations/${record.conversationId}`;

@@ -10,9 +10,9 @@ interface Member {
   accountId: string;
   userId: string;
   status: string;
-  /** "SMS" for one who is reached by text message; the user id is then their number. */
+  /** "SMS" for a member who is reached by text message. The user id is then their number. */
   participantType?: string;
-  /** Who has no account brings a name along. */
+  /** The name, for a member without an account. */
   _embedded?: { users: { name: string } };
   conversationVisibility: string;
   lastReadMessageDate: string;
@@ -40,11 +40,11 @@ export interface Message {
   createdBy: string;
   createdOn: string;
   modifiedBy: string;
-  /** Equal to `createdOn` until the message is edited: clients show the difference. */
+  /** Equal to `createdOn` until the message is edited: clients then show it as edited. */
   modifiedOn: string;
   parentMessageId?: string;
   reactions: Reaction[];
-  /** By language. */
+  /** The translations by language. */
   translations?: Map<string, string>;
 }
 
@@ -61,7 +61,7 @@ interface File {
   };
 }
 
-/** A conversation with all that is in it. */
+/** A conversation with all its data. */
 export interface Room {
   record: {
     conversationId: string;
@@ -69,16 +69,16 @@ export interface Room {
     stream: boolean;
     name?: string;
     visibility?: string;
-    /** The service tells in it who comes and goes, and what else changes. */
+    /** Whether the service posts notices when members come and go or something else changes. */
     generateSystemMessages: boolean;
     createdBy: string;
     createdOn: string;
     modifiedOn: string;
   };
   members: Map<string, Member>;
-  /** Oldest first. */
+  /** The oldest first. */
   messages: Message[];
-  /** Lists that lag still hold them. */
+  /** Removed messages, which lists that lag still have. */
   removed: { message: Message; time: number }[];
   files: Map<string, File>;
   tags: Map<string, { id: string; value?: string }>;
@@ -88,11 +88,11 @@ type Posted = Partial<Pick<Message, 'body' | 'contentType' | 'fallbackText' | 't
 
 const hex = (bytes: number) => randomBytes(bytes).toString('hex');
 
-/** Every conversation of the platform, and who may do what in it. Its members hear of each change. */
+/** All conversations of the platform, and the rules for who may do what in them. Members are told of each change. */
 export class Rooms {
-  /** Milliseconds by which lists of messages lag behind the changes. */
+  /** How much later than the changes lists of messages follow, in ms. */
   lag = 0;
-  /** Services that read what is posted in a room. */
+  /** Services that read each new message of a room. */
   readonly readers = new WeakMap<Room, (message: Message) => void>();
   #rooms = new Map<string, Room>();
   #publish: (change: Change, userIds: Set<string>) => void;
@@ -101,20 +101,20 @@ export class Rooms {
     this.#publish = publish;
   }
 
-  /** Tells the members of a change; the path is that of the changed resource below the conversation. */
+  /** Tells the members of a change. The path is that of the changed resource below the conversation. */
   tell({ record, members }: Room, method: string, path: string, content?: object): void {
     const subject = `/2017-09-01/conversations/${record.conversationId}${path}`;
     const change = { topic: 'platform-api-conversations', method, subject, content };
     this.#publish(change, new Set(members.keys()));
   }
 
-  /** Those that somebody belongs to, the liveliest first. */
+  /** The user's conversations, the latest active first. */
   of(userId: string): Room[] {
     const mine = [...this.#rooms.values()].filter(({ members }) => members.has(userId));
     return mine.sort((a, b) => lastActivity(b).localeCompare(lastActivity(a)));
   }
 
-  /** The messages as a list has them, newest first and without replies. */
+  /** The messages as lists show them: the newest first, without replies. */
   listed({ messages, removed }: Room): Message[] {
     const listed = messages.filter(({ parentMessageId }) => !parentMessageId).reverse();
     if (!this.lag) return listed;
@@ -130,14 +130,17 @@ export class Rooms {
     return room;
   }
 
-  /** The room, for somebody who was let in. Clients know this refusal by its text. */
+  /** The room, if the user is a member. Otherwise refused, with the text by which clients know this refusal. */
   enter(conversationId: string, { userId }: Grant): Room {
     const room = this.find(conversationId);
     if (room.members.get(userId)?.status === 'ACCEPTED') return room;
     throw new Refusal(403, 'Forbidden', 'User is not an accepted participant of the conversation');
   }
 
-  /** The record is also for the invited, and a public stream's for every colleague: they may want to come in. */
+  /**
+   * The room, for somebody who may read its record: members, people who are invited and, for a public stream,
+   * every colleague.
+   */
   visit(conversationId: string, visitor: Grant): Room {
     const room = this.find(conversationId);
     const status = room.members.get(visitor.userId)?.status;
@@ -145,7 +148,7 @@ export class Rooms {
     return status === 'INVITED' || (isOpen && !status) ? room : this.enter(conversationId, visitor);
   }
 
-  /** The chat of exactly these people, which there is once. */
+  /** The chat of exactly these people. There is only one. */
   chatOf(userIds: string[], creator: Grant): { room: Room; isNew: boolean } {
     const wanted = new Set([...userIds, creator.userId]);
     const same = [...this.#rooms.values()].find(
@@ -274,7 +277,7 @@ export class Rooms {
     return member;
   }
 
-  /** Lets somebody in, with a notice. */
+  /** Adds a member, and posts a notice. */
   admit(room: Room, userId: string, by: Grant, status = 'ACCEPTED'): Member {
     const member = this.join(room, userId, by, status);
     if (userId === by.userId) this.announce(room, by, 'participant-join');
@@ -283,14 +286,14 @@ export class Rooms {
   }
 
   dismiss(room: Room, userId: string, by: Grant): void {
-    // The one who is taken out hears of it too.
+    // Told before the member is removed, so that they hear of it too.
     this.tell(room, 'DELETE', `/participants/${userId}`);
     room.members.delete(userId);
     if (userId === by.userId) this.announce(room, by, 'participant-leave');
     else this.announce(room, by, 'participant-delete', `@${userId}`);
   }
 
-  /** The platform's notice of what somebody did, in a room that has such. */
+  /** Posts the platform's notice of what somebody did, if the room has notices. */
   announce(room: Room, by: Grant, lookupCode: string, ...more: string[]): Message | undefined {
     if (!room.record.generateSystemMessages) return undefined;
     const body = JSON.stringify({ lookupCode, data: [`@${by.userId}`, ...more] });
@@ -301,7 +304,7 @@ export class Rooms {
     );
   }
 
-  /** Clients tell streams from chats by the "-" in the id. */
+  /** Adds a conversation. Clients recognise a stream by the "-" in its id. */
   #add(
     { userId, accountId }: Grant,
     kind: { stream: boolean; name?: string; visibility?: string },

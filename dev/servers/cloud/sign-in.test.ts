@@ -54,7 +54,7 @@ test('the page asks for the password, and shows what came with the address as te
   expect(headers['content-security-policy']).toContain("form-action 'self' dravix:");
   expect((await page('GET', { redirect_uri: 'http://carla.localhost:4280/' })).status).toBe(200);
   expect((await page('POST', {}, 'username=carla&password=no')).status).toBe(401);
-  // Ann's password is checked by the company's own server.
+  // The company's own server checks Ann's password, so this one refuses it.
   expect((await page('POST', {}, 'username=ann&password=pw1')).status).toBe(401);
 });
 

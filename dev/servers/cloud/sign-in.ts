@@ -6,12 +6,12 @@ import type { Server } from '../front/front.ts';
 import type { Answer, Incoming } from '../front/messages.ts';
 import { routesOf } from '../front/routes.ts';
 
-/** The clients that may send people here. */
+/** The ids of clients that may use this sign-in page. */
 const clients = new Set(['b81f0a6c29e7d3544cfa07e6215b9d3c']);
 
 type Route = (company: Company, incoming: Incoming) => Answer | Promise<Answer>;
 
-/** The cloud platform's sign-in page. Its codes are exchanged for tokens at the platform itself. */
+/** The cloud platform's sign-in page. The platform itself exchanges its codes for tokens. */
 export function signInServer(company: Company): Server {
   const routes = routesOf(rows);
   return {
@@ -36,7 +36,7 @@ const rows: Record<string, Route> = {
   }),
 };
 
-/** What is wrong with the address by which a client sent somebody here. */
+/** What is wrong with the address with which a client has opened the page; undefined if nothing is. */
 function faultOf(query: URLSearchParams): string | undefined {
   if (!clients.has(query.get('client_id') ?? '')) return 'The client is unknown.';
   if (query.get('response_type') !== 'code') return 'Only codes are given out.';
@@ -46,7 +46,7 @@ function faultOf(query: URLSearchParams): string | undefined {
   return mayReturnTo(query.get('redirect_uri') ?? '') ? undefined : 'The way back leads elsewhere.';
 }
 
-/** Codes go to the apps and to pages of the company, to nobody else. */
+/** Whether the user may be sent to this address: only apps and pages of the company get codes. */
 function mayReturnTo(address: string): boolean {
   if (address === 'dravix://') return true;
   if (!URL.canParse(address)) return false;
@@ -75,7 +75,7 @@ function signIn(company: Company, { query, body }: Incoming): Answer {
   return { status: 302, headers: { Location: `${back}${back.includes('?') ? '&' : '?'}${answer}` } };
 }
 
-/** The form goes to its own address, so that what the client asked for stays in it. */
+/** The form is sent to the page's own address, which has the client's parameters. */
 function form(query: URLSearchParams, name = query.get('login_hint') ?? '', fault = ''): Answer {
   const back = query.get('redirect_uri')!;
   const target = back === 'dravix://' ? 'dravix:' : new URL(back).origin;
@@ -90,7 +90,7 @@ function form(query: URLSearchParams, name = query.get('login_hint') ?? '', faul
   return page(fault ? 401 : 200, content, target);
 }
 
-/** Browsers follow a form's way back only where the page's policy names it. */
+/** The page's policy has to name the address to which the form leads back, or browsers won't follow. */
 function page(status: number, content: string, target = ''): Answer {
   const policy = `default-src 'none'; style-src 'self'; form-action 'self' ${target}`;
   return {

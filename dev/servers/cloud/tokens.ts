@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 
 export type Role = 'GLOBAL_ADMIN' | 'PARTNER_ADMIN' | 'ACCOUNT_ADMIN' | 'USER' | 'GUEST';
 
-/** Whom a token stands for. */
+/** The person whom a token belongs to. */
 export interface Grant {
   userId: string;
   accountId: string;
@@ -18,26 +18,26 @@ export interface TokenPair {
   scope?: string;
 }
 
-/** A code that a signed-in user's app, or its sign-in page, exchanges for tokens. */
+/** A code that an app or the sign-in page exchanges for a signed-in user's tokens. */
 interface Code {
   grant: Grant;
   clientId: string;
   redirectUri?: string;
-  /** The SHA-256 of the verifier that must come with it. */
+  /** The SHA-256 of the verifier that must be sent with the code. */
   challenge?: string;
 }
 
 const refreshSeconds = 14 * 24 * 3600;
 const codeSeconds = 60;
 
-/** What the platform has handed out. Each code is good for one use, and so are refresh tokens. */
+/** All codes and tokens that the platform has given out. Codes and refresh tokens can be used once. */
 export class Tokens {
   accessSeconds = 3600;
-  /** Some platforms take a refresh token more than once. */
+  /** Whether a refresh token can be used more than once, as on some platforms. */
   keepsRefresh = false;
-  /** Every refresh token that was sent in, in order. A client that sends one twice shows here. */
+  /** All refresh tokens that were sent in, in order. It shows whether a client has sent one twice. */
   exchanged: string[] = [];
-  /** The access token that each user got last. */
+  /** Each user's latest access token. */
   newest = new Map<string, string>();
 
   #access = new Passes<Grant>();
@@ -73,7 +73,7 @@ export class Tokens {
     return this.#refresh.get(token);
   }
 
-  /** The header is "Bearer T"; some requests send T alone. */
+  /** The owner of the token in the header, which is "Bearer T" or, in some requests, only T. */
   grantOf(authorization = ''): Grant | undefined {
     return this.#access.get(authorization.replace(/^Bearer /, ''));
   }
@@ -82,14 +82,14 @@ export class Tokens {
     this.#access.clear();
   }
 
-  /** As after two weeks in which no client has renewed its token. */
+  /** Ends all sessions, as after two weeks in which no client has renewed its token. */
   endSessions(): void {
     this.#access.clear();
     this.#refresh.clear();
   }
 }
 
-/** Random texts that stand for something for some time. */
+/** Random texts that each stand for a value for a limited time. */
 export class Passes<T> {
   #held = new Map<string, { value: T; ends: number }>();
 

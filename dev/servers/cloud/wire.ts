@@ -1,23 +1,23 @@
 import type { IncomingHttpHeaders } from 'node:http';
 import type { Grant } from './tokens.ts';
 
-/** One request to a service, after host, version and token were checked. */
+/** A request to a service. Host, version and token have been checked. */
 export interface Call {
   method: string;
-  /** Below the version. */
+  /** The path below the version. */
   path: string;
   query: URLSearchParams;
   headers: IncomingHttpHeaders;
   body: Buffer;
-  /** Whose token came along. Routes that need none must not ask. */
+  /** The token's owner. Not to be used by routes that need no token. */
   caller: Grant;
-  /** The path with its version, as links name it. */
+  /** The path with its version, for links. */
   self: string;
-  /** How the client reaches the service. */
+  /** The address by which the client reaches the service. */
   address: string;
 }
 
-/** An answer other than 200 with a JSON value. */
+/** An answer with another status than 200, or that is no JSON. */
 export class Reply {
   status: number;
   body: unknown;
@@ -30,7 +30,7 @@ export class Reply {
   }
 }
 
-/** Ends a request with an error body as all services give it. */
+/** Ends a request with an error, in the form that all services use. */
 export class Refusal extends Error {
   status: number;
 
@@ -51,14 +51,14 @@ export function jsonOf(call: Call): Record<string, any> {
     const value: unknown = JSON.parse(call.body.toString());
     if (value && typeof value === 'object') return value;
   } catch {
-    // Refused below.
+    // No JSON: refused below.
   }
   throw badRequest('The body is no JSON record');
 }
 
 type Handler = (call: Call, ...ids: string[]) => unknown;
 
-/** A service's routes by method and path; ":" stands for one segment, which the handler gets decoded. */
+/** The routes of a service by method and path. ":" stands for one segment, which the handler gets decoded. */
 export type Routes = Record<string, Handler>;
 
 export function findRoute(

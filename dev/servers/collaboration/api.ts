@@ -22,10 +22,10 @@ interface ApiContext {
   params: Record<string, string>;
 }
 
-/** Gives the `data` of the answer. */
+/** Handles a request and gives the `data` of the answer. */
 type Api = (context: ApiContext) => object | void | Promise<void>;
 
-/** What the holder of a token may ask. The user's own routes come first: `/svc/:id` would take them for channels. */
+/** The routes for holders of a token. The user's own come first, as `/svc/:id` would take them for channels. */
 export const apiRoutes: Record<string, Api> = {
   'GET /svc/me': ({ person, incoming }) => userRecord(person, incoming.origin),
   'GET /svc/me/binders': ({ service, person, incoming }) => ({

@@ -28,7 +28,7 @@ const offered =
     return route(context);
   };
 
-/** What the service server does at the collaboration service for its users. */
+/** The service server's routes that use the collaboration service for a user. */
 export const channelRoutes: Record<string, Rest> = {
   [`GET ${channels}/deployment`]: deployment,
   [`GET ${channels}/token`]: offered((context) => token(context, false)),
@@ -71,7 +71,7 @@ function token({ company: { collaboration: service }, person }: RestContext, isN
   return json({ data: { access_token: given, expires_in: Math.round(left / 1000) } });
 }
 
-/** All or nobody. */
+/** Invites all of them, or nobody if one can't be invited. */
 function invite({ company, person, params, incoming }: RestContext): void {
   const { channel } = enter(company.collaboration, params.id, person, 'member');
   if (isGuest(person)) throw new Refusal(403, 'Guests invite nobody');

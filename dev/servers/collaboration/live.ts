@@ -21,7 +21,7 @@ import { parse, Refusal } from '../front/messages.ts';
 
 type Frame = Record<string, string | undefined>;
 
-/** What a member does on a channel's page. */
+/** What a member can do on a channel's page. */
 const deeds: Record<string, (channel: Channel, frame: Frame) => Deed> = {
   post: (_, { text }) => comment(String(text)),
   todo: (channel, { text }) => addTodo(channel, String(text)),
@@ -42,7 +42,7 @@ export function serveLive(service: Collaboration, origin: string, socket: WebSoc
   const send = (type: string, fields: object) => socket.send(JSON.stringify({ type, ...fields }));
   let opening: Frame | undefined;
 
-  /** Token and membership are looked at each time: either may have ended. */
+  /** Checks token and membership before each act, as either may have ended. */
   const guarded = (act: (person: Person) => void) => {
     const person = holderOf(service, opening?.token);
     try {

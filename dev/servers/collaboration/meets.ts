@@ -7,7 +7,8 @@ import { takeSeat } from '../conferencing/room.ts';
 import { Refusal } from '../front/messages.ts';
 import { frameOf } from './live.ts';
 
-// The meets that the service runs itself. They begin and go at the service server, as the conferencing server's do.
+// Meets that the service runs itself. They are started and ended at the service server, like those of the
+// conferencing server.
 
 export function meetsOf({ conferencing }: Company, person: Person): Meet[] {
   return [...conferencing.meets.values()].filter((meet) => meet.isServices && attendeeOf(meet, person));

@@ -12,7 +12,7 @@ const palettes = [
   { sky: [222, 214, 253], hills: [104, 84, 200] },
 ];
 
-/** Hills under a sun, for a channel without a cover of its own. */
+/** The cover of a channel without a picture of its own: hills under a sun. */
 export function paintCover(seed: number): Buffer {
   const next = randomRow(seed);
   const { sky, hills } = palettes[seed % palettes.length]!;
@@ -24,7 +24,7 @@ export function paintCover(seed: number): Buffer {
   });
 }
 
-/** The JPEG in the form's part "file". */
+/** The JPEG in the part "file" of the form. */
 export function uploadedPicture({ headers, bytes }: Incoming): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     const refuse = () => reject(new Refusal(400, 'The form holds no JPEG'));

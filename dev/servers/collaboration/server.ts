@@ -16,12 +16,12 @@ import { jpeg, paintCover } from './pictures.ts';
 type Params = Record<string, string>;
 type Route = (incoming: Incoming, params: Params) => Answer | Promise<Answer>;
 
-/** In ms: longer than a client waits. */
+/** A delay in ms that is longer than any client waits. */
 const SLOW = 20_000;
 
 const policy = "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self'; connect-src 'self'";
 
-/** The service that has the team channels: its API, its pictures, its web SDK and the page that this shows. */
+/** The service for team channels: its API, its pictures, its web SDK, and the page that the SDK shows. */
 export function collaborationServer(company: Company): Server {
   const service = company.collaboration;
 
@@ -93,7 +93,7 @@ async function sdk({ faults, clientId, orgId }: Collaboration): Promise<Answer> 
   return { ...script, body: script.body.replace('CLIENT_ID', clientId).replace('ORG_ID', orgId) };
 }
 
-/** The native SDK shows its app's name and secret before it does anything for a user. */
+/** Checks the app's name and secret, without which the native SDK does nothing for a user. */
 function admitSdk(service: Collaboration, { clientId, secret }: Record<string, unknown>): Answer {
   if (clientId !== service.clientId || secret !== buildSettings.davavaSdkSecret)
     throw new Refusal(403, 'Unknown client');

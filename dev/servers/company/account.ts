@@ -47,7 +47,7 @@ interface CallEntry {
   phoneNumber: string;
   contactId?: string;
   device: string;
-  /** ISO 8601, the seconds to three decimals. */
+  /** In ISO 8601, with three decimals for the seconds. */
   duration: string;
   date: string;
   sessionUuid: string;
@@ -56,7 +56,7 @@ interface CallEntry {
   departmentName: string;
 }
 
-/** A group of contacts that the person made, or the administrator for them. */
+/** A group of contacts, made by the person or by the administrator. */
 export interface Group {
   id: number;
   name: string;
@@ -65,9 +65,9 @@ export interface Group {
   members: Set<string>;
 }
 
-/** What the server keeps for a person besides the directory. Most people never log in, so it is made late. */
+/** What the server stores for a person besides the directory. Made when first needed, as most people never log in. */
 export interface Account {
-  /** What was set on the account record. It wins over what the company says. */
+  /** Fields that were set on the account's record. They replace those of the company. */
   info: Fields;
   destinations: Destination[];
   statuses: Status[];
@@ -75,40 +75,40 @@ export interface Account {
   terminal: Terminal;
   alarms: Alarm[];
   groups: Group[];
-  /** No id is given out twice. */
+  /** Counts up, so that no id is used twice. */
   lastGroupId: number;
   keystore: Map<string, KeystoreEntry>;
-  /** Newest first. */
+  /** The newest first. */
   calls: CallEntry[];
   voicemail: Recording[];
   pin: string;
-  /** In a row. */
+  /** The number of wrong PINs in a row. */
   wrongPins: number;
-  /** So many of the next sessions find the voicemail server busy. */
+  /** How many of the next sessions find the voicemail server busy. */
   busyAnswers: number;
-  /** Logins that may see the person's presence while it is private, and those that asked to. */
+  /** The logins that may see the person's presence while it is private, and those that have asked for it. */
   allowed: Set<string>;
   asked: Map<string, number>;
-  /** The user's names for devices, by device id. */
+  /** The names that the user has given devices, by device id. */
   labels: Map<string, Fields>;
-  /** The switch over all of the person's groups. */
+  /** Whether the person is present in ring groups at all. */
   inRingGroups: boolean;
-  /** Which softphone holds a destination's registration. */
+  /** Which softphone has claimed a destination's registration. */
   claims: Map<number, Claim>;
-  /** The call server no longer has the softphone's line. */
+  /** Whether the softphone's line is missing at the call server. */
   isLineGone?: boolean;
   callThrough?: CallThrough;
   formerPasswords: string[];
-  /** Has the smallest feature profile. */
+  /** Whether the person has the smallest feature profile. */
   isBasic?: boolean;
-  /** A fault of the server's: it hands out this other person's cloud token. */
+  /** A fault to try: the server gives out this other person's cloud token. */
   getsTokenOf?: Person | undefined;
 }
 
 const deskId = 501;
 const softphoneId = 503;
 
-/** The account of a person, made when it is first asked for. */
+/** The person's account, made when it is first needed. */
 export function accountOf(company: Company, person: Person): Account {
   const known = company.accounts.get(person.id);
   if (known) return known;
@@ -203,12 +203,12 @@ function makeSoftphone(id: number, label: string, number: string): Destination {
     publish: false,
     sipUserName: number,
     zrgSipUserName: number,
-    // The same whenever the company starts: a browser keeps the configuration that it got from an earlier one.
+    // The same at each start, as browsers keep the configuration of an earlier one.
     zrgSipPassword: createHash('sha256').update(`softphone ${number}`).digest('base64url').slice(0, 16),
   };
 }
 
-/** The mobile, as a phone of the office's. */
+/** The person's mobile as a phone at the call server. */
 function makeHotDesk({ mobile }: Person): Destination {
   const label = 'Mobile through the office';
   return { id: 506, label, number: mobile, prgDN: mobile, type: 'EHDU', dialableFrom: true, publish: false };
@@ -218,7 +218,7 @@ export function softphonesOf(company: Company, person: Person): Destination[] {
   return accountOf(company, person).destinations.filter(({ type }) => type === 'SoftPhone');
 }
 
-/** The one with this number; without a number, the first. */
+/** The person's softphone with this number or, without a number, the first one. */
 export function softphoneOf(company: Company, person: Person, number?: string): Destination | undefined {
   return softphonesOf(company, person).find((line) => number === undefined || line.number === number);
 }
@@ -229,7 +229,10 @@ function group(id: number, name: string, people: Person[]): Group {
 
 const everything = ['AvailableCall', 'AvailableIM', 'AvailableVideo'];
 
-/** What every account begins with. The first rings a phone: a client takes a list without that for broken. */
+/**
+ * The statuses with which every account begins. The first one rings a phone, as clients take a list without such
+ * a status for broken.
+ */
 export function standardStatuses(softphones = false): Status[] {
   const own = softphones ? [deskId, softphoneId] : [deskId];
   return [
@@ -240,7 +243,7 @@ export function standardStatuses(softphones = false): Status[] {
   ];
 }
 
-/** One that the organisation manages. */
+/** A status that the organisation manages. */
 const managedStatus = (): Status => ({ ...status(20, 'Service desk', ['AvailableCall']), isEditable: false });
 
 function status(id: number, name: string, availability: string[], ring = [deskId], settings: string[] = []) {
@@ -262,7 +265,7 @@ const minute = 60_000;
 
 const nobody = { firstName: '', lastName: '', contactId: undefined, departmentName: '' };
 
-/** Callers from outside: with a name, with a number only, withheld, and with nothing at all. */
+/** Callers from outside: with a name, with a number only, with a hidden number, and without anything. */
 const strangers: Partial<CallEntry>[] = [
   {
     ...nobody,
@@ -276,13 +279,13 @@ const strangers: Partial<CallEntry>[] = [
   { ...nobody, phoneNumber: '' },
 ];
 
-/** Everybody has to do with the first colleague again and again: for Ann, that is Bob. */
+/** The first of the others appears again and again. For Ann, that is Bob. */
 const closest = (others: Person[]) => others[0]!;
 
-/** A busy person in a large company has a long history. */
+/** The history of a busy person in a large company, which is long. */
 function pastCalls(next: () => number, person: Person, others: Person[]): CallEntry[] {
   const count = Math.min(6000, Math.max(24, Math.floor(others.length / 5)));
-  // Clients keep two months and a little more.
+  // The longest pause between two calls. Clients keep a little more than two months.
   const longestGap = Math.min(240, (2 * 50 * 24 * 60) / count) * minute;
   let time = Date.now() - 10 * minute;
   return Array.from({ length: count }, (_, index) => {
@@ -311,7 +314,7 @@ function pastCalls(next: () => number, person: Person, others: Person[]): CallEn
   });
 }
 
-/** An entry of the call history; `other` is missing when nobody of the company has the number. */
+/** An entry of the call history. `other` is missing if the number belongs to nobody in the company. */
 export function callEntry(
   id: string,
   type: CallEntry['type'],

@@ -31,14 +31,14 @@ const salesTalk = [
   'Thanks, that suits me better.',
 ];
 
-/** Switches channels on, and gives Ann some. */
+/** Switches team channels on, and gives Ann some. */
 export function seedChannels(company: Company): void {
   const service = company.collaboration;
   service.isOn = true;
   const [ann, bob, carla, dev, elin] = [...company.people.values()];
   if (!ann || !bob || !carla || !dev || !elin) return;
   const ago = (hours: number) => Date.now() - hours * HOUR;
-  // The past is told to no list: they get the outcome at once.
+  // Without lists that follow: the seeded past needs to be listed only once, at the end.
   const past: Collaboration = { ...service, listed: new Map() };
   const found = (name: string, owner: Person, others: Person[]): Channel => {
     const channel = foundChannel(past, owner, name, ago(200));
@@ -85,7 +85,7 @@ export function seedChannels(company: Company): void {
 
 const smallTalk = ['Any news on this?', 'I am on it.', 'Sounds good to me.', 'Shall we talk after lunch?'];
 
-/** A colleague without a client posts something. */
+/** Has a colleague without a client post something. */
 export function postInChannel(company: Company): void {
   const service = company.collaboration;
   const seats = [...service.channels.values()].flatMap((channel) =>

@@ -7,12 +7,12 @@ export interface Member {
   isOwner: boolean;
   status: 'BOARD_MEMBER' | 'BOARD_INVITED';
   since: number;
-  /** Each user's own. */
+  /** The category in which this member has the channel. */
   category: number;
   unread: number;
 }
 
-/** What somebody did, in the service's own words. */
+/** What somebody has done, in the service's own words. */
 export interface Deed {
   verb: string;
   object?: Record<string, unknown>;
@@ -27,39 +27,39 @@ export interface Feed extends Deed {
 export interface Channel {
   id: string;
   name: string;
-  /** The JPEG that the owner sent, and how many they have sent. */
+  /** The picture that the owner has uploaded as a JPEG, and how many they have uploaded. */
   cover?: Buffer;
   covers: number;
-  /** In ms. */
+  /** In ms since 1970. */
   updated: number;
   members: Member[];
   feeds: Feed[];
   todos: { name: string; isDone: boolean }[];
-  /** Whoever has the key may read the file. */
+  /** The files. Anybody with the key may read one. */
   files: { key: string; name: string; bytes: Buffer }[];
 }
 
-/** What the collaboration service knows. */
+/** The data of the collaboration service. */
 export interface Collaboration {
   isOn: boolean;
-  /** Who runs the channels' meets: the conferencing server, or the service itself. */
+  /** Whether the conferencing server or the service itself runs the channels' meets. */
   meetType: 'ZEB_MEET' | 'DAVAVA_MEET';
   clientId: string;
   orgId: string;
   channels: Map<string, Channel>;
-  /** The channels as lists show them: a moment late. */
+  /** The channels as they are in lists, which follow a moment later. */
   listed: Map<string, Channel>;
   categories: Map<Person, { id: number; name: string }[]>;
   pictures: Map<Person, Buffer>;
   tokens: Map<string, { person: Person; ends: number }>;
   lastId: number;
-  /** What is out of order on purpose. */
+  /** Faults of the service that were switched on. */
   faults: { refusesTokens: boolean; offersNothing: boolean; sdk: 'well' | 'missing' | 'slow' | 'error' };
-  /** The open pages hear of each change: with what was done, where it is something to tell. */
+  /** Called for open pages at each change, with what was done if it can be reported. */
   watchers: Set<(channel?: Channel, feed?: Feed) => void>;
 }
 
-/** In ms. */
+/** How much later than the changes lists follow, in ms. */
 const LIST_LAG = 300;
 const TOKEN_LIFE = 12 * 3_600_000;
 
@@ -80,7 +80,7 @@ export function makeCollaboration(): Collaboration {
   };
 }
 
-/** Grace has no channels of her own: she takes part where she is invited. */
+/** Whether the person is a guest: Grace has no channels of her own and takes part only where she is invited. */
 export const isGuest = (person: Person): boolean => person.login === 'grace';
 
 export const fullName = (person: Person): string => `${person.firstName} ${person.lastName}`;
@@ -110,7 +110,7 @@ export function categoriesOf(service: Collaboration, person: Person): { id: numb
 export const memberOf = (channel: Channel | undefined, person: Person): Member | undefined =>
   channel?.members.find((member) => member.person === person);
 
-/** The channel, for somebody who has at least this right in it. Others don't learn that it exists. */
+/** The channel, if the person has at least this right in it. Others are told that there is none. */
 export function enter(
   service: Collaboration,
   id: string | undefined,
@@ -169,7 +169,7 @@ export function addTodo(channel: Channel, name: string): Deed {
   return { verb: 'create', object: { objectType: 'todo', displayName: name } };
 }
 
-/** Somebody has done something in the channel. It is news to all other members. */
+/** Records what somebody has done in the channel. For all other members, it is unread. */
 export function record(
   service: Collaboration,
   channel: Channel,
@@ -183,12 +183,12 @@ export function record(
   for (const member of channel.members) {
     if (member.person !== actor && member.status === 'BOARD_MEMBER') member.unread++;
   }
-  // Whoever has the channel open has read it before any list knows.
+  // Open pages are told first: their users have read it before lists show it as unread.
   for (const watcher of service.watchers) watcher(channel, feed);
   publish(service, channel);
 }
 
-/** Lets the lists follow a change, or the channel's end. */
+/** Updates the channel in the lists, or removes it. */
 export function publish(service: Collaboration, channel: Channel, lag = LIST_LAG): void {
   const copy = {
     ...channel,

@@ -12,7 +12,7 @@ const replies = [
   'Ha, I was about to ask you the same',
 ];
 
-/** In ms after a text: a colleague begins to type, and sends. One who is away takes a while to come back. */
+/** When a colleague begins to type and when they send, in ms after a text. A colleague who is away needs longer. */
 const TYPES = 1000;
 const SENDS = 3000;
 const AWAY = 20_000;
@@ -32,13 +32,13 @@ export function answerMessages(company: Company): void {
   }
 }
 
-/** What a newcomer is told, so many ms after their first login, and by how many colleagues. */
+/** The greetings for a newcomer: how many ms after the first login, and from how many colleagues. */
 const greetings = [
   { after: 3000, colleagues: 1, text: (name: string) => `Hi ${name}, good to see you here :) Got a minute?` },
   { after: 20_000, colleagues: 2, text: () => 'Lunch at half past twelve, you two?' },
 ];
 
-/** Answers what greets those who have come since it was last called. */
+/** Makes the function that greets everybody who has come since its last call. */
 export function greeter(company: Company): () => void {
   const newcomers = new Map<Person, { since: number; heard: number }>();
   return () => {
@@ -55,7 +55,7 @@ export function greeter(company: Company): () => void {
   };
 }
 
-/** The first of the directory who can be written to. */
+/** The first people in the directory to whom one can write. */
 function playedColleagues(company: Company, count: number): Person[] {
   const isThere = (person: Person) => person.now.signedIn && !hasClient(company, person);
   return [...company.people.values()].slice(1, 12).filter(isThere).slice(0, count);

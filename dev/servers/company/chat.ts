@@ -5,9 +5,9 @@ import { send, type Session } from './sessions.ts';
 export interface Room {
   id: string;
   members: Set<Person>;
-  /** Who wrote last, and when (ms). */
+  /** The last text: its author, and its time in ms. */
   last?: { from: Person; time: number; text: string };
-  /** Tell authors that their texts have arrived, once somebody reads them. */
+  /** Called when somebody reads the texts: they tell the authors that these have arrived. */
   unread: (() => void)[];
 }
 
@@ -19,17 +19,20 @@ export interface ChatMessage {
   messageId: string;
 }
 
-/** Characters of one text, line breaks aside. */
+/** The longest text in characters, without line breaks. */
 export const longestText = 650;
 
 let lastNumber = 0;
 
-/** Rises, also from one start to the next: clients take the greatest room for the newest. */
+/**
+ * The next number for a room. It also rises from one start to the next, as clients take the room with the
+ * greatest number for the newest.
+ */
 function nextNumber(): number {
   return (lastNumber = Math.max(Date.now(), lastNumber + 1));
 }
 
-/** Somebody whom a real client serves acts for themselves. The others are played. */
+/** Whether the person has a real client and acts for themselves. All others are played. */
 export function hasClient(company: Company, person: Person): boolean {
   return [...company.sessions].some((session) => session.person === person);
 }
@@ -70,7 +73,7 @@ function announce(session: Session, room: Room, corrId?: number): void {
   tellMembers(session, room);
 }
 
-/** A client that registers afresh knows none of the rooms in which its person is. */
+/** Tells a client that registers again of its person's rooms. */
 export function announceRooms(company: Company, session: Session): void {
   for (const room of company.rooms.values()) if (room.members.has(session.person)) announce(session, room);
 }
@@ -81,7 +84,10 @@ function addRoom(company: Company, members: Person[]): Room {
   return room;
 }
 
-/** Opens a room for the person and whom they named. Who isn't signed in is left out; with nobody left, it is refused. */
+/**
+ * Opens a room for the person and the people whom they have named. People who aren't signed in are left out. If
+ * nobody is left, it is refused.
+ */
 export function openRoom(company: Company, person: Person, corrId: number, to: string): void {
   const others = to
     .split(',')
@@ -119,8 +125,8 @@ export function endRoom(company: Company, room: Room): void {
 }
 
 /**
- * Brings a message to everybody in the room, its author included. The author hears that it has arrived when a client
- * of somebody else has acknowledged it, or a played colleague reads it.
+ * Sends a message to everybody in the room, including the author. The author is told that it has arrived when
+ * somebody else's client has acknowledged it, or a played colleague has read it.
  */
 export function say(company: Company, room: Room, author: Person, message: ChatMessage): void {
   const others = othersIn(room, author);
@@ -159,14 +165,14 @@ export function showTyping(company: Company, room: Room, person: Person, indicat
   }
 }
 
-/** The rooms of just these people, the newest last. */
+/** The rooms of exactly these people, the newest last. */
 export function roomsOf(company: Company, people: Person[]): Room[] {
   return [...company.rooms.values()].filter(
     ({ members }) => members.size === people.length && people.every((person) => members.has(person)),
   );
 }
 
-/** The room that a colleague has with these people, or a new one. */
+/** The author's room with these people, or a new one. */
 export function roomWith(company: Company, author: Person, readers: Person[]): Room {
   const absent = readers.find(({ now }) => !now.signedIn);
   if (absent) throw new Error(`${absent.firstName} isn't signed in`);
@@ -177,13 +183,13 @@ export function roomWith(company: Company, author: Person, readers: Person[]): R
   return room;
 }
 
-/** Lets a colleague write to one person or to several. */
+/** Has a colleague write to one person or to several. */
 export function write(company: Company, author: Person, readers: Person[], text: string): void {
   const room = roomWith(company, author, readers);
   say(company, room, author, textOf(room, author, text));
 }
 
-/** A new group whose first text overtakes the names of its members. */
+/** Makes a group whose first text arrives before the names of its members. */
 export function writeEarly(company: Company, author: Person, readers: Person[], text: string): void {
   const room = addRoom(company, [author, ...readers]);
   const sessions = [...room.members].flatMap((member) => sessionsOf(company, member));

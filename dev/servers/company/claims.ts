@@ -3,16 +3,16 @@ import type { Company } from './company.ts';
 import { notify } from './notify.ts';
 import type { Person } from './people.ts';
 
-// Of a person's devices one at a time may register their softphone's line.
+// Only one of a person's devices at a time may register their softphone's line.
 
 export interface Claim {
   /** The device's id. */
   guid: string;
-  /** When it was last known to be there, in ms since 1970. */
+  /** When the device was last seen, in ms since 1970. */
   seen: number;
 }
 
-/** In ms. A window that was closed releases nothing. */
+/** How long a claim holds without a sign of the device, in ms: a window that was closed doesn't release it. */
 const ABANDONED_AFTER = 30_000;
 
 export function holderOf(company: Company, person: Person, destinationId: number): string | undefined {
@@ -21,12 +21,12 @@ export function holderOf(company: Company, person: Person, destinationId: number
   return isHeld ? claim.guid : undefined;
 }
 
-/** The person's line has been registered until now. */
+/** Call this when the person's line has been registered until now. */
 export function touchClaims(company: Company, person: Person): void {
   for (const claim of accountOf(company, person).claims.values()) claim.seen = Date.now();
 }
 
-/** Gives the holder afterwards. "RECLAIM" only asks for that. */
+/** Claims the line and gives the device that has it afterwards. "RECLAIM" only asks which one that is. */
 export function requestClaim(
   company: Company,
   person: Person,

@@ -1,6 +1,6 @@
 import type { Command } from '../cloud/cloud.ts';
 
-/** A parameter with "?" is optional. Every command runs in a conversation. */
+/** A command that runs in a conversation. A name with "?" is an optional parameter. */
 const command = (accountId: string, commandId: string, description: string, ...names: string[]): Command => ({
   commandId,
   accountId,
@@ -11,7 +11,7 @@ const command = (accountId: string, commandId: string, description: string, ...n
   })),
 });
 
-/** The platform's commands, and the company's own two. */
+/** The platform's commands and two of the company's own. */
 export const commandsOf = (accountId: string): Command[] => [
   command('*', 'invite', 'Invite a user', 'who'),
   command('*', 'join', 'Join the stream'),

@@ -11,7 +11,7 @@ import { share } from './showcase/samples.ts';
 const minute = 60_000;
 const day = 24 * 60 * minute;
 
-/** Who speaks (Ann is 0), how many minutes ago, and what. */
+/** A message: who says it (0 is Ann), how many minutes ago, and the text. */
 type Line = [speaker: number, age: number, text: string];
 
 const withBob: Line[] = [
@@ -52,7 +52,7 @@ export function date(message: Message, time: number): void {
   message.createdOn = message.modifiedOn = new Date(time).toISOString();
 }
 
-/** Everybody has read all of it, but Ann its last few. */
+/** Marks everything as read for all members, except for Ann's last messages. */
 export function markRead({ members, messages, record }: Room, ann?: Grant, unread = 0): void {
   record.createdOn = messages[0]?.createdOn ?? record.createdOn;
   for (const member of members.values()) {
@@ -115,7 +115,7 @@ const smallTalk = [
   'Did the customer answer?',
 ];
 
-/** Fills the first dozen's lists with some of every kind. */
+/** Adds so many conversations, and gives the first dozen some of each kind of list entry. */
 export function seedLists({ cloud, people }: Company, more: number): void {
   const { rooms } = cloud;
   const everybody = [...people.values()].filter(({ isOffCloud }) => !isOffCloud).map(grantFor);
@@ -142,7 +142,7 @@ export function seedLists({ cloud, people }: Company, more: number): void {
   for (const [place, person] of team.entries()) {
     for (const step of [2, 3, 5]) {
       const other = team[(place + step) % team.length]!;
-      // Ann's second unread one is Bob's.
+      // The second unread conversation is the one with Bob.
       const isUnread = step === 2 || (step === 3 && person !== ann);
       if (other !== person) say(chat(other, person), other, undefined, isUnread ? person : undefined);
     }
@@ -157,10 +157,10 @@ export function seedLists({ cloud, people }: Company, more: number): void {
     say(hidden, group[0]);
     for (const member of hidden.members.values()) member.conversationVisibility = 'HIDDEN';
   }
-  // Only who has begun it sees it, while it is empty.
+  // While it is empty, only the person who has begun it sees it.
   chat(team.at(-1)!, ...team.slice(0, -1));
 
-  // One whom only the platform knows, and one whom nobody does.
+  // One member whom only the platform knows, and one whom nobody knows.
   const guest = { ...ann, userId: '5eed0000-0000-4000-9000-000000000001' };
   const nobody = { ...ann, userId: '5eed0000-0000-4000-9000-000000000002' };
   cloud.people.push({
@@ -178,7 +178,7 @@ export function seedLists({ cloud, people }: Company, more: number): void {
   for (let number = 1; number <= more / 5; number++) say(stream(`Project ${number}`, team), bob);
 }
 
-/** 2,000 messages over 14 months, the odd ones among the newest. */
+/** Writes 2,000 messages from 14 months. The unusual ones are among the newest. */
 function writeHistory(cloud: Company['cloud'], room: Room, team: Grant[]): void {
   const { rooms } = cloud;
   const next = randomRow(7);
@@ -201,7 +201,7 @@ function writeHistory(cloud: Company['cloud'], room: Room, team: Grant[]): void 
       });
     };
     const message = write();
-    // Ten at a time, every other day; three of them in the same millisecond.
+    // Ten messages at a time, every other day. Three have the same time to the millisecond.
     const back = count - (number === 1992 || number === 1993 ? 1991 : number);
     date(message, Date.now() - 60 * minute - Math.floor(back / 10) * 2.12 * day - (back % 10) * 2 * minute);
   }

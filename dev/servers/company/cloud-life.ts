@@ -12,7 +12,7 @@ const replies = [
 
 const news = ['There is cake in the kitchen 🍰', 'Who has the key to room 3?', 'The printer works again.'];
 
-/** A colleague without a client of their own reads what a real user wrote, types for a while, and answers in a chat. */
+/** Has colleagues without a client read what a real user has written, type for a while and, in a chat, answer. */
 export function answerOnCloud({ cloud, people }: Company): void {
   const { rooms, publisher } = cloud;
   const real = publisher.listeners();
@@ -36,7 +36,7 @@ export function answerOnCloud({ cloud, people }: Company): void {
   const watched = [...new Set([...real].flatMap((userId) => rooms.of(userId)))];
   watched.forEach(attend);
 
-  // Every few minutes somebody has news in a stream.
+  // Every few minutes, somebody posts news in a stream.
   const lively = watched.filter(({ record }) => record.stream && record.name === 'Everybody');
   for (const room of Math.random() < 0.005 ? lively : []) {
     const writer = pick(

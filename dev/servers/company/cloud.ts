@@ -9,7 +9,7 @@ import type { Outsider, Person } from './people.ts';
 /** The company's account on the cloud platform. */
 export const accountId = 'a1';
 
-/** The cloud platform on which the company chats. It knows the same people, as they are at any time. */
+/** The cloud platform for the company's chat. It uses the same records of people, so that changes are known at once. */
 export const cloudOf = (people: Person[], outsiders: Outsider[]): Platform =>
   new Platform({
     people: people.map(onPlatform),
@@ -51,7 +51,7 @@ const onPlatform = (person: Person): CloudPerson => ({
 
 export const grantFor = ({ guid }: Person): Grant => ({ userId: guid, accountId, role: 'USER' });
 
-/** The person whom the client service server lets in: by their password, or by their newest cloud token. */
+/** The person with this name, if the password is right. A cloud user's password is their latest token. */
 export function letIn(company: Company, name: string, password: string): Person | undefined {
   const person = findPerson(company, name);
   if (person?.provider !== 'Ferrun') return person?.password === password ? person : undefined;

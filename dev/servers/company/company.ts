@@ -34,28 +34,28 @@ interface Mail {
   text: string;
 }
 
-/** A code that an administrator gave out, so that a client can fetch a person's configuration. */
+/** A code from the administrator, with which a client can fetch a person's configuration. */
 export interface Deployment {
   person: Person;
   pin?: string;
   wrongPins: number;
 }
 
-/** Whose configuration a token buys, and for which softphone: without a number, for the first. */
+/** Whose configuration a token gives, and for which softphone; without a number, for the first. */
 export interface Configured {
   person: Person;
   number?: string | undefined;
 }
 
 /**
- * Who gets links for their devices: nobody, or everybody. "varied" gives Ann a second softphone, Farid none, and
- * leaves Lena undeployed.
+ * Who gets links for further devices: nobody, or everybody. With "varied", Ann has a second softphone, Farid has
+ * none, and Lena has no configuration yet.
  */
 type SelfDeployment = 'nobody' | 'everybody' | 'varied';
 
-/** Everything that the servers know. It lives in memory and begins anew with each start. */
+/** All data of the servers. They are only in memory, and begin again with each start. */
 export interface Company {
-  /** Names this run, so that a client's time stamp from an earlier one is recognised as foreign. */
+  /** The name of this run, by which a client's time stamp from an earlier run is recognised. */
   run: string;
   /** By contact id, in the order of the directory. */
   people: Map<string, Person>;
@@ -69,101 +69,104 @@ export interface Company {
   /** By client id and type. */
   pushRegistrations: Map<string, PushRegistration>;
   calls: Map<string, Call>;
-  /** The stand-ins of phones and desktops that the control page can reach. */
+  /** The stand-ins for phones and desktops that the control page can reach. */
   devices: Set<Device>;
-  /** The phones that are registered for a person, and what answers numbers that are nobody's. */
+  /** The registered phones of each person, and the machines that answer numbers without an owner. */
   phones: Map<Person, Set<Phone>>;
   machines: Map<string, Phone>;
-  /** A request about a call is carried out before it is answered, so that its event may arrive first. */
+  /** Whether requests about calls are carried out before they are answered, so that the event may come first. */
   eventsFirst: boolean;
-  /** Who hears first of a call to a softphone, the app's session or the softphone itself; and by how many ms. */
+  /** Who is told first of a call to a softphone, the app's session or the softphone itself; and by how many ms. */
   firstReport: 'server' | 'softphone';
   reportGap: number;
-  /** How SIP writes a colleague's number. */
+  /** How a colleague's number is written in SIP. */
   sipNumbers: 'extension' | 'full' | 'prefixed' | 'anonymous';
-  /** The most seconds for which a registration is granted. */
+  /** The longest time for which a registration is accepted, in seconds. */
   longestRegistration: number;
-  /** What a mobile dials to call through the office. */
+  /** The numbers that a mobile dials to call through the office. */
   accessNumbers: string[];
-  /** Numbers calls and their events, in the order in which they happen. */
+  /** Counts calls and events up, in the order in which they happen. */
   callClock: number;
   rooms: Map<string, Room>;
-  /** So many of the clients' next chat texts get lost. */
+  /** How many of the clients' next chat texts get lost. */
   textsToSwallow: number;
-  /** Grows with each change of the directory; the maps say which change touched whom last. */
+  /** Counts the changes of the directory. The maps have, for each person, the latest change that concerns them. */
   revision: number;
   changed: Map<string, number>;
   removed: Map<string, number>;
-  /** The whole directory in one file, written when it is first asked for. */
+  /** The whole directory as a file, written when it is first needed. */
   directoryFile?: DirectoryFile;
-  /** Files that wait to be fetched, each once, by the last part of their address. */
+  /** Files that can be fetched once, by the last part of their addresses. */
   downloads: Map<string, Buffer>;
-  /** Voice messages that a client asked to hear, by the secret in their address. */
+  /** Voice messages that a client has asked to hear, by the secret in their addresses. */
   recordings: Map<string, { person: Person; recording: Recording }>;
   voiceMailType: VoiceMailType;
-  /** Places that the administrator gave everybody, in millionths of a degree. */
+  /** The administrator's places for everybody, in millionths of a degree. */
   locations: (Record<string, unknown> & { id: number })[];
   ringGroups: RingGroup[];
-  /** Whether people may hide their presence, and what the administrator last set for everybody. */
+  /** Whether people may hide their presence, and what the administrator has last set for everybody. */
   privacy: { enterprise: string; everybody?: string };
-  /** By which alarms run: so many ms ahead, and the minute since 1970 up to which they have. */
+  /** The clock for alarms: how many ms it is ahead, and the last minute for which they have run, counted since 1970. */
   clock: { ahead: number; lastMinute: number };
   callServer: CallServer;
-  /** Everybody has a softphone besides the desk phone. */
+  /** Whether everybody has a softphone besides the desk phone. */
   softphones: boolean;
-  /** Everybody is an agent, and a group's calls are a queue's. */
+  /** Whether everybody is an agent. A group's calls are then those of a queue. */
   callCentre?: boolean;
-  /** Where people chat. With the cloud, all but one have an account there. */
+  /** Where people chat. If the cloud is used, all except one have an account there. */
   chat: ChatMode;
   /** Where the computer is, and what the providers of emergency locations know. */
   whereabouts: Whereabouts;
   /** The client service server's release. */
   version: string;
-  /** The client that the server offers to browsers. */
+  /** The version of the client that the server offers to browsers. */
   clientVersion: string;
   features: string[];
   adminSettings?: object;
-  /** How long a call rings before a status forwards it, in ms: 20 s when left out. */
+  /** How long a call rings before it is forwarded, in ms. By default 20 s. */
   noAnswerAfter?: number;
-  /** The version of everybody's configuration; a client with a lower one fetches it anew. */
+  /** The version of everybody's configuration. A client with a lower one fetches it again. */
   configurationVersion: number;
-  /** Milliseconds until the server answers a presence subscription. */
+  /** How long the server takes to answer a presence subscription, in ms. */
   presenceDelay: number;
   /** Deployment codes, and the tokens by which a client fetches its configuration. */
   deployments: Map<string, Deployment>;
   configurationTokens: Map<string, Configured>;
-  /** Tokens from links for a person's next device, each good for one use until its time (ms). */
+  /** The tokens in links for a person's next device. Each can be used once, until its end in ms since 1970. */
   deviceTokens: Map<string, Configured & { ends: number }>;
-  /** Seconds for which such a link is good. */
+  /** How long such a link is valid, in seconds. */
   linkLife: number;
   selfDeployment: SelfDeployment;
-  /** The cloud platform, which keeps its tokens and conversations itself. */
+  /** The cloud platform. It has its own tokens and conversations. */
   cloud: Platform;
-  /** The service that has the team channels. */
+  /** The service for team channels. */
   collaboration: Collaboration;
   /** The site's conferencing server. */
   conferencing: Conferencing;
-  /** Tokens from e-mails by which a forgotten password can be set once. */
+  /** The tokens in e-mails with which a forgotten password can be changed once. */
   resets: Map<string, Person>;
-  /** What went out by e-mail. */
+  /** The e-mails that were sent. */
   mails: Mail[];
   passwordRules: typeof usualPasswordRules;
   reports: Report[];
-  /** A line for the server's output. */
+  /** Writes a line to the server's output. */
   log(line: string): void;
 }
 
 export interface Founding {
   people?: number;
   seed?: number;
-  /** With a call server that takes softphones in the browser, and one for everybody. */
+  /** Whether everybody has a softphone, and the call server accepts softphones in browsers. */
   softphones?: boolean;
   chat?: ChatMode;
-  /** Everybody's mobile can call through the office. */
+  /** Whether everybody's mobile can call through the office. */
   callThrough?: boolean;
-  /** Everybody is a call centre's agent, and a group's calls are a queue's, which can't be declined. */
+  /**
+   * Whether everybody is an agent of a call centre. A group's calls are then those of a queue, and can't be
+   * declined.
+   */
   callCentre?: boolean;
-  /** Accounts have a provider of emergency locations. It serves those with a softphone. */
+  /** Whether accounts have a provider of emergency locations. It is for people with a softphone. */
   emergencyLocation?: boolean;
   selfDeployment?: SelfDeployment;
   clientVersion?: string;
@@ -274,7 +277,7 @@ export function foundCompany(founding: Founding): Company {
   };
 }
 
-/** The first dozen have codes, every third of them with a PIN. */
+/** The deployment codes of the first dozen. Every third code has a PIN. */
 function makeDeployments(people: Person[]): Map<string, Deployment> {
   return new Map(
     people.slice(0, 12).map((person, index) => {
@@ -284,26 +287,26 @@ function makeDeployments(people: Person[]): Map<string, Deployment> {
   );
 }
 
-/** The code with which one of the first dozen sets a device up. */
+/** The code with which this person can set up a device, if they are among the first dozen. */
 export function deploymentOf(company: Company, person: Person): { code: string; pin: string | undefined } {
   const [code, { pin }] = [...company.deployments].find(([, each]) => each.person === person)!;
   return { code, pin };
 }
 
-/** The person with this login name or address, in any case. */
+/** The person with this login name or address, in upper or lower case. */
 export function findPerson(company: Company, name: string): Person | undefined {
   return company.names.get(name.toLowerCase());
 }
 
-/** The person whose number this is, however it is written. */
+/** The person with this number, in any notation. */
 export function findByNumber(company: Company, number: string): Person | undefined {
   const digits = digitsOf(number);
   const person = company.numbers.get(digits);
-  // The index keeps the numbers that somebody had before.
+  // Checked again, as the index also has former numbers.
   return person && company.people.has(person.id) && numbersOf(person).includes(digits) ? person : undefined;
 }
 
-/** The person on whose desk a call to this number rings. */
+/** The person whose desk phone has this number. */
 export function findDesk(company: Company, number: string): Person | undefined {
   const person = findByNumber(company, number);
   return person && digitsOf(person.mobile) !== digitsOf(number) ? person : undefined;
@@ -323,7 +326,7 @@ export function extensionLength(company: Company): number {
   return company.people.values().next().value?.extension.length ?? 4;
 }
 
-/** A problem that a user has sent in. */
+/** A problem that a user has reported. */
 export interface Report {
   from: string;
   fields: Record<string, string>;

@@ -6,7 +6,7 @@ import { changedSince, contactRecord, removals, stampOf } from './directory.ts';
 
 const deflate = promisify<Buffer, ZlibOptions, Buffer>(deflateRaw);
 
-/** Server and clients share this vector; the key is fresh for each download. */
+/** The initialisation vector that server and clients share. The key is new for each download. */
 const iv = Buffer.from('F7E3B95C1DA8642E9BC7305FA1D8E64B', 'hex');
 
 export interface DirectoryFile {
@@ -15,14 +15,14 @@ export interface DirectoryFile {
   zip: Buffer;
 }
 
-/** Writes everybody into one file. Large companies write it once and add what changed since. */
+/** Writes everybody into one file. For a large company this is done once, and later changes are sent with it. */
 export async function writeDirectoryFile(company: Company): Promise<DirectoryFile> {
   const { revision } = company;
   const records = [...company.people.values()].map(contactRecord);
   return { revision, zip: await zipOf('contacts.json', Buffer.from(JSON.stringify(records))) };
 }
 
-/** The change list that goes with a file: whoever changed or left after it was written. */
+/** The changes to send with the file: everybody who has changed or left after it was written. */
 export function sinceFile(company: Company, file: DirectoryFile): object {
   return {
     modified: { contactId: changedSince(company, file.revision) },

@@ -2,7 +2,7 @@ import { directNumber, numbersOf, type Company } from './company.ts';
 import { notify } from './notify.ts';
 import { isAtPeerNode, numberInId, peerNode, type Person } from './people.ts';
 
-/** One colleague can't be invited to anything by mail. */
+/** The only colleague without an e-mail address, who can't be invited by mail. */
 const WITHOUT_MAIL = 'c139';
 
 /** A person as the directory shows them to everybody. */
@@ -13,7 +13,7 @@ export function contactRecord(person: Person): object {
     lastName: person.lastName,
     companyName: 'Northlight',
     ...(!person.isOffCloud && { ferrunGuid: person.guid }),
-    // Whoever has no picture has no address for one.
+    // The picture's address, if there is a picture.
     ...(person.picture !== undefined && {
       pictureUrl: `https://uc.test/kvt/fs/contact/${person.id}/image${version(person)}`,
     }),
@@ -24,7 +24,7 @@ export function contactRecord(person: Person): object {
     phones: {
       phone: [
         {
-          // Another node names its extensions as they are dialled there.
+          // Extensions of the other node are listed as they are dialled there.
           number: person.extension.slice(isAtPeerNode(person) ? peerNode.prefix.length : 0),
           name: 'Work',
           published: true,
@@ -106,7 +106,7 @@ export function removePerson(company: Company, person: Person): void {
 
 export const stampOf = (company: Company, revision = company.revision) => `${company.run}.${revision}`;
 
-/** The revision that a client's time stamp means; none for a stamp that this run didn't give out. */
+/** The revision of a client's time stamp; undefined if the stamp isn't from this run. */
 function revisionOf(company: Company, stamp: unknown): number | undefined {
   const [run, revision] = String(stamp ?? '').split('.');
   return run === company.run ? Number(revision) : undefined;
@@ -117,8 +117,8 @@ export function changedSince(company: Company, revision: number): string[] {
 }
 
 /**
- * What changed since the time stamp, or everybody without one. Only the whole list carries
- * `unmodified`: with it a client drops everybody whom the list doesn't name.
+ * The changes since the time stamp or, without one, everybody. Only the complete list has `unmodified`, as a
+ * client then removes everybody who isn't in the list.
  */
 export function changeList(company: Company, stamp?: unknown): object {
   const since = revisionOf(company, stamp);
@@ -140,7 +140,10 @@ export function removals(company: Company, since: number): object {
   return gone.length ? { deletion: true, deleted: { contactId: gone } } : {};
 }
 
-/** Each picture that somebody sends has an address of its own, or nobody would load it anew. */
+/**
+ * The version of a person's picture. It is part of the address, as nobody would load a new picture from the old
+ * one.
+ */
 function version({ picture, pictureChanged }: Person): string {
   return Buffer.isBuffer(picture) ? `?v=${pictureChanged.getTime()}` : '';
 }

@@ -5,7 +5,7 @@ const zigzag = [
   53, 60, 61, 54, 47, 55, 62, 63,
 ];
 
-/** How coarsely each frequency is kept. */
+/** The steps to which each frequency is rounded. */
 const steps = zigzag.map((at) => 4 + 2 * ((at >> 3) + (at & 7)));
 
 const wave = Array.from({ length: 64 }, (_, at) => {
@@ -13,7 +13,7 @@ const wave = Array.from({ length: 64 }, (_, at) => {
   return (frequency ? 0.5 : Math.SQRT1_2 / 2) * Math.cos(((2 * place + 1) * frequency * Math.PI) / 16);
 });
 
-// Codes of one length for all symbols: a little larger than they could be, but no tables.
+// Huffman codes of equal length for all symbols. This needs a little more space, but no tables.
 const sizes = Array.from({ length: 12 }, (_, size) => size);
 const runs = [
   0x00,
@@ -75,7 +75,7 @@ function segment(marker: number, content: number[]): Buffer {
   return Buffer.from([0xff, marker, length >> 8, length & 255, ...content]);
 }
 
-/** How many codes there are of each length from 1 to 16 bits. */
+/** The number of codes for each length from 1 to 16 bits. */
 function lengths(bits: number, count: number): number[] {
   return Array.from({ length: 16 }, (_, at) => (at + 1 === bits ? count : 0));
 }
@@ -125,7 +125,7 @@ class BitWriter {
       this.open = (this.open << 1) | ((value >> bit) & 1);
       if (++this.count < 8) continue;
       this.bytes.push(this.open);
-      // A byte of ones begins a marker, unless a zero follows.
+      // The byte 255 must be followed by a zero, as it would otherwise begin a marker.
       if (this.open === 255) this.bytes.push(0);
       this.open = this.count = 0;
     }

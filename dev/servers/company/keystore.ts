@@ -2,11 +2,11 @@ import type { Company } from './company.ts';
 import { notify } from './notify.ts';
 import type { Person } from './people.ts';
 
-/** What a person's clients keep on the server. `index` and `editable` are the administrator's. */
+/** An entry that a person's clients store on the server. The administrator may set `index` and `editable`. */
 export interface KeystoreEntry {
   key: string;
   value: string;
-  /** -1 for none. */
+  /** -1 means none. */
   index: number;
   editable: boolean;
 }
@@ -25,7 +25,7 @@ export function keepEntry(
   notify(company, person, known ? 2026 : 2025, { key: entry.key });
 }
 
-/** A home page that somebody has used for a while. The last tile is the administrator's. */
+/** The shortcuts of somebody who has used the home page for a while. The administrator has added the last one. */
 export function seedShortcuts(colleagues: readonly Person[]): Keystore {
   const values = [
     ...colleagues.slice(0, 4).map(({ id }) => ({ type: 1, contactId: id })),

@@ -56,7 +56,7 @@ test('Bob and Dev stay within reach, and nobody who signs in is busy without a c
 });
 
 test('a colleague answers a message, once', () => {
-  // Nobody goes away meanwhile.
+  // With this value, nobody leaves in the meantime.
   vi.spyOn(Math, 'random').mockReturnValue(0.5);
   ann.now.signedIn = true;
   openRoom(company, ann, 1, 'bob@uc.test');

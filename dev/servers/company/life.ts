@@ -20,25 +20,25 @@ import { postInChannel } from './channels-life.ts';
 
 type Habit = (company: Company, person: Person) => void;
 
-/** What a colleague does when nothing else happens. */
+/** What colleagues do now and then. */
 const habits: Habit[] = [
   (company, person) => change(company, person, { away: !person.now.away }),
   (company, person) => change(company, person, { away: false, signedIn: true, phone: 'idle' }),
 ];
 
-/** These make a colleague busy, or put them out of reach. */
+/** The same for what makes a colleague busy or unreachable. */
 const absences: Habit[] = [
   (company, person) => change(company, person, { statusId: pick(Math.random, [1, 1, 2, 3, 4]) }),
   (company, person) => change(company, person, { calendar: person.now.calendar ? undefined : 2 }),
   pretendCall,
 ];
 
-/** The newcomer, and whom they call and consult first: their phones always ring. */
+/** The newcomer and the people whom they call and consult first. These never become unreachable. */
 const withinReach = ['ann', 'bob', 'dev'];
 
-/** In ms. */
+/** How long a pretended call lasts, in ms. */
 const PRETENDED_CALL = 30_000;
-/** Who is busy without a call behind it, and until when. */
+/** The people who are busy without a real call, and until when. */
 const pretenders = new WeakMap<Company, Map<Person, number>>();
 
 function pretendCall(company: Company, person: Person): void {
@@ -46,7 +46,7 @@ function pretendCall(company: Company, person: Person): void {
   pretenders.get(company)!.set(person, Date.now() + PRETENDED_CALL);
 }
 
-/** Who signs in has no such call to hang up: it ends for them. */
+/** Ends the pretended calls of people who have signed in, as they have no call to hang up. */
 function endPretendedCalls(company: Company): void {
   const busy = pretenders.get(company)!;
   for (const [person, until] of busy) {
@@ -56,7 +56,7 @@ function endPretendedCalls(company: Company): void {
   }
 }
 
-/** Lets colleagues live: they come and go, take calls and answer messages. Ends with what it returns. */
+/** Lets colleagues come and go, take calls and answer messages. Returns the function that ends this. */
 export function startLife(company: Company, every = 1000): () => void {
   const greet = greeter(company);
   pretenders.set(company, new Map());
@@ -75,7 +75,7 @@ export function startLife(company: Company, every = 1000): () => void {
 }
 
 function changeSomebody(company: Company): void {
-  // Whom somebody looks at is the one to watch.
+  // People whose presence is on somebody's screen are chosen first.
   const watched = [...company.sessions].flatMap(({ watching }) => [...watching.keys()]);
   const people = watched.length
     ? watched.map((login) => company.names.get(login))
@@ -86,7 +86,7 @@ function changeSomebody(company: Company): void {
   pick(Math.random, choice)(company, person);
 }
 
-/** Seconds for which a call rings. */
+/** How long a call rings before it goes to the mailbox, in seconds. */
 const UNTIL_MAILBOX = 20;
 
 function pickUpPhones(company: Company): void {
@@ -102,7 +102,10 @@ function pickUpPhones(company: Company): void {
   }
 }
 
-/** Seconds until a colleague answers. A call among colleagues leaves their group time to pick it up. */
+/**
+ * How long a colleague takes to answer, in seconds. For calls among colleagues it is longer, so that their group
+ * can pick them up.
+ */
 function ringTimeOf(company: Company, { party, phone }: Leg): number {
   const isOffered = hasPickupGroups(company) && !phone.remote && !isReal(company, party.peer.person);
   return isOffered ? UNTIL_MAILBOX - 2 : 3;
@@ -114,12 +117,15 @@ function dialInFromMobiles(company: Company): void {
   }
 }
 
-/** Colleagues leave a group's call to somebody with a client. */
+/** Whether a group's call rings for somebody with a client. Colleagues leave it to them. */
 function ringsRealMember(company: Company, { party: { call } }: Leg): boolean {
   return Boolean(call.unrung) && call.parties.slice(1).some(({ person }) => isReal(company, person));
 }
 
-/** Seconds until a colleague hangs up: nobody lets it ring for ever, or talks to a mailbox or a colleague for long. */
+/**
+ * After how many seconds a colleague hangs up, so that nobody lets it ring for ever, or talks to a mailbox or a
+ * colleague for long.
+ */
 function patienceOf(company: Company, { party }: Leg): number {
   if (!party.answered) return 30;
   if (party.call.parties.some(({ person }) => isReal(company, person))) return Infinity;

@@ -12,19 +12,19 @@ export interface Recording {
   callerDisplayName: string;
   receivedDate: string;
   read: 0 | 1;
-  /** Seconds. */
+  /** In seconds. */
   length: number;
   fax?: true;
-  /** Those that were forwarded inside it. */
+  /** The messages that were forwarded inside this one. */
   child?: Recording[];
 }
 
 interface NewMessage {
-  /** "****" when it is withheld. */
+  /** "****" if the number is hidden. */
   callerID: string;
   seconds?: number;
   fax?: boolean;
-  /** The number of somebody whose message is forwarded inside it. */
+  /** The number of the person whose message is forwarded inside this one. */
   forwards?: string;
 }
 
@@ -47,7 +47,7 @@ function record(company: Company, { callerID, seconds = 6, fax, forwards }: NewM
   };
 }
 
-/** Also those that lie inside others. */
+/** All recordings, including those that were forwarded inside others. */
 export function allRecordings(recordings: readonly Recording[]): Recording[] {
   return recordings.flatMap((recording) => [recording, ...allRecordings(recording.child ?? [])]);
 }
@@ -56,7 +56,7 @@ export function markRead(company: Company, person: Person, recording: Recording)
   changeMailbox(company, person, () => (recording.read = 1));
 }
 
-/** Its addresses end with it. */
+/** Deletes a message. Its addresses become invalid. */
 export function deleteMessage(company: Company, person: Person, recording: Recording): void {
   const account = accountOf(company, person);
   const gone = allRecordings([recording]);
@@ -70,7 +70,7 @@ export function deleteMessage(company: Company, person: Person, recording: Recor
   );
 }
 
-/** The lamp goes out with the last unread message. */
+/** Changes the mailbox and tells the clients when the lamp goes on or off: it is on while there are unread messages. */
 function changeMailbox(company: Company, person: Person, change: () => unknown): void {
   const isWaiting = () => accountOf(company, person).voicemail.some(({ read }) => !read);
   const wasWaiting = isWaiting();

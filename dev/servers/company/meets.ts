@@ -6,21 +6,21 @@ import type { Company } from './company.ts';
 import { notify } from './notify.ts';
 import type { Person } from './people.ts';
 
-/** Somebody who leads a meet, or is invited to it. */
+/** The host of a meet, or somebody who is invited. */
 export interface Attendee {
   name: string;
   address: string;
-  /** Nobody for a guest from outside. */
+  /** Undefined for a guest from outside. */
   person?: Person;
   /** Their login at the conferencing server. */
   personalId: string;
-  /** A client of theirs has joined, and not left. */
+  /** Whether one of their clients has joined and not left. */
   hasJoined: boolean;
-  /** What a colleague without a page is made to do. */
+  /** What a colleague without a page pretends to do. */
   played: { speaks?: boolean; shares?: boolean };
 }
 
-/** A channel's meet, or an ad-hoc conference. */
+/** A meet of a channel, or an ad-hoc conference. */
 export interface Meet {
   id: string;
   name: string;
@@ -30,14 +30,17 @@ export interface Meet {
   started: number;
   leader: Person;
   attendees: Attendee[];
-  /** Those who have its page open, by their personal ids. */
+  /** The open pages of the meet, by the people's personal ids. */
   room: Room;
-  /** The bridge's legs of its calls, also of those that are over. */
+  /** The bridge's legs of all calls to the meet, including those that have ended. */
   lines: Map<Leg, Attendee>;
   isExpired: boolean;
-  /** The collaboration service runs it: there is no bridge to call, and no status to ask. */
+  /**
+   * Whether the collaboration service runs the meet. It then has no bridge for calls, and its status can't be
+   * asked for.
+   */
   isServices: boolean;
-  /** Its host has ended it there. It is listed until their client says so here. */
+  /** Whether the host has ended it in the room. It stays in lists until the host's client reports the end here. */
   hasEndedInRoom?: boolean;
 }
 
@@ -45,16 +48,16 @@ export interface Conferencing {
   meets: Map<string, Meet>;
   lastId: number;
   switches: {
-    /** How the server says that a meet is gone. */
+    /** How the server answers for a meet that has ended. */
     gone: '404' | '500';
-    /** Until somebody stores new ones. */
+    /** Stays as it is until somebody stores new credentials. */
     credentials: 'valid' | 'invalid' | 'missing';
     clockSkew: boolean;
     createFail: boolean;
     noStatusAddress: boolean;
     dialingPrefix: string;
     callbackPrefix: string;
-    /** The bridge wants the personal id without a star. */
+    /** Whether the bridge expects the personal id without a star. */
     plainCode: boolean;
   };
 }
@@ -77,8 +80,8 @@ export function makeConferencing(): Conferencing {
 }
 
 /**
- * The same after a restart, as open pages outlive it. No zero in it: that key parts the access code from the
- * personal id.
+ * Digits made from the text. They are the same after a restart, as open pages outlive it. There is no zero, which
+ * separates the access code from the personal id.
  */
 const digitsFor = (text: string, count: number) =>
   [...createHash('sha256').update(text).digest().subarray(0, count)].map((byte) => (byte % 9) + 1).join('');
@@ -125,7 +128,7 @@ export function attendeeOf(meet: Meet, person: Person): Attendee | undefined {
   return meet.attendees.find((each) => each.person === person);
 }
 
-/** To anybody else, a meet doesn't exist. */
+/** The meet with this id, if the person may see it. Others are told that there is none. */
 export function enterMeet({ conferencing }: Company, id: string | undefined, person: Person) {
   const meet = conferencing.meets.get(id ?? '');
   const attendee = meet && attendeeOf(meet, person);
@@ -136,7 +139,7 @@ export function enterMeet({ conferencing }: Company, id: string | undefined, per
 export const notFound = ({ switches }: Conferencing) =>
   new Refusal(Number(switches.gone), 'Resource not found');
 
-/** A colleague, or an address outside. */
+/** Invites a colleague or an outside address. */
 export function invite(
   company: Company,
   meet: Meet,
@@ -163,7 +166,7 @@ export function leaveMeet(company: Company, meet: Meet, attendee: Attendee): voi
   if (attendee.person) notify(company, attendee.person, 2028, { meetId: meet.id });
 }
 
-/** Unannounced, clients learn of it from their next request. */
+/** Ends a meet. If that isn't announced, clients learn of it from their next request. */
 export function endMeet(company: Company, meet: Meet, isAnnounced = true): void {
   company.conferencing.meets.delete(meet.id);
   for (const { person } of meet.attendees)
@@ -172,7 +175,7 @@ export function endMeet(company: Company, meet: Meet, isAnnounced = true): void 
   for (const socket of meet.room.keys()) socket.close();
 }
 
-/** Who is there: by a client, on the page, or on the phone. */
+/** Everybody who takes part: with a client, on the page or by phone. */
 export function whoIsIn(meet: Meet) {
   const seats = [...meet.room.values()];
   const callers = new Set(

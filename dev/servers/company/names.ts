@@ -1,6 +1,6 @@
 /**
- * The dozen whom everybody meets first, each with the number of their portrait. The first of them is the
- * account that stands ready.
+ * The dozen people whom everybody meets first, each with the number of their portrait. The first one's account is
+ * filled in at the login.
  */
 export const cast = [
   ['Ann', 'Reed', 'Sales', 'Head of Sales', 'Berlin', 75],

@@ -7,7 +7,7 @@ import type { Person } from './people.ts';
 
 const WEEK = 7 * 86_400_000;
 
-/** Things that carry Bob's name, so that Ann's search for him finds something in each of its sections. */
+/** Adds things that are called after Bob, so that Ann's search for him finds something in each section. */
 export function seedNamesakes(company: Company): void {
   const [ann, bob] = [company.names.get('ann')!, company.names.get('bob')!];
   if (company.chat !== 'server') addStream(company, ann, bob);
@@ -36,6 +36,6 @@ function addChannel({ collaboration: service }: Company, ann: Person, bob: Perso
   const category = { id: ++service.lastId, name: 'With Bob' };
   categoriesOf(service, ann).push(category);
   addMember(channel, ann, 'BOARD_MEMBER', time).category = category.id;
-  // After the copies that its first deeds have queued.
+  // Once more, as the first changes have queued older copies for the lists.
   publish(service, channel);
 }

@@ -3,7 +3,7 @@ import { accountOf } from './account.ts';
 import type { Company } from './company.ts';
 import { tenant, type Person } from './people.ts';
 
-/** The rules for new passwords, as clients show them. */
+/** The rules for new passwords, in the texts that clients show. */
 export const usualPasswordRules = {
   restriction: true,
   minimumLength: 6,
@@ -12,7 +12,7 @@ export const usualPasswordRules = {
   pwdInHistory: 2,
 };
 
-/** Sets a new password, or gives the code of the rule that forbids it. */
+/** Changes the password, or gives the code of the rule that it breaks. */
 export function changePassword(company: Company, person: Person, password: string): string | undefined {
   const { formerPasswords, info } = accountOf(company, person);
   const { passwordRules } = company;
@@ -28,7 +28,7 @@ export function changePassword(company: Company, person: Person, password: strin
   return undefined;
 }
 
-/** Sends the person a link that leads to the page where a new password can be set. */
+/** Sends the person a link to the page for a new password. */
 export function mailReset(company: Company, person: Person, origin: string): void {
   const token = randomBytes(12).toString('hex');
   company.resets.set(token, person);

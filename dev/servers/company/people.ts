@@ -1,21 +1,24 @@
 import { cast, departments, firstNames, lastNames, locations, partners } from './names.ts';
 import { pick, randomRow } from './random.ts';
 
-/** Below this name lie the addresses of the company's people and the names of its servers. */
+/** The domain of the company's e-mail addresses and servers. */
 export const domain = 'uc.test';
 
 /** The company's name among the tenants of the call server. */
 export const tenant = 't1';
 
-/** The call server's other node. Its people have its key in their ids, and their extensions begin with its prefix. */
+/**
+ * The other node of the call server. The ids of its people have its key, and their extensions begin with its
+ * prefix.
+ */
 export const peerNode = { key: 'north', prefix: '2' };
 
 export const isAtPeerNode = ({ id }: Person) => id.includes('#');
 
-/** No two people have the same. */
+/** The number in the person's id. Each person has a different one. */
 export const numberInId = ({ id }: Person) => Number(id.replace(/\D/g, ''));
 
-/** Who checks a person's password: the client service server, or the cloud platform's sign-in. */
+/** Who checks a person's password: the client service server, or the cloud platform's sign-in page. */
 type Provider = 'ZAM' | 'Ferrun';
 
 export interface Person {
@@ -32,41 +35,41 @@ export interface Person {
   location: string;
   extension: string;
   mobile: string;
-  /** What the person has added to their numbers and published. */
+  /** Numbers that the person has added and published. */
   publishedNumbers?: { label: string; number: string }[];
   provider: Provider;
   /** The person's id on the cloud platform. */
   guid: string;
-  /** The cloud platform doesn't know them. */
+  /** Whether the cloud platform doesn't know the person. */
   isOffCloud?: boolean;
   password: string;
-  /** The picture: a number that a portrait is painted from, or the JPEG that the person sent. */
+  /** The picture: the number from which a portrait is painted, or the JPEG that the person has uploaded. */
   picture?: number | Buffer;
   pictureChanged: Date;
   now: Doing;
 }
 
-/** What a person is doing now, as far as colleagues can see it. */
+/** What a person is doing now, as colleagues see it. */
 export interface Doing {
   statusId: number;
-  /** A client of the person is signed in. */
+  /** Whether one of the person's clients is signed in. */
   signedIn: boolean;
-  /** Signed in, but not at the keys. */
+  /** Whether the person is signed in but not at the computer. */
   away: boolean;
   phone: 'idle' | 'ringing' | 'in a call' | 'offline';
-  /** What the calendar says for the rest of this hour: 2 in an appointment, 4 out of office. */
+  /** The calendar's entry for the rest of this hour: 2 means an appointment, 4 out of office. */
   calendar?: 2 | 4;
   message?: string;
 }
 
-/** When the company was founded: pictures are at least this old. */
+/** The date of all pictures that were never changed. */
 const founded = new Date('2026-01-05T08:00:00Z');
 
 /** Makes the people of a company; the same seed gives the same people. */
 export function makePeople(count: number, seed = 1): Person[] {
   const next = randomRow(seed);
   const logins = new Map<string, number>();
-  // Four digits reach to 9999; larger companies have five.
+  // With four digits, extensions reach 9999. Larger companies need five.
   const firstExtension = count > 7000 ? 20_001 : 2001;
   return Array.from({ length: count }, (_, index): Person => {
     const star = cast[index];
@@ -77,7 +80,7 @@ export function makePeople(count: number, seed = 1): Person[] {
       group.name,
       pick(next, group.titles),
       pick(next, locations),
-      // Some never sent a picture.
+      // Some people have no picture.
       next() < 0.6 ? Math.floor(next() * 2 ** 31) : undefined,
     ];
     const login = unique(star ? plain(firstName) : `${plain(firstName)}.${plain(lastName)}`, logins);
@@ -98,7 +101,7 @@ export function makePeople(count: number, seed = 1): Person[] {
       password: 'pw1',
       picture,
       pictureChanged: founded,
-      // The first waits for its user; the second is free to be called.
+      // The first person waits for their user, and the second is free to be called.
       now: index < 2 ? { statusId: 1, signedIn: index === 1, away: false, phone: 'idle' } : doing(next),
     };
   });
@@ -106,7 +109,7 @@ export function makePeople(count: number, seed = 1): Person[] {
 
 const guidOf = (index: number) => `5eed0000-0000-4000-8000-${index.toString(16).padStart(12, '0')}`;
 
-/** Most are at work and free, as on any working day. */
+/** A random state. Most people are at work and free. */
 function doing(next: () => number): Doing {
   return {
     statusId: next() < 0.8 ? 1 : 1 + Math.floor(next() * 4),
@@ -126,7 +129,7 @@ export interface Outsider {
   tel: string;
 }
 
-/** People of other companies, whom only the search of the outside directory finds. */
+/** People of other companies. Only the search of other directories finds them. */
 export function makeOutsiders(count = 60, seed = 7): Outsider[] {
   const next = randomRow(seed);
   return Array.from({ length: count }, (_, index) => {
@@ -150,7 +153,7 @@ function unique(login: string, taken: Map<string, number>): string {
   return times === 1 ? login : `${login}${times}`;
 }
 
-/** The name in the letters of a login: "Łukasz De Luca" gives "lukaszdeluca". */
+/** The name with plain letters only, for a login: "Łukasz De Luca" gives "lukaszdeluca". */
 function plain(name: string): string {
   return name
     .toLowerCase()

@@ -48,7 +48,7 @@ function wifi(ssid: string, bssid: string, gwmac: string, IPv4: string) {
 const secondFloor = wifi('Office', '02:00:00:00:02:02', officeGateway, '10.1.8.23');
 const thirdFloor = wifi('Office', '02:00:00:00:02:03', officeGateway, '10.1.8.23');
 
-/** The computer's adapters, by where it is. */
+/** The computer's network adapters for each place where it can be. */
 export const networks = {
   'office cable': [cable],
   'office cable, new address': [{ ...cable, IPv4: '10.1.0.99' }],
@@ -62,10 +62,10 @@ export const networks = {
 };
 export type Network = keyof typeof networks;
 
-/** Providers write MAC addresses in several ways. */
+/** A MAC address in one notation, as providers write it in several. */
 const macKey = (mac: string): string => mac.replaceAll(':', '').toLowerCase();
 
-/** What the administrator has told the providers, by access point or gateway. */
+/** The addresses that the administrator has registered with the providers, by access point or gateway. */
 const wiring = new Map([
   [macKey(officeGateway), inOffice('Head office', 'Ground floor')],
   [macKey(secondFloor.bssid_connected), inOffice('Second floor', 'Floor 2')],
@@ -75,7 +75,7 @@ const wiring = new Map([
 export const internalFqdn = 'intranet.uc.test';
 export const locationProviders = ['RedSky', 'Intrado', 'none'] as const;
 
-/** What the providers can be made to do. */
+/** Unusual answers that the providers can be made to give. */
 export const quirks = [
   'short references',
   'error document',
@@ -86,12 +86,12 @@ export const quirks = [
 ] as const;
 export type Quirk = (typeof quirks)[number];
 
-/** All that the network helper and the providers know. Everybody's app runs on the one computer. */
+/** The data of the network helper and the providers. Everybody's app runs on the same computer. */
 export class Whereabouts {
-  /** What accounts name as their provider. */
+  /** The provider that accounts name. */
   provider: (typeof locationProviders)[number];
   isVirtual = false;
-  /** Where accounts find the providers. */
+  /** The address at which accounts find the providers. */
   origin = 'https://location.test';
   readonly organisation = 'org-1';
   readonly secret = randomBytes(18).toString('base64url');
@@ -102,11 +102,11 @@ export class Whereabouts {
   readonly helperClients = new Map<WebSocket, string | undefined>();
 
   quirk: Quirk | undefined;
-  /** RedSky's logins, by access token. A forgotten device keeps its token, and no user. */
+  /** RedSky's devices by access token. A device that was forgotten keeps its token but has no user. */
   readonly devices = new Map<string, Person | undefined>();
-  /** The address that each reference means. */
+  /** The addresses by reference. */
   readonly references = new Map<string, Place>();
-  /** By login and network. */
+  /** The addresses by login and network. */
   readonly bindings = new Map<string, Place>();
 
   constructor(isOn: boolean) {
@@ -121,12 +121,12 @@ export class Whereabouts {
     this.bindings.set(`${login} ${macKey(mac)}`, place);
   }
 
-  /** What the person has named, by network. */
+  /** The addresses that the person has saved, by network. */
   boundPlaces({ login }: Person): Place[] {
     return [...this.bindings].filter(([key]) => key.startsWith(`${login} `)).map(([, place]) => place);
   }
 
-  /** A new reference, and when it runs out. */
+  /** Makes a new reference, and tells when it expires. */
   refer(place: Place): { reference: string; expires: string } {
     const reference = `https://held.location.test/${randomUUID()}`;
     const minutes = this.quirk === 'short references' ? 6 : 60;
@@ -134,7 +134,7 @@ export class Whereabouts {
     return { reference, expires: new Date(Date.now() + minutes * 60_000).toISOString() };
   }
 
-  /** What an account record says of the service. */
+  /** The account's fields about this service. */
   accountFields() {
     if (this.provider === 'none') return {};
     return {

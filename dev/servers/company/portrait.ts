@@ -65,7 +65,7 @@ function paint(seed: number, side: number): Buffer {
   const dark: Color = [50, 38, 34];
   const shade = skin!.map((part) => part * 0.88) as unknown as Color;
 
-  // In a field of 100 by 100, from back to front.
+  // In a field of 100 by 100, from the back to the front.
   const shapes: Shape[] = [
     { color: ground!, covers: () => true },
     ...(style === 'long' ? [ellipse(hair!, 50, 52, 29, 34)] : []),
@@ -91,7 +91,7 @@ function paint(seed: number, side: number): Buffer {
   ];
   const colorAt = (x: number, y: number) => shapes.findLast((shape) => shape.covers(x, y))!.color;
 
-  // Four looks into each pixel make the edges smooth.
+  // Four samples for each pixel make the edges smooth.
   const scale = 100 / side;
   return encodeJpeg(side, (x, y) => {
     const looks = [0.25, 0.75].flatMap((dx) =>

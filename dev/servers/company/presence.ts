@@ -18,7 +18,7 @@ export function statusOf(company: Company, person: Person): Status {
 
 export const isDnd = (status: Status) => status.deviceSettings.deviceSetting.includes('DoNotDisturb');
 
-/** What a watcher sees of a person: always the whole record, never a part of it. */
+/** A person's presence as a watcher gets it: always the complete record. */
 export function presenceRecord(
   company: Company,
   person: Person,
@@ -54,7 +54,7 @@ export function presenceRecord(
   };
 }
 
-/** Calls stay possible in every state of the phone but one: a client takes a person without them for offline. */
+/** Calls are possible in all states of the phone but one, as a client takes a person without them for offline. */
 function availability(now: Doing, status: Status): string[] {
   const chosen = now.signedIn ? status.availabilities.availability : [];
   const free = !now.away && now.phone === 'idle' && !now.calendar;
@@ -64,7 +64,7 @@ function availability(now: Doing, status: Status): string[] {
   ];
 }
 
-/** "enabled" for one who hides their presence, as Kim does from the start. */
+/** "enabled" if the person hides their presence. At the start, only Kim does. */
 export function privacyOf(company: Company, person: Person): unknown {
   const own = company.accounts.get(person.id)?.info.presencePrivacyAccountSettings;
   return own ?? company.privacy.everybody ?? (person.login === 'kim' ? 'enabled' : 'disabled');
@@ -77,7 +77,10 @@ function hidesFrom(company: Company, person: Person, watcher: Person): boolean {
 
 const endOfHour = () => new Date().setMinutes(60, 0, 0);
 
-/** Lets a session see a person from now on, and tells it how things stand. Beyond its limit it is refused. */
+/**
+ * Shows a person's presence to a session from now on, and sends the present state. Refused if the session already
+ * watches too many.
+ */
 export function watch(company: Company, session: Session, login: string, details: boolean): void {
   const person = findPerson(company, login);
   const accepted = person && (session.watching.has(login) || session.watching.size < session.limit);
@@ -88,7 +91,7 @@ export function watch(company: Company, session: Session, login: string, details
   }, company.presenceDelay).unref();
 }
 
-/** Tells everybody who watches the person how things stand now. */
+/** Sends a person's present state to everybody who watches them. */
 export function presenceChanged(company: Company, person: Person): void {
   for (const session of company.sessions) {
     const details = session.watching.get(person.address);

@@ -5,10 +5,13 @@ import { notify } from './notify.ts';
 import type { Person } from './people.ts';
 import { presenceChanged, privacyOf } from './presence.ts';
 
-/** In ms: a colleague without a client thinks so long about a request. */
+/** How long a colleague without a client takes to answer a request, in ms. */
 const THINKING = 3000;
 
-/** Tells the person's clients and those who watch them. Who shows their presence again needs no list. */
+/**
+ * Tells the person's clients and everybody who watches them. If the presence is no longer hidden, the list of
+ * allowed people is cleared.
+ */
 export function privacyChanged(company: Company, person: Person): void {
   const own = privacyOf(company, person);
   if (own === 'disabled') Object.assign(accountOf(company, person), { allowed: new Set(), asked: new Map() });
@@ -19,7 +22,7 @@ export function privacyChanged(company: Company, person: Person): void {
   });
 }
 
-/** The administrator's switch sets everybody's own as well. */
+/** Sets the administrator's switch, and with it everybody's own. */
 export function setPrivacyForAll(company: Company, value: 'enabled' | 'disabled'): void {
   company.privacy = { enterprise: value, everybody: value };
   for (const person of company.people.values()) {
@@ -56,7 +59,7 @@ function allowedChanged(company: Company, person: Person): void {
   presenceChanged(company, person);
 }
 
-/** These have their answer: 2043 says yes, 2048 no. */
+/** Answers these people's requests: 2043 means yes, 2048 no. */
 export function settleRequests(
   company: Company,
   person: Person,

@@ -2,7 +2,7 @@ import type { Company } from './company.ts';
 import type { Person } from './people.ts';
 import type { Session } from './sessions.ts';
 
-/** How a device is reached while it has no link. */
+/** How to reach a device while it has no link. */
 export interface PushRegistration {
   person: Person;
   clientId: string;
@@ -14,7 +14,7 @@ export interface PushRegistration {
 
 const serviceTypes = ['FCM', 'APN', 'APNV'];
 
-/** A device has one of each type: a new one takes the place of the old. */
+/** Registers a device for push. A new registration replaces the earlier one of the same type. */
 export function enablePushService(company: Company, { person }: Session, message: Record<string, any>): void {
   const { clientId, serviceType, serviceInfo: token, enableFlag, filter } = message;
   if (!clientId || !token || !serviceTypes.includes(serviceType))
@@ -24,7 +24,7 @@ export function enablePushService(company: Company, { person }: Session, message
   company.pushRegistrations.set(key, { person, clientId, serviceType, token, filter: filter?.filter ?? [] });
 }
 
-/** Sends a chat frame down the line of a device that wants them. */
+/** Pushes a chat frame to the device, if it wants those. */
 export function pushChat(company: Company, session: Session, frame: string): void {
   for (const { person, clientId, token, filter } of company.pushRegistrations.values()) {
     if (person === session.person && clientId === session.key && filter.includes('chat'))

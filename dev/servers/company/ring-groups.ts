@@ -4,11 +4,11 @@ import type { Person } from './people.ts';
 
 interface Membership {
   isPresent: boolean;
-  /** The member's own choice, which newer releases keep while they are out of all groups. */
+  /** The member's own choice. Newer releases remember it while the member has left all groups. */
   isPresentTemp: boolean;
 }
 
-/** A ring group rings all who are present at once, a hunt group one after another. */
+/** A ring group rings everybody who is present at once, a hunt group one after another. */
 export interface RingGroup {
   number: string;
   name: string;

@@ -6,28 +6,28 @@ export interface Link {
   close(): void;
 }
 
-/** What the server keeps of one client of one person, also while its link is down. */
+/** A client's session. It continues while the link is down. */
 export interface Session {
   person: Person;
-  /** Tells a person's devices apart. */
+  /** Distinguishes a person's devices. */
   key: string;
   client: string;
   since: Date;
   link?: Link;
-  /** Takes the chat frames that find no link. They wait for it all the same. */
+  /** Called for chat frames that find no link. They are also kept for the next one. */
   pushChat?(frame: string): void;
   /** The number of the message sent last. */
   sent: number;
-  /** Sent, but not yet acknowledged: what a returning client gets again. */
+  /** Messages that were sent but not acknowledged. A client that returns gets them again. */
   waiting: { number: number; text: string; onArrival?: (() => void) | undefined }[];
-  /** What the client registered for; it gets nothing else. */
+  /** The services for which the client has registered. It gets messages only from those. */
   services: Set<string>;
-  /** The logins whose presence it watches, each with the wish for details. */
+  /** The logins whose presence the client watches, each with whether it wants details. */
   watching: Map<string, boolean>;
   limit: number;
 }
 
-/** Beyond this, a client that stays away has missed too much to go on where it was. */
+/** The most messages that are kept. If more have been missed, the client has to start a new session. */
 const maxWaiting = 5000;
 
 export function makeSession(person: Person, key: string, client: string): Session {
@@ -44,7 +44,7 @@ export function makeSession(person: Person, key: string, client: string): Sessio
   };
 }
 
-/** Sends a numbered message, now or when the client is back. */
+/** Sends a numbered message, at once or when the client returns. */
 export function send(session: Session, message: object, onArrival?: () => void): void {
   const number = ++session.sent;
   const text = JSON.stringify({ ...message, wspSeq: number });
@@ -54,14 +54,14 @@ export function send(session: Session, message: object, onArrival?: () => void):
   else if ('source' in message && message.source === 'chat') session.pushChat?.(text);
 }
 
-/** The client has everything up to this number. */
+/** Call this when the client has received everything up to this number. */
 export function acknowledge(session: Session, number: number): void {
   const next = session.waiting.findIndex((message) => message.number > number);
   const arrived = session.waiting.splice(0, next < 0 ? session.waiting.length : next);
   for (const { onArrival } of arrived) onArrival?.();
 }
 
-/** Whether every message after this number is still there, so that the client can go on. */
+/** Whether all messages after this number are still there, so that the client can continue its session. */
 export function canResume(session: Session, number: number): boolean {
   const first = session.waiting[0]?.number ?? session.sent + 1;
   return number <= session.sent && number + 1 >= first;

@@ -3,13 +3,13 @@ import type { Company } from './company.ts';
 import { notify } from './notify.ts';
 import type { Person } from './people.ts';
 
-// Under the one-number service a person's number is a terminal, with devices on its lines.
+// The one-number service: a person's number is a terminal, with devices on its lines.
 
 /** The one device behind all remote extensions. */
 export const remoteDeviceId = 'remote!0';
 
 export interface Terminal {
-  /** Of the cordless phone, which gets another each time it logs on; 0 while it is logged off. */
+  /** The line of the cordless phone, which changes with each logon. 0 while it is logged off. */
   cordlessLine: number;
   lastLine: number;
   /** The device that the current status has made ring. */
@@ -33,7 +33,7 @@ export function setCordless(company: Company, person: Person, isOn: boolean): vo
   notify(company, person, 2054);
 }
 
-/** Whether several remote extensions may be in use at once. */
+/** Sets whether several remote extensions may be in use at once. */
 export function setMultiplicity(company: Company, person: Person, isOn: boolean): void {
   const change = { allowMultiplicityInTSS: isOn, numberConversionInTSS: false };
   Object.assign(accountOf(company, person).info, change);

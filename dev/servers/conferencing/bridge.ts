@@ -11,13 +11,13 @@ import type { Company } from '../company/company.ts';
 import type { Attendee, Meet } from '../company/meets.ts';
 
 export const bridgeNumber = '2800';
-/** The switch's dial rules lead it to the same. */
+/** The bridge's public number, which the switch's dial rules lead to the bridge as well. */
 export const publicBridgeNumber = `+4930555${bridgeNumber}`;
 
-/** In ms: so long the bridge waits for a softphone's first key. */
+/** How long the bridge waits for a softphone's first key, in ms. */
 const KEYS_WAIT = 15_000;
 
-/** The number that callers dial into a meet. It answers, and takes the keys up to "#" as a code. */
+/** Adds the number for calls into meets. The bridge answers, and reads the keys up to "#" as a code. */
 export function openBridge(company: Company, number = bridgeNumber): void {
   const phone: Phone = {
     number,
@@ -39,7 +39,7 @@ export function openBridge(company: Company, number = bridgeNumber): void {
   company.machines.set(number, phone);
 }
 
-/** Some softphones send their keys as sound, which nobody reads here. */
+/** Admits a softphone by its extension, as some send their keys as sound, which nobody reads here. */
 function admitByExtension(company: Company, leg: Leg): void {
   if (leg.state !== 'talking' || leg.party.digits || !otherLegs(leg)[0]?.phone.softphone) return;
   const caller = otherParties(leg.party)[0]?.person;
@@ -48,7 +48,10 @@ function admitByExtension(company: Company, leg: Leg): void {
   else hangUp(company, leg);
 }
 
-/** A personal id alone names no meet: it leads into the newest that its owner has joined. */
+/**
+ * Finds the meet and the attendee for a code. A personal id without an access code means the latest meet that its
+ * owner has joined.
+ */
 function findCaller(
   company: Company,
   fits: (meet: Meet, attendee: Attendee) => boolean,
@@ -64,7 +67,7 @@ function admit(leg: Leg, meet: Meet, attendee: Attendee): void {
   leg.party.call.bridged = { meet, leg };
 }
 
-/** The bridge calls somebody, who needs no code then. Answers whether it rings. */
+/** Has the bridge call somebody, who then needs no code. Answers whether the phone rings. */
 export function callOut(company: Company, meet: Meet, attendee: Attendee, number: string): boolean {
   const leg = callIn(company, { number: bridgeNumber }, number);
   const hasFailed = leg.state === 'failed';

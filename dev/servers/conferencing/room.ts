@@ -1,23 +1,26 @@
 import type { WebSocket } from 'ws';
 
-/** One open page in a room. */
+/** An open page in a room. */
 interface Seat {
   id: number;
-  /** Whose it is, as the room's owner knows them. The other pages never learn it. */
+  /** Identifies the page's owner. Never sent to the other pages. */
   key: string;
   name: string;
   speaks: boolean;
   shares: boolean;
-  /** Its camera is on. */
+  /** Whether the camera is on. */
   films?: boolean;
 }
 
-/** Pages that talk to each other directly. The server only says who is there, and passes their offers on. */
+/**
+ * The open pages of a room. They send sound and pictures directly to each other: the server only tells them who
+ * is there, and passes offers on.
+ */
 export type Room = Map<WebSocket, Seat>;
 
 let lastId = 0;
 
-/** For a page that has been let in. `web/room.js` is the other end. */
+/** Adds a page that was admitted. Its other end is `web/room.js`. */
 export function takeSeat(room: Room, socket: WebSocket, key: string, name: string): void {
   const seat: Seat = { id: ++lastId, key, name, speaks: false, shares: false };
   room.set(socket, seat);

@@ -23,7 +23,7 @@ const inMeet =
   (context) =>
     route({ ...context, ...enterMeet(context.company, context.params.id, context.person) });
 
-/** What the service server does at the conferencing server for its users. */
+/** The service server's routes that use the conferencing server for a user. */
 export const meetRoutes: Record<string, Rest> = {
   [`GET ${api}/meets`]: (context) => list(context, false),
   [`GET ${api}/meets/adhoc`]: (context) => list(context, true),
@@ -86,7 +86,7 @@ function details(context: InMeet): Answer {
     channelName: meet.name,
     participantId: meet.accessCode,
     participants: whoIsIn(meet),
-    // Only what is shorter than this gets the prefix.
+    // Only shorter numbers get the prefix.
     maxExtensionLength: String(extensionLength(company) + 1),
     dialInNumbers: meet.isServices
       ? undefined
@@ -99,7 +99,7 @@ function details(context: InMeet): Answer {
   });
 }
 
-/** The service server logs in at the conferencing server for whatever begins there. */
+/** Logs the service server in at the conferencing server, as is necessary for each new meet. */
 function logIn({ conferencing: { switches } }: Company): void {
   if (switches.clockSkew) throw new Refusal(500, 'Timestamp clock skew');
   if (switches.credentials === 'invalid') throw new Refusal(500, 'ZEB credentials invalid');
@@ -118,7 +118,7 @@ function start(context: RestContext): Answer {
   return json(recordOf({ ...context, meet, attendee: attendeeOf(meet, person)! }));
 }
 
-/** All or nobody. */
+/** Invites all of them, or nobody if one can't be invited. */
 function inviteAll({ company, meet, person, incoming }: InMeet): void {
   const { users } = parse<{ users?: { user?: { unique_id?: string; email?: string } }[] }>(incoming.body);
   if (!Array.isArray(users)) throw new Refusal(400, 'The users are missing');

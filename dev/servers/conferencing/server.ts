@@ -11,7 +11,7 @@ type Route = (incoming: Incoming, params: Record<string, string>) => Answer | Pr
 
 const policy = "default-src 'none'; script-src 'self'; style-src 'self'; connect-src 'self'; media-src blob:";
 
-/** The site's conferencing server: the status of its meets, their page, and the bridge for calls. */
+/** The site's conferencing server: the status of its meets, their page, and the bridge for phones. */
 export function conferencingServer(company: Company): Server {
   const { conferencing } = company;
   let lastProcess = 7000;
@@ -76,7 +76,7 @@ export function conferencingServer(company: Company): Server {
   };
 }
 
-/** The personal id, with an empty password. */
+/** The personal id in the request's credentials, which have an empty password. */
 function loginOf({ headers }: Incoming): string | undefined {
   const [, code = ''] = /^Basic (\S+)$/.exec(headers.authorization ?? '') ?? [];
   return /^(\d+):$/.exec(Buffer.from(code, 'base64').toString())?.[1];

@@ -21,7 +21,7 @@ import { channelActions } from './channel-actions.ts';
 import { reachActions } from './reach-actions.ts';
 import { meetActions } from './meet-actions.ts';
 
-/** What a test or the control page may set on a person. */
+/** The values of a person that a test or the control page can change. */
 interface PersonChange {
   person: string;
   record?: Partial<Pick<Person, 'firstName' | 'lastName' | 'title' | 'department' | 'extension' | 'mobile'>>;
@@ -29,10 +29,10 @@ interface PersonChange {
   password?: string;
 }
 
-/** A leg by its id, or the newest of a person's. */
+/** Chooses a leg by its id, or a person's latest one. */
 type WhichLeg = { person?: string; session?: string };
 
-/** The hands that a test and the control page have in the company. People go by login name or address. */
+/** What tests and the control page can do in the company. People are named by login or address. */
 export function makeActions(company: Company, troubles: Troubles) {
   const personOf = (name: string): Person => {
     const person = findPerson(company, name);
@@ -50,7 +50,7 @@ export function makeActions(company: Company, troubles: Troubles) {
     return leg;
   };
 
-  /** Sends a message, numbered like every other, to the clients of one person or of all. */
+  /** Sends a numbered message to the clients of one person or of all. */
   const push = ({ to, message }: { to?: string; message: object }): void => {
     for (const session of sessionsOf(to)) send(session, message);
   };
@@ -63,7 +63,7 @@ export function makeActions(company: Company, troubles: Troubles) {
       if (record) {
         const user = company.cloud.people.find(({ userId }) => userId === person.guid);
         const rename = () => void Object.assign(person, record);
-        // Not everybody has an account there.
+        // Not everybody has an account on the cloud.
         if (user) changeUser(company.cloud, user, rename);
         else rename();
         touch(company, person);
@@ -71,12 +71,12 @@ export function makeActions(company: Company, troubles: Troubles) {
       if (now) change(company, person, now);
       if (password) {
         person.password = password;
-        // The clients come back and are refused.
+        // Breaks the links: the clients return and are refused.
         for (const session of sessionsOf(name)) session.link?.close();
       }
     },
 
-    /** Takes a person out of the directory; their clients can't come back. */
+    /** Removes a person from the directory. Their clients can't return. */
     removePerson({ person: name }: { person: string }): void {
       const person = personOf(name);
       for (const session of sessionsOf(name)) {
@@ -86,10 +86,10 @@ export function makeActions(company: Company, troubles: Troubles) {
       removePerson(company, person);
     },
 
-    /** Lets one person's desk phone call another's. */
+    /** Has one person's desk phone call another's. */
     call: ({ from, to }: { from: string; to: string }) =>
       void dial(company, personOf(from), personOf(to).extension),
-    /** Lets somebody outside call a person, on demand without showing the number or through the ring group. */
+    /** Makes a call from outside. The number can be hidden, and the call can come through the ring group. */
     callIn(how: { to: string; number?: string; withheld?: boolean; group?: boolean }): void {
       const caller = { number: how.number || '+442079460123', withheld: how.withheld };
       callIn(company, caller, personOf(how.to).extension, {
@@ -100,9 +100,9 @@ export function makeActions(company: Company, troubles: Troubles) {
     answer: (which: WhichLeg) => pickUp(company, legOf(which)),
     hangUp: (which: WhichLeg) => hangUp(company, legOf(which)),
 
-    /** Sends the call that rings for a person on to their mailbox, as happens after 20 seconds. */
+    /** Diverts a ringing call to the mailbox, as also happens after 20 seconds. */
     toMailbox: (which: WhichLeg) => deflect(company, legOf(which)),
-    /** Puts a voice message, a fax, or a message with somebody else's inside it into a mailbox. */
+    /** Leaves a voice message, a fax, or a message that contains somebody else's. */
     leaveMessage(message: {
       from: string;
       to: string;
@@ -118,7 +118,7 @@ export function makeActions(company: Company, troubles: Troubles) {
         forwards: forwards && personOf(forwards).extension,
       });
     },
-    /** Unlocks a mailbox, and has its server busy for so many requests. */
+    /** Unlocks a mailbox. With `busy`, its server is busy for that many requests. */
     resetMailbox({ person, busy = 0 }: { person: string; busy?: number }): void {
       Object.assign(accountOf(company, personOf(person)), { wrongPins: 0, busyAnswers: busy });
     },
@@ -131,20 +131,20 @@ export function makeActions(company: Company, troubles: Troubles) {
     shortcuts: ({ person }: { person: string }) => [
       ...accountOf(company, personOf(person)).keystore.values(),
     ],
-    /** As the administrator: adds an entry to a person's keystore, or changes one, to anything. */
+    /** Adds or changes an entry of a person's keystore as the administrator, with any content. */
     setShortcut({ person, ...entry }: { person: string } & Partial<KeystoreEntry>): void {
       const owner = personOf(person);
       const key = entry.key ?? `${Date.now()}.${Math.floor(Math.random() * 1e6)}_shortcut`;
       keepEntry(company, owner, accountOf(company, owner).keystore, { ...entry, key });
     },
-    /** Counts from the person's next login. */
+    /** Valid from the person's next login. */
     setLicence({ person, licence }: { person: string; licence: 'full' | 'basic' | 'guest' }): void {
       const account = accountOf(company, personOf(person));
       account.info.addressSubType = licence === 'guest' ? 'GUESTADDR' : undefined;
       account.isBasic = licence === 'basic';
     },
 
-    /** Breaks the links of one person or of all. Their sessions stay, unless they are to be forgotten. */
+    /** Breaks the links of one person or of all. With `forget`, their sessions end too. */
     dropLinks({ person, forget }: { person?: string; forget?: boolean } = {}): void {
       for (const session of sessionsOf(person)) {
         session.link?.close();
@@ -162,7 +162,7 @@ export function makeActions(company: Company, troubles: Troubles) {
     trouble: (trouble: Trouble) => troubles.make(trouble),
     endTrouble: ({ number }: { number?: number } = {}) => troubles.end(number),
 
-    /** Changes what holds for the whole company, and tells the clients what they must know of it. */
+    /** Changes settings of the whole company, and tells the clients what they have to know. */
     setCompany(settings: {
       callServer?: CallServer;
       voiceMailType?: VoiceMailType;
@@ -175,7 +175,7 @@ export function makeActions(company: Company, troubles: Troubles) {
       reportGap?: number;
       sipNumbers?: Company['sipNumbers'];
       longestRegistration?: number;
-      /** Such as `enableAddStatus`. */
+      /** For example `enableAddStatus`. */
       adminSettings?: object;
     }): void {
       Object.assign(company, settings);

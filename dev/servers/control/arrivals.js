@@ -1,11 +1,11 @@
-// Lists what arrived at the servers, newest first.
+// Lists the requests and messages that the servers have received, the newest first.
 import { byId, el } from './dom.js';
 
 const maxShown = 300;
 const list = byId('arrivals');
 let last = 0;
 
-/** Names that trouble can be made at: the servers, and every operation that was seen. */
+/** The names at which trouble can be made: the servers, and all operations that were seen. */
 const places = new Set(['service', 'socket', 'redirect1', 'redirect2', 'configuration', 'cloud']);
 
 export const lastArrival = () => last;

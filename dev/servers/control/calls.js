@@ -1,4 +1,4 @@
-// Shows the calls that go on, and lets somebody outside call.
+// Shows the running calls, and makes calls from outside.
 import { act, byId, draw, el } from './dom.js';
 
 const form = byId('callIn');

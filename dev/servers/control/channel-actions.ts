@@ -3,7 +3,7 @@ import type { Company } from '../company/company.ts';
 import { notify } from '../company/notify.ts';
 import type { Person } from '../company/people.ts';
 
-/** The hands in the team channels. */
+/** The actions for team channels. */
 export function channelActions(company: Company, personOf: (name: string) => Person) {
   const service = company.collaboration;
   const tellPages = () => service.watchers.forEach((watcher) => watcher());
@@ -13,7 +13,7 @@ export function channelActions(company: Company, personOf: (name: string) => Per
   };
 
   return {
-    /** A member writes a text, or does any deed at all, in the channel of this name. */
+    /** Has a member post a text, or do anything else, in the channel of this name. */
     postInChannel({
       from,
       channel: name,
@@ -30,11 +30,11 @@ export function channelActions(company: Company, personOf: (name: string) => Per
       service.tokens.clear();
       tellPages();
     },
-    /** Tells the clients to ask for their token. */
+    /** Tells the clients to ask for their tokens. */
     announceChannelTokens(): void {
       notifyAll(2024);
     },
-    /** The clients restart, and read the deployment anew. */
+    /** Changes who runs the channels' meets. Clients restart, and then read the new setting. */
     setMeetType({ meetType }: Pick<Collaboration, 'meetType'>): void {
       service.meetType = meetType;
       notifyAll(2029);

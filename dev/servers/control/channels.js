@@ -1,4 +1,4 @@
-// Lets a colleague act in a team channel, and puts the collaboration service out of order.
+// Has colleagues act in a team channel, and switches faults of the collaboration service on.
 import { act, byId } from './dom.js';
 
 const form = byId('channel');

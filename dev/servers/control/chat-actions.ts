@@ -9,7 +9,7 @@ interface Between {
   to: string;
 }
 
-/** The hands in the company's chat. */
+/** The actions for the company's chat. */
 export function chatActions(company: Company, personOf: (name: string) => Person) {
   const between =
     <Options extends Between>(act: (author: Person, readers: Person[], options: Options) => void) =>
@@ -26,13 +26,13 @@ export function chatActions(company: Company, personOf: (name: string) => Person
     };
 
   return {
-    /** Lets a colleague write a chat message, or so many numbered ones at once. */
+    /** Has a colleague write a message. With `count`, sends that many numbered ones at once. */
     write: between<Between & { text: string; count?: number }>((author, readers, { text, count = 1 }) => {
       for (let number = 1; number <= count; number++) {
         write(company, author, readers, count > 1 ? `${text} ${number}` : text);
       }
     }),
-    /** Opens a group whose first text comes before its members are named. */
+    /** Makes a group whose first text arrives before the names of its members. */
     writeEarly: between<Between & { text: string }>((author, readers, { text }) =>
       writeEarly(company, author, readers, text),
     ),
@@ -44,7 +44,7 @@ export function chatActions(company: Company, personOf: (name: string) => Person
     endRoom: between((author, readers) => {
       for (const room of roomsOf(company, [author, ...readers])) endRoom(company, room);
     }),
-    /** So many of the clients' next texts are lost on the way. */
+    /** Loses this many of the clients' next texts. */
     swallowTexts({ count = 1 }: { count?: number } = {}): void {
       company.textsToSwallow = count;
     },

@@ -64,7 +64,7 @@ function mailRow({ to, subject, text }) {
 const settings = byId('settings');
 
 function drawSettings({ callServers, callServer, voiceMailTypes, voiceMailType, version }) {
-  // Whoever is typing keeps what they typed.
+  // Not while somebody is typing, as that would be lost.
   if (settings.contains(document.activeElement)) return;
   if (!settings.callServer.length) settings.callServer.append(...callServers.map((kind) => new Option(kind)));
   settings.callServer.value = callServer;

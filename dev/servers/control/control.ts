@@ -53,7 +53,7 @@ const policy =
   "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self'; connect-src 'self'; " +
   "base-uri 'none'; form-action 'none'; frame-ancestors 'none'; require-trusted-types-for 'script'; trusted-types";
 
-/** The page on which a developer looks at the company and has a hand in it. Only for this machine. */
+/** The page on which a developer sees the company and can change it. Only for this machine. */
 export function controlServer({ company, arrivals, troubles, actions }: Parts): Server {
   const routes = routesOf<Route>({
     'GET /control': async () => {
@@ -119,7 +119,7 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
       return { headers: { 'Content-Type': 'image/jpeg' }, body };
     },
     'POST /control/:action': ({ headers, origin, body }, { action }) => {
-      // Other pages in the developer's browser reach this port too.
+      // Pages of other origins in the developer's browser can reach this port too.
       const isOwnPage = !headers.origin || headers.origin === origin;
       if (!isOwnPage || headers['content-type'] !== 'application/json')
         throw new Refusal(403, 'Not from here');
@@ -136,7 +136,7 @@ export function controlServer({ company, arrivals, troubles, actions }: Parts): 
     resolve(incoming) {
       const { method, path, host } = incoming;
       if (path !== '/control' && !path.startsWith('/control/')) return undefined;
-      // A name that somebody else gave this machine leads nowhere.
+      // Only these names, as others may have given this machine a name of their own.
       if (!['127.0.0.1', 'localhost'].includes(host)) throw new Refusal(403, 'Only for this machine');
       const found = routes(method, path);
       if (!found) throw new Refusal(404, 'There is no such page');
@@ -152,14 +152,14 @@ async function file(name: string, type: string): Promise<Answer> {
   };
 }
 
-/** The account that the app's login page fills in: Bob's at `bob.localhost`, elsewhere the first person's. */
+/** The account for the app's login page: Bob's at `bob.localhost`, at other hosts the first person's. */
 export function readyAccount(company: Company, host = ''): { user: string; password: string } {
   const [first] = company.people.values();
   const ready = company.names.get(host.replace(/\.localhost$/, '')) ?? first;
   return { user: ready?.login ?? '', password: ready?.password ?? '' };
 }
 
-/** All that is registered for push, at the server and at the cloud: doubles would show. */
+/** All push registrations of the server and the cloud, so that duplicates can be seen. */
 function pushesShown({ pushRegistrations, cloud }: Company): string[] {
   return [...pushRegistrations.values()].flatMap(({ person, serviceType, filter, token }) => [
     `${person.login}, ${serviceType}: ${filter.join(' ')}`,

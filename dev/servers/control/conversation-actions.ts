@@ -36,7 +36,10 @@ function changeMember({ rooms, room, by }: Scene, userId: string, changes: objec
   rooms.changeMember(room, present(room.members.get(userId), 'such member'), by, changes);
 }
 
-/** Editing and deleting take the person's newest message, the others the conversation's. */
+/**
+ * What a person can do in a conversation. Editing and deleting concern their latest message, everything else the
+ * latest message of all.
+ */
 const deeds = {
   write: ({ rooms, room, by, what }) => rooms.post(room, by, { body: what }),
   burst({ rooms, room, by, what }) {
@@ -88,7 +91,7 @@ export function conversationActions(company: Company, personOf: (name: string) =
       deeds[deed]({ rooms, room, by, what, other: () => personOf(what).guid });
     },
 
-    /** At the help desk. */
+    /** Asks a question as the customer of the help desk. */
     askAsCustomer({ text }: { text: string }): void {
       const room = rooms.of(customer.userId).find(({ record }) => record.name === deskName);
       rooms.post(present(room, 'help desk'), customer, { body: String(text) });
@@ -113,7 +116,7 @@ export function conversationActions(company: Company, personOf: (name: string) =
       notify(company, personOf(person), 2050, { ferrunEnabled: on });
     },
 
-    /** Without the other person, they get their own again. */
+    /** Gives a person the cloud token of another one. Without `of`, they get their own again. */
     handOutToken({ person, of }: { person: string; of?: string }): void {
       accountOf(company, personOf(person)).getsTokenOf = of ? personOf(of) : undefined;
     },

@@ -1,4 +1,4 @@
-// Lets anybody act in a cloud conversation, and makes its live changes go wrong.
+// Has people act in a cloud conversation, and disturbs its live changes.
 import { act, byId, draw, el } from './dom.js';
 
 const deeds = [

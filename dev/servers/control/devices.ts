@@ -2,14 +2,14 @@ import type { WebSocket } from 'ws';
 import type { Company } from '../company/company.ts';
 import type { Server } from '../front/front.ts';
 
-/** A stand-in of the native parts: the number of its softphone, and what it lets befall it. */
+/** A stand-in for the native parts: its softphone's number, and the mishaps that can be caused. */
 export interface Device {
   number: string;
   mishaps: string[];
   suffer(mishap: string): void;
 }
 
-/** Keeps a line to each stand-in, so that the control page has a hand in phones and desktops too. */
+/** Keeps a connection to each stand-in, by which the control page reaches phones and desktops. */
 export function devicesServer({ devices }: Company): Server {
   function link(socket: WebSocket): void {
     const device: Device = { number: '', mishaps: [], suffer: (mishap) => socket.send(mishap) };

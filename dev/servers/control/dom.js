@@ -1,16 +1,16 @@
-// What the parts of the control page share.
+// Functions for all parts of the control page.
 
 /** @param {string} id */
 export const byId = (id) => document.getElementById(id);
 
-/** Makes an element; texts go in as texts. */
+/** Makes an element. Texts are added as text, never as markup. */
 export function el(tag, fields = {}, ...children) {
   const element = Object.assign(document.createElement(tag), fields);
   element.append(...children.filter((child) => child !== undefined && child !== false));
   return element;
 }
 
-/** Draws a list anew, but only when what it shows has changed. */
+/** Draws a list again if its data have changed. */
 export function draw(id, items, row, empty = '') {
   const text = JSON.stringify(items);
   if (drawn.get(id) === text) return;
@@ -21,7 +21,7 @@ export function draw(id, items, row, empty = '') {
 }
 const drawn = new Map();
 
-/** Has something done in the company; the page then looks again. */
+/** Carries out an action in the company, then updates the page. */
 export async function act(name, options = {}) {
   const response = await fetch(`/control/${name}`, {
     method: 'POST',
@@ -34,7 +34,7 @@ export async function act(name, options = {}) {
   return answer;
 }
 
-/** Shows what went wrong, for a while. */
+/** Shows an error for a while. */
 export function say(text) {
   byId('fault').textContent = text;
   clearTimeout(fault);

@@ -6,7 +6,7 @@ import type { Arrivals } from '../front/arrivals.ts';
 import { Refusal } from '../front/messages.ts';
 import { tellNetwork } from '../location/helper.ts';
 
-/** The hands in where the computer is, in its network helper, and in the providers of emergency locations. */
+/** The actions for the computer's place, its network helper and the providers of emergency locations. */
 export function locationActions(company: Company) {
   const world = company.whereabouts;
   const clients = () => [...world.helperClients.keys()];
@@ -33,7 +33,7 @@ export function locationActions(company: Company) {
     setLocationQuirk: ({ quirk }: { quirk?: Quirk | undefined }) => void (world.quirk = quirk),
     forgetLocationDevices: () => world.devices.forEach((_, token) => world.devices.set(token, undefined)),
 
-    /** As the administrator, for all accounts. */
+    /** Changes the service for all accounts, as the administrator. */
     setLocationService(service: Partial<Pick<Whereabouts, 'provider' | 'isVirtual'>>): void {
       world.provider = service.provider ?? world.provider;
       world.isVirtual = service.isVirtual ?? world.isVirtual;
@@ -52,7 +52,7 @@ export function locationActions(company: Company) {
   };
 }
 
-/** Where help would have been sent for each emergency call by softphone, and what clients have put on record. */
+/** Where help would have been sent for each emergency call by softphone, and what clients have reported. */
 export function locationReport({ whereabouts: world }: Company, arrivals: Arrivals) {
   const meaning = (reference = '') => {
     const place = world.references.get(reference);
@@ -60,7 +60,7 @@ export function locationReport({ whereabouts: world }: Company, arrivals: Arriva
   };
   const calls = arrivals
     .of('sip INVITE')
-    // Each call is asked for twice: once to be challenged.
+    // Each call sends two INVITEs, the first without credentials: only one of them counts.
     .filter(
       ({ body }) => /^INVITE sip:(9?933|911|11[02])@/.test(body) && /^(Proxy-)?Authorization:/im.test(body),
     )

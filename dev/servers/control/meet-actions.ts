@@ -6,20 +6,20 @@ import { Refusal } from '../front/messages.ts';
 
 interface Start {
   from: string;
-  /** Logins, parted by commas. */
+  /** Logins with commas between them. */
   to: string;
   name: string;
   kind?: 'meet' | 'conference';
-  /** How old the invitation says that it is. */
+  /** The age that the invitation claims to have. */
   hoursAgo?: number | string;
 }
 
-/** The hands in meets and conferences. */
+/** The actions for meets and conferences. */
 export function meetActions(company: Company, personOf: (name: string) => Person) {
   const { conferencing } = company;
 
   return {
-    /** A colleague starts one, is in it, and invites. */
+    /** Has a colleague start a meet, join it and invite people. */
     startMeet({ from, to, name, kind = 'meet', hoursAgo = 0 }: Start): void {
       const leader = personOf(from);
       const invitees = to.split(',').map((login) => personOf(login.trim()));
@@ -33,7 +33,7 @@ export function meetActions(company: Company, personOf: (name: string) => Person
         invite(company, meet, leader, invitee, Date.now() - Number(hoursAgo) * 3_600_000);
     },
 
-    /** Somebody who is invited acts in the newest one of this name. "vanish" ends it without a word to the clients. */
+    /** Has an invited person act in the latest meet of this name. "vanish" ends it without telling the clients. */
     actInMeet({ from, name, deed }: { from: string; name: string; deed: string }): void {
       const id = [...conferencing.meets.values()].findLast((each) => each.name === name)?.id;
       const { meet, attendee } = enterMeet(company, id, personOf(from));

@@ -1,4 +1,4 @@
-// Lets a colleague start a meet and act in it, and works the conferencing server's switches.
+// Has a colleague start a meet and act in it, and sets the conferencing server's switches.
 import { act, byId } from './dom.js';
 
 const form = byId('meet');

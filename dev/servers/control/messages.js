@@ -13,7 +13,7 @@ function showNotice() {
 
 let readers = [];
 
-/** Offers everybody who can read a message now. */
+/** Lists everybody who has a client now and can get a message. */
 export function drawReaders(sessions) {
   const now = [...new Set(sessions.map(({ person }) => person))];
   if (now.join() === readers.join()) return;

@@ -1,6 +1,6 @@
 const notice = (command: number, message: object = {}) => ({ source: 'notif', command, message });
 
-/** Messages to begin with on the control page, each with what it tells the client. */
+/** Examples of messages for the control page, each with what it tells the client. */
 export const notices: [string, object][] = [
   ['Voicemail is waiting', notice(2002, { event: 'MWI_ON' })],
   ['No voicemail is waiting', notice(2002, { event: 'MWI_OFF' })],

@@ -1,9 +1,9 @@
-// Finds people, shows how they are, and changes them.
+// Finds people, shows their state, and changes it.
 import { act, byId, draw, el } from './dom.js';
 import { shortcutsOf } from './shortcuts.js';
 import { behindStatuses } from './statuses.js';
 
-/** The state that the page was drawn from last. */
+/** The company's state at the last drawing. */
 let company;
 
 export async function findPeople(state = company) {
@@ -42,7 +42,7 @@ function markOf({ now, status }) {
   return now.away ? ['away', 'Away'] : ['', 'Free'];
 }
 
-/** Opens one person's sheet. Each field takes effect when it is left. */
+/** Opens the sheet of one person. Each field is saved when it is left. */
 function edit(person) {
   const { login, firstName, lastName, title, extension, now, statuses, provider, code } = person;
   const dialog = byId('person');
@@ -111,7 +111,7 @@ function field(label, input, changed) {
   return el('label', { className: 'wide' }, label, input);
 }
 
-/** Lets the person write to or call whoever is connected, or else the account that stands ready. */
+/** Has the person write to or call the people with a client or, if there is none, the first account. */
 function reach(login) {
   const other = otherThan(login);
   if (other === login) return undefined;

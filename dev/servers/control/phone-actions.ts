@@ -6,9 +6,9 @@ import { Refusal } from '../front/messages.ts';
 
 type Who = { person: string };
 
-/** A person's phones besides the one on their desk. */
+/** The actions for all phones except those on desks. */
 export function phoneActions(company: Company, personOf: (name: string) => Person) {
-  /** Breaks off the sockets of one person's softphones, or of all. */
+  /** Breaks the sockets of one person's softphones, or of all. */
   function cutSoftphones({ person }: Partial<Who> = {}): void {
     const groups = person ? [company.phones.get(personOf(person)) ?? []] : [...company.phones.values()];
     for (const phone of groups.flatMap((phones) => [...phones])) phone.cut?.();
@@ -17,13 +17,16 @@ export function phoneActions(company: Company, personOf: (name: string) => Perso
   return {
     cutSoftphones,
 
-    /** Takes a softphone's line out of the call server, or puts it back. The softphone learns it when it returns. */
+    /**
+     * Removes a softphone's line from the call server, or restores it. The softphone notices when it registers
+     * again.
+     */
     setLineGone({ person, gone = true }: Who & { gone?: boolean }): void {
       accountOf(company, personOf(person)).isLineGone = gone;
       if (gone) cutSoftphones({ person });
     },
 
-    /** Lets something befall the phones and desktops with this softphone, such as "Mobile call". */
+    /** Causes a mishap, such as "Mobile call", on the phones and desktops with this softphone. */
     befall({ number, mishap }: { number: string; mishap: string }): void {
       const devices = [...company.devices].filter(
         (one) => one.number === number && one.mishaps.includes(mishap),
@@ -32,7 +35,7 @@ export function phoneActions(company: Company, personOf: (name: string) => Perso
       for (const device of devices) device.suffer(mishap);
     },
 
-    /** The mobile of somebody who has asked to call through dials the office. */
+    /** Has the mobile dial the office, for a person who has announced a call through it. */
     dialIn({ person }: Who): void {
       if (!dialIn(company, personOf(person))) throw new Refusal(409, `No call of ${person}'s is expected`);
     },

@@ -7,9 +7,9 @@ import { present } from '../company/ring-groups.ts';
 import { Refusal } from '../front/messages.ts';
 import { runAlarms } from '../service/alarms.ts';
 
-/** The clock, the places, the privacy and the groups by which people can be reached. */
+/** The actions for the clock, places, privacy and groups. */
 export const reachActions = (company: Company, personOf: (name: string) => Person) => ({
-  /** To a time, or by so many minutes. Alarms on the way forward run. Gives the time that it is then. */
+  /** Moves the clock to a time, or forward by minutes. Alarms in between run. Gives the new time. */
   moveClock({ to, minutes = 0 }: { to?: string; minutes?: number }): string {
     const ahead = (to ? Date.parse(to) - Date.now() : company.clock.ahead) + minutes * 60_000;
     if (Number.isNaN(ahead)) throw new Refusal(400, 'That is no time');
@@ -18,7 +18,7 @@ export const reachActions = (company: Company, personOf: (name: string) => Perso
     return new Date(Date.now() + ahead).toISOString();
   },
 
-  /** Adds a place of the company's, or moves the one of that name. In degrees and metres. */
+  /** Adds one of the company's places, or moves the one of that name. In degrees and metres. */
   setPlace({
     name,
     lat,
@@ -51,7 +51,7 @@ export const reachActions = (company: Company, personOf: (name: string) => Perso
   askForPresence: ({ from, to }: { from: string; to: string }) =>
     askForPresence(company, personOf(from), personOf(to)),
 
-  /** Lets somebody outside call a group's number. */
+  /** Makes a call from outside to a group's number. */
   callGroup: ({ group }: { group: string }) => void callIn(company, { number: '+442079460123' }, group),
   setMember({ person, group, isMember }: { person: string; group: string; isMember: boolean }): void {
     const members = company.ringGroups.find(({ number }) => number === group)?.members;

@@ -1,4 +1,4 @@
-// Moves the company's clock and places, and works privacy and groups.
+// Moves the company's clock and places, and changes privacy and groups.
 import { act, byId } from './dom.js';
 
 const form = byId('reach');

@@ -3,7 +3,7 @@ import type { Company } from '../company/company.ts';
 import { notify } from '../company/notify.ts';
 import type { Person } from '../company/people.ts';
 
-/** The administrator's hands in what users may set. */
+/** The administrator's actions for what users may set. */
 export function settingsActions(company: Company, personOf: (name: string) => Person) {
   const loggedIn = () => new Set([...company.sessions].map(({ person }) => person));
 
@@ -14,15 +14,15 @@ export function settingsActions(company: Company, personOf: (name: string) => Pe
     },
     setPasswordRules: (rules: Partial<Company['passwordRules']>) =>
       void Object.assign(company.passwordRules, rules),
-    /** From the person's next login until they have set another. */
+    /** Requires a new password at the person's next logins, until they have set one. */
     demandNewPassword({ person }: { person: string }): void {
       accountOf(company, personOf(person)).info.resetPasswordOnLogin = true;
     },
-    /** Whether the person's settings offer the page with the code, from their next login on. */
+    /** Decides whether the person's settings have the page with the code. Valid from the next login. */
     allowSelfDeployment({ person, allowed }: { person: string; allowed: boolean }): void {
       accountOf(company, personOf(person)).info.enableSelfDeploymentFlags = allowed;
     },
-    /** Whether the person's Windows client updates itself, and so has a download server to choose. */
+    /** Decides whether the person's Windows client updates itself and offers a choice of download servers. */
     allowCloudUpdates({ person, allowed }: { person: string; allowed: boolean }): void {
       accountOf(company, personOf(person)).info.upgradeFromCloud = String(allowed);
       notify(company, personOf(person), 2063, { updatefromCloud: String(allowed) });

@@ -1,4 +1,4 @@
-// What an administrator does to a person: their licence, and the tiles of their home page.
+// What an administrator can change for a person: the licence, and the tiles on the home page.
 import { act, el } from './dom.js';
 
 export function shortcutsOf(person) {

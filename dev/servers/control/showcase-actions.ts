@@ -11,7 +11,7 @@ interface Where {
   stream: string;
 }
 
-/** The hands in what a cloud message can be: files, calls, places and cards. */
+/** The actions for special messages on the cloud: files, calls, places and cards. */
 export function showcaseActions({ cloud }: Company, personOf: (name: string) => Person) {
   const editPolicies = cloud.policies;
 
@@ -27,16 +27,16 @@ export function showcaseActions({ cloud }: Company, personOf: (name: string) => 
       if (!Object.hasOwn(allSamples, sample)) throw new Refusal(404, `There is no sample "${sample}"`);
       return allSamples[sample](stageOf(where));
     },
-    /** Of any type and with any body, also one that no client would send. */
+    /** Posts a message of any type with any body, even one that no client would send. */
     postRaw: ({ contentType, body, ...where }: Where & { contentType: string; body: string | object }) =>
       post(stageOf(where), contentType, body),
-    /** The stream's newest file is gone, and nobody is told. */
+    /** Loses the latest file of the stream without telling anybody. */
     loseFile(where: Where): void {
       const { files } = stageOf(where).room;
       if (!files.delete([...files.keys()].at(-1) ?? '')) throw new Refusal(409, 'The stream has no file');
     },
     expireTokens: () => cloud.tokens.revokeAccess(),
-    /** Clients ask at their start. */
+    /** Decides whether messages may be edited. Clients ask for that when they start. */
     allowEdits: ({ allowed }: { allowed: boolean }) => void (cloud.policies = allowed ? editPolicies : []),
   };
 }

@@ -1,4 +1,4 @@
-// Shows whose softphone is registered, and sets how the call server treats softphones.
+// Shows the registered softphones, and sets how the call server treats them.
 import { act, byId, draw, el } from './dom.js';
 
 const form = byId('sip');

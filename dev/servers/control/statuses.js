@@ -1,4 +1,4 @@
-// That on which a person's statuses stand: the phones of the one-number service, and the calendar.
+// What a person's statuses depend on: the phones of the one-number service, and the calendar.
 import { act, el } from './dom.js';
 
 export function behindStatuses(person) {

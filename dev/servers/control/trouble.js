@@ -1,11 +1,11 @@
-// Lets things go wrong on purpose.
+// Makes trouble on purpose.
 import { act, byId, el } from './dom.js';
 
 const form = byId('trouble');
 form.kind.addEventListener('change', showFields);
 showFields();
 
-/** Each kind of trouble needs fields of its own. */
+/** Shows the fields for the chosen kind of trouble. */
 function showFields() {
   for (const field of form.querySelectorAll('[data-for]')) {
     field.hidden = !field.dataset.for.split(' ').includes(form.kind.value);

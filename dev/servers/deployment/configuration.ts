@@ -10,7 +10,7 @@ import { configurationAccess } from './redirect.ts';
 
 type Route = (context: { company: Company; incoming: Incoming; params: Record<string, string> }) => Answer;
 
-/** The server that holds everybody's configuration. The routes with a token in the path are for old clients. */
+/** The server for everybody's configuration. Routes with a token in the path are for old clients. */
 export function configurationServer(company: Company): Server {
   const routes = routesOf<Route>({
     'GET /jxrapi/v1/getconfigforuser': ({ incoming }) => {
@@ -53,7 +53,10 @@ function deviceAccess(company: Company, token: string, incoming: Incoming) {
   return configurationAccess(company, found, incoming);
 }
 
-/** One for each softphone, or one without a number. They end the person's earlier links. */
+/**
+ * The links for further devices: one for each softphone, or one without a number. Earlier links of the person
+ * become invalid.
+ */
 function linksForDevices({ company, incoming, params }: Parameters<Route>[0]): Answer {
   const person = personOf(company, incoming);
   if (params.contact !== person.id || ![person.login, person.address].includes(params.login!)) {
@@ -119,7 +122,7 @@ function sealed(field: string, api: string, bearer: string, value: object): Answ
   const date = new Date().toUTCString();
   const content = seal(JSON.stringify(value), { api, date, bearer, nonce });
   const answer = json({ [field]: content, nonce });
-  // The key is made from the date that the client reads: both must be the same.
+  // The date header must be exactly the one from which the key was made, as the client reads it there.
   return { ...answer, headers: { ...answer.headers, Date: date } };
 }
 

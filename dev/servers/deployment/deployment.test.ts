@@ -40,7 +40,7 @@ const redeem = async (code: string, pin = '', own?: string) =>
     )
   ).json;
 
-/** Decrypts an answer as a client does, from nothing but what reached it. */
+/** Decrypts an answer like a client, with only what the answer contains. */
 function open(reply: Reply, field: string, api: string, bearer: string): unknown {
   const minute = reply.headers.date!.replace(/\d\d GMT$/, '00 GMT');
   const key = createHash('sha256')

@@ -6,11 +6,11 @@ import type { Server } from '../front/front.ts';
 import { json, Refusal, type Answer, type Incoming } from '../front/messages.ts';
 import { routesOf } from '../front/routes.ts';
 
-/** Milliseconds for which a token of the handshake is good. */
+/** How long a token of the handshake is valid, in ms. */
 const tokenLife = 60_000;
 const maxWrongPins = 3;
 
-/** The deployment service's two servers. Neither knows the other's nonces and tokens. */
+/** The two servers of the deployment service. Neither accepts the other's nonces and tokens. */
 export function redirectServers(company: Company): Server[] {
   const [, second = ''] = buildSettings.redirectServers;
   const secondHost = new URL(second).host;
@@ -62,7 +62,7 @@ function redirectServer(company: Company, name: string, isMine: (host: string) =
   };
 }
 
-/** The first 32 bits of the hash of both, modulo 10,000, in decimal digits. */
+/** The answer to a nonce: the first 32 bits of the hash of both values, modulo 10,000, in decimal digits. */
 function nonceAnswer(nonce: string, constant: string): string {
   const hash = createHash('sha256')
     .update(nonce + constant)
@@ -78,7 +78,7 @@ function pinError(deployment: Deployment, pin: string | null): string | undefine
   return ++deployment.wrongPins >= maxWrongPins ? 'Close PIN' : 'Wrong PIN';
 }
 
-/** A new token for the person's configuration, and the server that has it. */
+/** Makes a token for the person's configuration, and gives it with the server's address. */
 export function configurationAccess(company: Company, { person, number }: Configured, { origin }: Incoming) {
   const configtoken = randomUUID();
   company.configurationTokens.set(configtoken, { person, number });

@@ -1,14 +1,14 @@
 import type { IncomingHttpHeaders } from 'node:http';
 
-/** One request or one frame of a web socket, as it came. */
+/** A request, or a frame of a web socket, as it was received. */
 export interface Arrival {
   number: number;
   time: Date;
-  /** The server that it was for. */
+  /** The server that has handled it. */
   server: string;
-  /** What it asked for: "getStatuses", "GET /kvt/rest/api/v1/keystore", "chat createChatRoom". */
+  /** The operation: "getStatuses", "GET /kvt/rest/api/v1/keystore", "chat createChatRoom". */
   name: string;
-  /** The address that was asked; a frame has none. */
+  /** The requested address; undefined for a frame. */
   url?: string;
   headers?: IncomingHttpHeaders;
   body: string;
@@ -18,7 +18,7 @@ export interface Arrival {
 
 const kept = 5000;
 
-/** Everything that arrived, in order; the oldest goes when there are too many. */
+/** Everything that was received, in order. If there is too much, the oldest is dropped. */
 export class Arrivals {
   readonly all: Arrival[] = [];
   private count = 0;
@@ -30,7 +30,7 @@ export class Arrivals {
     return entry;
   }
 
-  /** What arrived under this name. */
+  /** The arrivals with this name. */
   of(name: string): Arrival[] {
     return this.all.filter((arrival) => arrival.name === name);
   }

@@ -10,24 +10,27 @@ import type { Arrivals } from './arrivals.ts';
 import { json, Refusal, type Answer, type Incoming } from './messages.ts';
 import type { Troubles } from './trouble.ts';
 
-/** What a request asks for, found but not yet done. */
+/** The operation for a request, before it is carried out. */
 export interface Operation {
   name: string;
   run(): Answer | Promise<Answer>;
 }
 
-/** One of the company's servers. All of them share the port; each knows its own requests. */
+/** One of the company's servers. All share the same port, and each recognises its own requests. */
 export interface Server {
   name: string;
-  /** Undefined when the request is for another server. */
+  /** Finds the operation for a request; undefined if it is for another server. */
   resolve(incoming: Incoming): Operation | undefined;
-  /** What takes a web socket to this address, if it is this server's. */
+  /** Gives the function that accepts a web socket at this address; undefined if it is for another server. */
   accept?(incoming: Incoming): ((socket: WebSocket) => void) | undefined;
-  /** For the machine's own user: no page of another origin, no trouble, no record. */
+  /**
+   * Whether the server is only for the user of this machine: closed to pages of other origins, without troubles,
+   * and not recorded.
+   */
   isPrivate?: boolean;
 }
 
-/** A house of its own behind the same port, with its own rules about origins. */
+/** A separate system behind the same port, with its own rules for other origins. */
 interface Neighbour {
   owns(request: IncomingMessage): boolean;
   handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
@@ -39,11 +42,11 @@ interface FrontOptions {
   neighbour: Neighbour;
   troubles: Troubles;
   arrivals: Arrivals;
-  /** Takes what none of the servers knows: the app's page lies there. */
+  /** Handles requests that no server knows, such as those for the app's page. */
   otherwise(request: IncomingMessage, response: ServerResponse): Promise<void>;
-  /** 0 takes a free port. */
+  /** 0 means any free port. */
   port: number;
-  /** Speaks TLS, with a certificate made for this start. */
+  /** Whether to use TLS, with a certificate that is made for this start. */
   secure: boolean;
   log(line: string): void;
 }
@@ -57,7 +60,7 @@ const crossOrigin = {
     'x-vorlund-correlation-id, x-vorlund-tenant, x-vorlund-qxm-authorization, auth_info',
 };
 
-/** Opens the one port behind which all servers stand. */
+/** Opens the port behind which all servers are. */
 export async function openFront(options: FrontOptions) {
   const { servers, neighbour, troubles, arrivals, secure, log } = options;
   const sockets = new WebSocketServer({ noServer: true });
@@ -157,7 +160,7 @@ export async function openFront(options: FrontOptions) {
     ({ port } = listener.address() as AddressInfo);
   }
 
-  /** Breaks every connection off and takes no new ones. */
+  /** Breaks all connections and accepts no new ones. */
   async function stop(): Promise<void> {
     if (!listener.listening) return;
     const closed = new Promise((resolve) => listener.close(resolve));
@@ -171,7 +174,7 @@ export async function openFront(options: FrontOptions) {
 
 function read(request: IncomingMessage, secure: boolean, bytes = Buffer.alloc(0)): Incoming {
   const origin = `${secure ? 'https' : 'http'}://${request.headers.host ?? 'localhost'}`;
-  // The path is kept as it came: `new URL` would resolve dots in it.
+  // Split by hand to keep the path unchanged: `new URL` would resolve dots in it.
   const [path = '/', query = ''] = (request.url ?? '/').split(/\?(.*)/s);
   return {
     method: request.method ?? 'GET',
@@ -196,7 +199,10 @@ async function readBody(request: IncomingMessage): Promise<Buffer<ArrayBuffer>> 
   return Buffer.concat(chunks);
 }
 
-/** A page of another origin sees an answer's date and number only when both are named. */
+/**
+ * Allows pages of other origins. The date and the number of an answer have to be named, as such a page couldn't
+ * read them otherwise.
+ */
 function allowOrigin(request: IncomingMessage, response: ServerResponse): void {
   const asked = request.headers['x-vorlund-correlation-id'];
   response.setHeader('x-vorlund-correlation-id', asked ?? randomUUID());

@@ -3,7 +3,7 @@ import type { IncomingHttpHeaders } from 'node:http';
 /** A request as the servers see it. */
 export interface Incoming {
   method: string;
-  /** Scheme, host and port by which the client came; links in answers begin with it. */
+  /** Scheme, host and port that the client has used. Links in answers begin with it. */
   origin: string;
   /** The host without its port. */
   host: string;
@@ -11,12 +11,12 @@ export interface Incoming {
   query: URLSearchParams;
   headers: IncomingHttpHeaders;
   body: string;
-  /** The body as it came, for forms with files. */
+  /** The body as bytes, for forms with files. */
   bytes: Buffer;
 }
 
 export interface Answer {
-  /** 200 when absent. */
+  /** By default 200. */
   status?: number;
   headers?: Record<string, string>;
   body?: string | Buffer;
@@ -36,7 +36,7 @@ export class Refusal extends Error {
   }
 }
 
-/** Reads a JSON body; a broken one is the client's fault. */
+/** Parses a JSON body. If it is invalid, the request is refused. */
 export function parse<T = Record<string, unknown>>(text: string): T {
   try {
     return JSON.parse(text) as T;

@@ -1,15 +1,15 @@
 import { Refusal } from './messages.ts';
 
 interface Found<Handler> {
-  /** The row's name, as records and switches know it. */
+  /** The name of the row, in records and troubles. */
   name: string;
   handler: Handler;
   params: Record<string, string>;
 }
 
 /**
- * Finds the row for a request in a table whose keys read "GET /kvt/fs/contact/:id/image". A trailing "/"
- * counts: some routes differ in nothing else.
+ * Finds the row for a request in a table with keys such as "GET /kvt/fs/contact/:id/image". A "/" at the end
+ * matters, as some routes differ only in that.
  */
 export function routesOf<Handler>(rows: Record<string, Handler>) {
   const routes = Object.entries(rows).map(([name, handler]) => ({

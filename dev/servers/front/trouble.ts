@@ -3,23 +3,23 @@ import type { Answer } from './messages.ts';
 
 /** Something that goes wrong on purpose. */
 export interface Trouble {
-  /** The operation or the server that it hits, by name; without it, all of them. */
+  /** The name of the affected operation or server. Without it, everything is affected. */
   at?: string;
-  /** After so many requests it ends by itself. */
+  /** The number of requests after which the trouble ends by itself. */
   times?: number;
-  /** Milliseconds that each request waits. */
+  /** How long each request waits, in ms. */
   delay?: number;
-  /** Requests wait until the trouble ends, and then go on as if nothing had been. */
+  /** Whether requests wait until the trouble ends, and are then handled normally. */
   hold?: boolean;
-  /** Requests get no answer at all. */
+  /** Whether requests get no answer at all. */
   silent?: boolean;
-  /** The connection breaks off. */
+  /** Whether the connection is broken. */
   cut?: boolean;
-  /** Milliseconds over which the body of an HTTP answer trickles in, after its length was announced. */
+  /** How long the body of an HTTP answer takes, in ms. Its length is announced at the beginning. */
   trickle?: number;
-  /** This comes in place of the real answer. */
+  /** The answer in place of the real one. */
   answer?: Answer;
-  /** The work is done and published, and only its answer meets the trouble. */
+  /** Whether the request is carried out and its change reported, so that the trouble affects only the answer. */
   after?: boolean;
 }
 
@@ -31,12 +31,12 @@ interface Running {
   end(): void;
 }
 
-/** The troubles that are on at the moment. */
+/** The present troubles. */
 export class Troubles {
   private running: Running[] = [];
   private count = 0;
 
-  /** Begins a trouble and gives what ends it. */
+  /** Begins a trouble, and returns the function that ends it. */
   make(trouble: Trouble): () => void {
     let release = () => {};
     const over = new Promise<void>((resolve) => (release = resolve));
@@ -65,12 +65,12 @@ export class Troubles {
     }
   }
 
-  /** Lets a request meet its troubles. What comes back stands in the way of the real answer. */
+  /** Applies the troubles to a request. If it gives something, that replaces the real answer. */
   meet(...names: string[]) {
     return this.strike(names, false);
   }
 
-  /** The same for the answer of a request whose work is done. */
+  /** `meet` for the answer to a request that has been carried out. */
   meetAfter(...names: string[]) {
     return this.strike(names, true);
   }

@@ -31,7 +31,7 @@ export type Judgement =
   | { verdict: 'ambiguous'; places: Place[] }
   | { verdict: 'invalid' | 'wrong country' };
 
-/** What every provider makes of an address. */
+/** How the providers judge an address. */
 export function judge({ name, info, street, city, state, postalCode, country }: Entered): Judgement {
   const [, number, written] = /^(\d\w*) (.+)$/.exec(street) ?? [];
   const inTown = streets.filter((each) => same(each.city, city));

@@ -41,7 +41,7 @@ export function helperServer(world: Whereabouts): Server {
       method === 'GET' && path === '/VorlundNetworkHelper/log' && world.isHelperRunning
         ? { name: 'log', run: () => logOf(world) }
         : undefined,
-    // Turned away before the handshake, a client sees what it would see of a service that isn't there.
+    // Undefined refuses the handshake: to the client, this looks as if there were no service.
     accept: ({ path }) => (path === '/VorlundNetworkHelper' && world.isHelperRunning ? take : undefined),
   };
 }

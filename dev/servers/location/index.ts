@@ -20,7 +20,7 @@ const makersPages: Routes = {
   }),
 };
 
-/** The network helper and the providers. Troubles know each provider by its name: "redsky", "intrado", "lis". */
+/** The network helper and the providers. In troubles, the providers are called "redsky", "intrado" and "lis". */
 export function locationServers(company: Company): Server[] {
   return [
     helperServer(company.whereabouts),

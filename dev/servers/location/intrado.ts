@@ -24,7 +24,7 @@ export function intradoRoutes(company: Company): Routes {
     );
   const postalCodeOf = (place: Place) => (world.quirk === 'postal code 99999' ? '99999' : place.postalCode);
 
-  /** An address always has the same id. */
+  /** The id of an address, which is always the same. */
   function erlIdOf(place: Place): string {
     const id = `erl-${createHash('sha256').update(JSON.stringify(place)).digest('hex').slice(0, 12)}`;
     world.references.set(id, place);
@@ -89,7 +89,7 @@ export function intradoRoutes(company: Company): Routes {
   };
 }
 
-/** The texts of a well-formed request, by the names of their elements. */
+/** Reads a request, and gives a function for the texts of its elements. Undefined if the request is malformed. */
 function readHeld(text: string): ((name: string) => string | undefined) | undefined {
   try {
     const root = new DOMParser({ onError: onErrorStopParsing }).parseFromString(

@@ -1,2 +1,2 @@
-/** What a host must know to use the location information service. No account of the app names it. */
+/** The credentials for the location information service. No account of the app has them. */
 export const lisAccount = { token: 'lis-token-of-the-company', zone: 'zone-1' };

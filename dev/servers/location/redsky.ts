@@ -73,7 +73,10 @@ export function redSkyRoutes(company: Company): Routes {
   };
 }
 
-/** A cable names its gateway in an LLDP chassis id: type 1, length 7, subtype 4. */
+/**
+ * The MAC address in a request. For a cable, it is the gateway's, in an LLDP chassis id: type 1, length 7,
+ * subtype 4.
+ */
 function macOf({ bssid, chassisID = '' }: Body): string | undefined {
   return bssid ?? /^020704(.{12})$/.exec(Buffer.from(chassisID, 'base64').toString('hex'))?.[1];
 }

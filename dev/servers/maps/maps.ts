@@ -6,7 +6,7 @@ import { places, type Place } from './places.ts';
 import { drawTile } from './tiles.ts';
 
 const MOST_HITS = 5;
-/** In km: so far a point is at a place, and so far near one. */
+/** Up to these distances, in km, a point counts as at a place and as near one. */
 const [AT, NEAR] = [0.5, 600];
 const KM_A_DEGREE = 111;
 
@@ -50,7 +50,7 @@ function collection(found: Place[]): Answer {
   return json({ type: 'FeatureCollection', features });
 }
 
-/** Tiles of the world, and a few dozen places to search and to name a point by. */
+/** A map of the world in tiles. A few dozen places can be searched, and give points their names. */
 export const mapsServer: Server = {
   name: 'maps',
   resolve({ method, path, query }) {

@@ -45,13 +45,13 @@ const spots: Row[] = [
   ['King’s Cross, London, United Kingdom', 51.532, -0.1233],
 ];
 
-/** All that the map knows by name. */
+/** All places with a name on the map. */
 export const places = [...cities, ...spots].map(([label, lat, lng], index) => ({
   id: `p${index + 1}`,
   label,
   lat,
   lng,
-  /** From which its name stands on the map. */
+  /** The zoom level from which the name is shown. */
   zoom: index < cities.length ? 5 : 12,
 }));
 

@@ -2,11 +2,11 @@ import { createRequire } from 'node:module';
 import { feature } from 'topojson-client';
 import { places } from './places.ts';
 
-/** In pixels. */
+/** The side of a tile in pixels. */
 const SIZE = 256;
 const MOST_LATITUDE = 85;
 
-/** From 0 to 1 across the world, from its north-west corner. */
+/** Each from 0 to 1 across the world, beginning at its north-west corner. */
 type Point = [x: number, y: number];
 
 interface Outline {
@@ -19,7 +19,7 @@ function project(lng: number, lat: number): Point {
   return [(lng + 180) / 360, (1 - Math.asinh(Math.tan(angle)) / Math.PI) / 2];
 }
 
-/** One that crosses the date line goes on beyond it. */
+/** The outline of a ring. If it crosses the date line, it goes on beyond the edge. */
 function outlineOf(ring: number[][]): Outline {
   let last = ring[0]![0]!;
   const points = ring.map(([lng, lat]) =>
@@ -66,7 +66,7 @@ export function drawTile(zoom: number, column: number, row: number): string {
   );
 }
 
-/** What lies far outside the tile falls together on a frame around it. */
+/** The path for some points. Those far outside the tile are moved to a frame around it. */
 function pathOf(pixels: Point[]): string {
   const near = (value: number) => Math.round(Math.max(-8 * SIZE, Math.min(8 * SIZE, value)));
   const texts = pixels.map(([x, y]) => `${near(x)} ${near(y)}`);

@@ -1,4 +1,4 @@
-// Redeems the code with which the page was opened, and shows who has asked for what.
+// Exchanges the code in the address for a token, and shows who has asked for what.
 const query = new URLSearchParams(location.search);
 const settings = await (await fetch('/meetings-app/settings')).json();
 const page = location.origin + location.pathname;
@@ -20,7 +20,7 @@ async function ask(address, init) {
   return answer;
 }
 
-/** Gives the user's id, and the way to a user's name. */
+/** Signs in, and gives the user's id and a function for users' names. */
 async function signIn(code) {
   const body = new URLSearchParams({
     grant_type: 'authorization_code',
@@ -56,7 +56,7 @@ for (const [name, value] of query) {
 }
 
 try {
-  // An id in the address only says whom to ask for their password.
+  // Without a sign-in, the id in the address only says who would be asked for their password.
   const guest = { me: query.get('loginId'), nameOf: (id) => id };
   const user = query.has('code') ? await signIn(query.get('code')) : guest;
   show('h1', user === guest ? 'Welcome' : `Hello, ${await user.nameOf(user.me)}`);

@@ -6,13 +6,16 @@ import { json, type Answer, type Incoming } from '../front/messages.ts';
 
 const { addresses, clientIds } = buildSettings.meetingsApp;
 
-/** Its files lie at the same place below any host. */
+/** The app's files, which have the same path at every host. */
 const files: Record<string, [path: string, type: string]> = {
   '/meetings-app/page.js': ['page.js', 'text/javascript'],
   '/meetings-app/look.css': ['../front/look.css', 'text/css'],
 };
 
-/** The cloud's app for meetings: one page that signs its user in, and says what it was asked for. It holds no meeting. */
+/**
+ * The cloud's app for meetings: a page that signs its user in and shows what it was asked to open. It has no
+ * meetings.
+ */
 export function meetingsApp(company: Company): Server {
   const answerTo = (incoming: Incoming): (() => Answer | Promise<Answer>) | undefined => {
     const { origin, path } = incoming;

@@ -7,7 +7,7 @@ const MINUTES_A_WEEK = 7 * 24 * 60;
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const clocks = new Map<string, Intl.DateTimeFormat>();
 
-/** Fails for a zone that doesn't exist. */
+/** Formats times of this zone. Throws if there is no such zone. */
 function clockOf(timeZone: string): Intl.DateTimeFormat {
   const parts = { weekday: 'short', hour: 'numeric', minute: 'numeric', hourCycle: 'h23' } as const;
   if (!clocks.has(timeZone)) clocks.set(timeZone, new Intl.DateTimeFormat('en', { ...parts, timeZone }));
@@ -24,7 +24,7 @@ function isDue({ hour, min, daysToTrigger, timezone }: Alarm, time: number): boo
   return Boolean(isDay) && Number(parts.hour) === hour && Number(parts.minute) === min;
 }
 
-/** Runs the alarms of each minute that has begun since the last look, in their order. */
+/** Runs the alarms of every minute that has begun since the last call, in order. */
 export function runAlarms(company: Company): void {
   const { clock } = company;
   const now = Math.floor((Date.now() + clock.ahead) / MINUTE);
@@ -43,7 +43,7 @@ export function runAlarms(company: Company): void {
   }
 }
 
-/** Ends with what it returns. */
+/** Runs the alarms regularly. Returns the function that ends this. */
 export function startAlarms(company: Company): () => void {
   const timer = setInterval(() => runAlarms(company), 1000).unref();
   return () => clearInterval(timer);

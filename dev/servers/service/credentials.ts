@@ -3,7 +3,7 @@ import { letIn } from '../company/cloud.ts';
 import type { Person } from '../company/people.ts';
 import { Refusal, type Incoming } from '../front/messages.ts';
 
-/** Whose request it is, by "Basic" and user and password, parted at the first ":". */
+/** The person who has sent the request, by "Basic" credentials: user and password, separated by the first ":". */
 export function personOf(company: Company, { headers }: Incoming): Person {
   const [, code = ''] = /^Basic (\S+)$/.exec(headers.authorization ?? '') ?? [];
   const [, name = '', password = ''] = /^([^:]*):(.*)$/s.exec(Buffer.from(code, 'base64').toString()) ?? [];

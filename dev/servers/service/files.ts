@@ -4,7 +4,7 @@ import { encryptFile, sinceFile, writeDirectoryFile } from '../company/directory
 import { portrait } from '../company/portrait.ts';
 import { Refusal, type Answer, type Incoming } from '../front/messages.ts';
 
-/** Puts the directory's file where it can be fetched once, and says where and by which key. */
+/** Offers the directory's file for one download, and gives its address and key. */
 export async function offerDirectoryFile(company: Company, origin: string): Promise<object> {
   company.directoryFile ??= await writeDirectoryFile(company);
   const { key, bytes } = encryptFile(company.directoryFile.zip);

@@ -8,7 +8,7 @@ const path = '/kvt/rest/api/v1/keystore';
 const isAtLeast = ({ company }: RestContext, release: string) =>
   company.version.localeCompare(release, 'en', { numeric: true }) >= 0;
 
-/** A route that servers have from a release on. */
+/** Limits a route to servers from this release on. */
 const since =
   (release: string, route: Rest): Rest =>
   (context) => {

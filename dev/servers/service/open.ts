@@ -17,11 +17,11 @@ const users = '/kvt/unauth/api/v1/users';
 /** The routes for people who aren't logged in. */
 export const openRoutes: Record<string, (context: OpenContext) => Answer> = {
   'GET /version.json': ({ company }) => json({ version: company.clientVersion || builtVersion() }),
-  // A download server for testers.
+  // The download server for testers.
   'GET /staging/buildinfo.json': ({ company }) => json({ version: company.clientVersion }),
   'POST /kvt/v1/wzauthstatus': waysToSignIn,
   'POST /kvt/ws/service/password': forgottenByLogin,
-  // The answer doesn't tell whether the address is known.
+  // The answer is the same for unknown addresses, so that nobody can find out which ones exist.
   [`POST ${users}/:name/password/token`]: ({ company, incoming, params }) => {
     const person = findPerson(company, params.name!);
     if (person) mailReset(company, person, incoming.origin);
@@ -38,7 +38,7 @@ export const openRoutes: Record<string, (context: OpenContext) => Answer> = {
   'GET /kvt/fs/voicemail/web': () => webMailbox,
 };
 
-/** What lies beside the page. */
+/** The version of the built page. */
 function builtVersion(): string {
   return JSON.parse(readFileSync('dist/www/version.json', 'utf8')).version;
 }
@@ -74,7 +74,7 @@ function forgottenByLogin({ company, incoming }: OpenContext): Answer {
 const envelope = (content: string) =>
   `<e:Envelope xmlns:e="http://schemas.xmlsoap.org/soap/envelope/"><e:Body>${content}</e:Body></e:Envelope>`;
 
-/** Sets a new password for whoever holds a token from an e-mail, or knows the old one. */
+/** Sets a new password. Needs a token from an e-mail, or the old password. */
 function setPassword(context: OpenContext): Answer {
   const { company, incoming, params } = context;
   const { newPassword, authToken, oldPassword } = parse(incoming.body);

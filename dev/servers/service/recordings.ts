@@ -4,7 +4,7 @@ import { hum } from '../company/hum.ts';
 import { markRead } from '../company/mailbox.ts';
 import { Refusal, type Answer } from '../front/messages.ts';
 
-/** The file behind the secret of an address. Who fetches it has read it, unless clients say that themselves. */
+/** The file for the secret in an address. Fetching it marks the message as read, unless clients do that themselves. */
 export function recordingFile(company: Company, secret: string): Answer {
   const offered = company.recordings.get(secret);
   if (!offered) throw new Refusal(404, 'There is no such message');
@@ -15,7 +15,7 @@ export function recordingFile(company: Company, secret: string): Answer {
   return { headers: { 'Content-Type': 'audio/mpeg' }, body: hum(Number(callerID) || 1, length) };
 }
 
-/** The page of a voicemail server that has one of its own. */
+/** The page of a voicemail server with a web interface. */
 export const webMailbox: Answer = {
   headers: { 'Content-Type': 'text/html; charset=utf-8' },
   body: `<!doctype html><html lang="en"><title>Mailbox</title><body style="font-family: system-ui; padding: 1em">

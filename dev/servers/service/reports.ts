@@ -2,7 +2,7 @@ import type { Report } from '../company/company.ts';
 import { Refusal, type Answer } from '../front/messages.ts';
 import type { RestContext } from './rest.ts';
 
-/** Keeps a user's report of a problem: a form with their words, the client's logs and other files. */
+/** Stores a user's report of a problem: a form with their text, the client's logs and other files. */
 export async function takeReport({ company, person, incoming }: RestContext): Promise<Answer> {
   const headers = { 'Content-Type': incoming.headers['content-type'] ?? '' };
   const form = await new Response(new Uint8Array(incoming.bytes), { headers })

@@ -18,7 +18,7 @@ export interface RestContext extends Context {
   params: Record<string, string>;
 }
 
-/** What a route does. Without an answer of its own it ends in an empty one with status 200. */
+/** Handles a request. Without a result, the answer is empty with status 200. */
 export type Rest = (context: RestContext) => Answer | Promise<Answer> | void;
 
 const api = '/kvt/rest/api/v1';
@@ -26,7 +26,7 @@ const webClient = '/kvt/webclient/services';
 
 /** The service server's routes for people who are logged in. */
 export const restRoutes: Record<string, Rest> = {
-  // Servers before 9.1.3.5 had the web client's addresses only, and they still work.
+  // The web client's addresses, which servers before 9.1.3.5 had alone, still work.
   [`POST ${api}/call`]: placeCall,
   [`PUT ${api}/call/:session`]: controlCall,
   [`POST ${webClient}/call`]: placeCall,
@@ -75,7 +75,7 @@ export const restRoutes: Record<string, Rest> = {
       tokenType: token.token_type,
     });
   },
-  // Taken, and looked at in the record of what arrived.
+  // Only checked. What was sent can be seen in the record of arrivals.
   [`POST ${api}/me/raybaum/location`]: (context) => checkAudit(context, 'computer'),
   [`POST ${api}/me/raybaum/virtual/location`]: (context) => checkAudit(context, 'phone'),
 
@@ -85,7 +85,7 @@ export const restRoutes: Record<string, Rest> = {
   'POST /kvt/ws/commands/collab': conferencing,
 };
 
-/** A record names its user, its event and, from a computer, the device. */
+/** Checks that the report names its user, its event and, from a computer, the device. */
 function checkAudit({ person, incoming }: RestContext, from: 'computer' | 'phone'): void {
   const record = parse(incoming.body);
   const hasTime = record.requestTime ?? record.updateTime ?? record.emergencyNumberCallTime;
@@ -102,13 +102,13 @@ function placeCall({ company, person, incoming }: RestContext): void {
   carryOut(company, () => makeCall(company, person, phone, String(request.dest)));
 }
 
-/** As a rule the client has its answer before the first event. */
+/** Carries a request out, usually after the client has got its answer. */
 function carryOut(company: Company, act: () => void): void {
   if (company.eventsFirst) act();
   else setTimeout(act, 10);
 }
 
-/** A client names the leg by what the last event said of it. */
+/** Changes a call. The client names the leg with the fields of the last event. */
 function controlCall({ company, person, params, incoming }: RestContext): void {
   const request = parse(incoming.body);
   const leg = legsOf(company, person).find(({ session }) => session === params.session);
@@ -132,7 +132,7 @@ function forgetCalls(
   notify(company, person, 2052);
 }
 
-/** The colleagues whose logins the body lists. */
+/** The colleagues whose logins are in the body. */
 function named({ company, person, incoming }: RestContext): Person[] {
   return parse<string[]>(incoming.body).map((login) => {
     const other = findPerson(company, String(login));

@@ -55,7 +55,7 @@ export function serviceServer(company: Company, arrivals: Arrivals, troubles: Tr
   };
 }
 
-/** A page served over plain http reads a recording by way of its own host. */
+/** Redirects to a recording. For a page that was loaded over http, through its own host. */
 function redirect(address: string, origin: string): Answer {
   if (!address.startsWith(`${origin}/`)) throw new Refusal(403, 'Only for addresses of this server');
   return { status: 307, headers: { Location: address } };

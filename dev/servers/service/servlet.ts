@@ -23,7 +23,7 @@ const operations: Operations = {
 
 const model = 'com.vorlund.kvt.ws.model.';
 
-/** The classes that aren't named after their method. */
+/** The classes whose names differ from their methods'. */
 const oddClasses: Record<string, string> = {
   synchronizeDirectoryContacts: `${model}SynchronizeContacts`,
   getTerminalData: `${model}GetCtiDevices`,
@@ -43,7 +43,10 @@ const oddClasses: Record<string, string> = {
 const classOf = (method: string) =>
   oddClasses[method] ?? `${model}${method[0]?.toUpperCase()}${method.slice(1)}`;
 
-/** One address for all: the body says what is wanted, and the answer's status is always 200. */
+/**
+ * Finds the operation for a servlet request. All have the same address: the body names the operation, and the
+ * answer's status is always 200.
+ */
 export function resolveServlet(body: string, enter: () => Context): Work {
   const request = read(body);
   const name = request?.method ?? 'JsonServlet';
@@ -75,7 +78,7 @@ async function run(operation: Operations[string], context: Context, req: Req): P
 
 const refuse = (message: string) => json({ servererror: { code: 'INVALID_REQUEST', message } });
 
-/** Clients write compact JSON in ASCII, every other letter as an escape. Another form is a fault of theirs. */
+/** Reads a body. Clients must write compact JSON in ASCII, with escapes for all other characters. */
 function read(body: string): { class: string; method: string; req: Req } | undefined {
   try {
     const request = JSON.parse(body);

@@ -23,7 +23,7 @@ interface Socket {
 
 const frames: Frames = { ...presenceFrames, ...chatFrames, ...otherFrames };
 
-/** Serves one web socket: the server asks for a login, and only then listens to anything else. */
+/** Serves a web socket. The server asks for a login, and ignores everything else until then. */
 export function serveSocket({ company, arrivals, troubles, key }: Socket, socket: WebSocket): void {
   const link: Link = { send: (text) => socket.send(text), close: () => socket.close() };
   const say = (message: object) => socket.send(JSON.stringify({ source: 'wsp', ...message }));
@@ -67,7 +67,7 @@ export function serveSocket({ company, arrivals, troubles, key }: Socket, socket
     return own;
   };
 
-  // One after another, also when a login has to wait.
+  // Frames are handled one after another, even if a login has to wait.
   let last = Promise.resolve<unknown>(undefined);
   socket.on('message', (data: Buffer) => {
     last = last
@@ -82,7 +82,7 @@ export function serveSocket({ company, arrivals, troubles, key }: Socket, socket
   say({ nonce: randomBytes(4).toString('hex') });
 }
 
-/** Goes on with the client's session, or begins a new one when too much of the old one is gone. */
+/** Continues the client's session, or begins a new one if too many messages have been dropped. */
 function openSession(company: Company, person: Person, key: string, frame: Frame) {
   const number = Number(frame.wspSeq) || 0;
   const own = [...company.sessions].find((session) => session.key === key && session.person === person);
@@ -97,7 +97,7 @@ function openSession(company: Company, person: Person, key: string, frame: Frame
   return { session, isResumed: false };
 }
 
-/** A device has one link: the new one takes the place of the old, whoever used it. */
+/** Replaces the device's former link, whoever was logged in there: a device has only one. */
 function takeOver(company: Company, key: string, link: Link, person: Person): void {
   for (const session of company.sessions) {
     if (session.key !== key || !session.link || session.link === link) continue;

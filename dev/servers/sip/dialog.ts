@@ -8,7 +8,7 @@ import { Media } from './media.ts';
 import { addressIn, cseqOf, header, named, userIn, type Header, type Message } from './message.ts';
 import { echoNumber } from './voices.ts';
 
-/** What a caller is told when the call ends before it is answered. Without a cause somebody has declined. */
+/** The SIP status for a call that ends before it is answered. Without a cause, somebody has declined. */
 const statusOfCause: Record<string, number> = { NoSuchNumber: 404, DestinationBusy: 486, Declined: 603 };
 const causeOfStatus: Record<number, string> = {
   486: 'DestinationBusy',
@@ -16,13 +16,13 @@ const causeOfStatus: Record<number, string> = {
   603: 'Declined',
 };
 const UNAVAILABLE = 'DestinationUnavailable';
-/** In ms: for the next socket of a softphone that talks. */
+/** How long a softphone with a running call may take to open its next socket, in ms. */
 const PATIENCE = 30_000;
 
 const SDP: Header = ['Content-Type', 'application/sdp'];
 const CONTACT: Header = ['Contact', `<sip:switch@${domain};transport=ws>`];
 
-/** What the switch does with a softphone's legs. One that a request has made on its line has no dialog. */
+/** The phone of a softphone for the switch. A leg without a dialog was made by a request for its line. */
 export function phoneBehind(link: Link, number: string, dialogOf: (leg: Leg) => Dialog | undefined): Phone {
   return {
     number,
@@ -30,28 +30,28 @@ export function phoneBehind(link: Link, number: string, dialogOf: (leg: Leg) => 
     ringBack: (leg) => dialogOf(leg)?.onRingBack(leg),
     connect: (leg) => dialogOf(leg)?.onConnect(leg),
     othersChanged: (leg) => dialogOf(leg)?.onOthersChanged(leg),
-    // A held leg learns in this way that it has been joined with another.
+    // Tells the held leg that it has been joined with another one.
     hold: (leg) => dialogOf(leg)?.onOthersChanged(leg),
     fail: (leg, cause) => queueMicrotask(() => calls.hangUp(link.company, leg, cause)),
     end: (leg, cause) => dialogOf(leg)?.onEnd(cause),
   };
 }
 
-/** One call of a softphone: the phone behind one leg of the company's calls. */
+/** A call of a softphone: the phone behind one leg of the company's calls. */
 export class Dialog {
   link: Link;
   leg: Leg | undefined;
   private readonly media: Media;
   private readonly tag = token();
   private readonly isCaller: boolean;
-  /** "cancelled": the softphone was told to stop ringing, and its last word is still to come. */
+  /** "cancelled" means that the softphone was told to stop ringing, and hasn't answered that yet. */
   private state: 'early' | 'cancelled' | 'confirmed' | 'ended' = 'early';
-  /** The INVITE that began it, once there is one. */
+  /** The INVITE with which the call began. Undefined before that. */
   private invite: Message | undefined;
   private ends = { callId: '', local: '', remote: '', target: '' };
   private cseq = 0;
   private answerSdp = '';
-  /** Whom the softphone believes to be at the other end. */
+  /** The other party, as the softphone was last told. */
   private identity = '';
   private patience: NodeJS.Timeout | undefined;
 
@@ -61,7 +61,7 @@ export class Dialog {
     this.media = new Media(link.mediaAddress, (key) => this.leg && calls.sendDigits(this.leg, key));
   }
 
-  /** The softphone dials. */
+  /** Handles a softphone's INVITE. */
   static async dial(link: Link, invite: Message, person: Person, number: string): Promise<void> {
     const dialog = new Dialog(link, true);
     dialog.invite = invite;
@@ -82,11 +82,11 @@ export class Dialog {
     dialog.leg = calls.dial(link.company, person, userIn(`<${invite.target}>`), phone);
   }
 
-  /** The softphone is called. */
+  /** Calls the softphone. */
   static ring(link: Link, leg: Leg, target: string): Dialog {
     const dialog = new Dialog(link, false);
     dialog.leg = leg;
-    // A call that is handed over comes without a number: by that the softphone knows it.
+    // A call that is moved to this phone has no number, by which the softphone recognises it.
     const caller = leg.party.answered ? '' : dialog.otherSide();
     const local = `${caller || named('Anonymous', 'anonymous', 'anonymous.invalid')};tag=${dialog.tag}`;
     dialog.open({ callId: token(), local, remote: named('', leg.phone.number, domain), target });
@@ -126,7 +126,7 @@ export class Dialog {
     }
   }
 
-  /** Only the last word on the INVITE matters. */
+  /** Handles a response to the INVITE. Only final ones matter. */
   onResponse(response: Message): void {
     const { status = 0 } = response;
     if (cseqOf(response).method !== 'INVITE' || status < 200 || !this.invite) return;
@@ -158,10 +158,10 @@ export class Dialog {
     else if (leg.state === 'calling') this.onRingBack(leg);
   }
 
-  /** The switch has ended the leg. */
+  /** Called when the switch has ended the leg. */
   onEnd(cause?: string): void {
     if (this.isConfirmed) {
-      // What came of a transfer is told first.
+      // Later, so that the result of a transfer is reported first.
       queueMicrotask(() => this.request('BYE'));
       this.close();
     } else if (this.isCaller) {
@@ -174,13 +174,13 @@ export class Dialog {
     }
   }
 
-  /** The softphone has ended the call, or is gone. */
+  /** Called when the softphone has ended the call or is gone. */
   breakOff(cause = this.isConfirmed ? '' : UNAVAILABLE): void {
     this.close();
     if (this.leg) calls.hangUp(this.link.company, this.leg, cause || undefined);
   }
 
-  /** The sound of a call takes another road, and may go on. */
+  /** The call may continue without the socket, as its sound is sent separately. */
   onSocketLost(): void {
     if (!this.isConfirmed) return this.breakOff();
     this.link.stranded.set(this.ends.callId, this);
@@ -216,7 +216,7 @@ export class Dialog {
     this.link.respond(request, status, [CONTACT, ...more], body, this.tag);
   }
 
-  /** A request that belongs to the INVITE's own transaction. */
+  /** Sends a request that belongs to the transaction of the INVITE. */
   private follow(method: string): void {
     this.request(method, [], '', cseqOf(this.invite!).number, ['Via', header(this.invite!, 'Via')]);
   }
@@ -232,7 +232,7 @@ export class Dialog {
     calls.answer(this.link.company, this.leg!);
   }
 
-  /** Once a call stands, an offer only says whether the softphone holds it. */
+  /** Handles an offer in a running call. It can only change whether the softphone holds the call. */
   private onOffer(request: Message): void {
     this.reply(request, 200, [SDP], this.media.answerAgain(request.body));
     (this.isHolding ? calls.hold : calls.retrieve)(this.link.company, this.leg!);
@@ -244,10 +244,10 @@ export class Dialog {
     this.close();
   }
 
-  /** Empty for somebody who withholds the number. */
+  /** The other party's number; empty if it is hidden. */
   private otherSide(): string {
     const { party } = this.leg!;
-    // Members of a group whose phones ring together are in no conference.
+    // Members of a group whose phones ring together are no conference.
     const others = party.call.unrung ? [] : calls.otherParties(party);
     const other = others[0] ?? party.peer;
     if (other.withheld) return '';
@@ -284,12 +284,12 @@ export class Dialog {
   }
 }
 
-/** SIP needn't write a colleague's number as the call events do. */
+/** A party's number as it is written in SIP, which may differ from the call events. */
 function numberOf({ sipNumbers }: Company, { person, number }: calls.Identity): string {
   if (!person || number !== person.extension) return number;
   const forms = { extension: number, full: directNumber(person), prefixed: peerNode.prefix + number };
   return sipNumbers === 'anonymous' ? sipNumbers : forms[sipNumbers];
 }
 
-/** A call that is referred to it joins the caller's other one. A conference goes by this number. */
+/** The number for conferences: a call that is referred to it joins the caller's other call. */
 export const conferenceCode = '*40';

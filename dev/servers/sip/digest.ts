@@ -7,7 +7,10 @@ import { header, userIn, type Message } from './message.ts';
 
 const md5 = (...parts: unknown[]) => createHash('md5').update(parts.join(':')).digest('hex');
 
-/** Whose line a request is from, and its number. Where that isn't proven, the request has been answered. */
+/**
+ * The person and the number of the line that has sent the request. If the credentials are missing or wrong,
+ * answers the request and gives undefined.
+ */
 export function authenticate(link: Link, request: Message): { person: Person; number: string } | undefined {
   const isRegister = request.method === 'REGISTER';
   const given = fieldsOf(header(request, isRegister ? 'Authorization' : 'Proxy-Authorization'));

@@ -8,17 +8,17 @@ import type { Mixer } from './mixer.ts';
 
 export const token = () => randomBytes(8).toString('hex');
 
-/** One softphone's web socket. All that it registers ends with it; a call that stands may go on over the next. */
+/** The web socket of a softphone. Its registrations end with it, but a running call can continue on the next one. */
 export class Link {
   readonly company: Company;
   readonly mixer: Mixer;
-  /** Where its browser finds this server's sound. */
+  /** The address of this server's sound for the softphone's browser. */
   readonly mediaAddress: string;
-  /** Its own, so that an answer overheard on one socket opens no other. */
+  /** A nonce for this socket only, so that an overheard answer can't be used on another one. */
   readonly nonce = token();
   /** By Call-ID. */
   readonly dialogs = new Map<string, Dialog>();
-  /** Those of all softphones that wait for their next socket. */
+  /** The calls of all softphones that wait for their next socket. */
   readonly stranded: Map<string, Dialog>;
   private readonly socket: WebSocket;
   private readonly ended = new AbortController();

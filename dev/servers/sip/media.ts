@@ -6,14 +6,17 @@ type Werift = typeof import('werift');
 
 const PCMU = 0;
 const KEYS = '0123456789*#ABCD';
-/** In frames: so many are gathered before the first is used, and with more than the second the oldest go. */
+/** In frames: how many are collected before the first is used, and above how many the oldest are dropped. */
 const CUSHION = 3;
 const MOST_WAITING = 15;
 
-/** The library takes a moment to load, which only those pay who have a softphone. */
+/** Loads the WebRTC library. It takes a moment, so this is done only if there are softphones. */
 export const loadMedia = (): Promise<Werift> => import('werift');
 
-/** Exactly one: Firefox doesn't connect to loopback, and Chromium hangs when it is offered both. */
+/**
+ * The address for sound. There must be only one: Firefox doesn't connect to loopback, and Chromium hangs if both
+ * are offered.
+ */
 export function mediaAddressFor(userAgent = ''): string {
   const own = Object.values(networkInterfaces())
     .flat()
@@ -23,13 +26,13 @@ export function mediaAddressFor(userAgent = ''): string {
 
 /** The sound of one call between a browser and this server. */
 export class Media {
-  /** The softphone takes no sound. What it is sent all the same it keeps, and plays late when it is back. */
+  /** Whether the softphone holds the call. Nothing is sent then, as it would play that late afterwards. */
   isHolding = false;
   private readonly address: string;
   private readonly onKey: (key: string) => void;
   private peer: { connection: RTCPeerConnection; track: MediaStreamTrack; library: Werift } | undefined;
   private isClosed = false;
-  /** What this side has said of itself last. */
+  /** The last description that this side has sent. */
   private description = '';
   private waiting: Frame[] = [];
   private isFlowing = false;
@@ -54,7 +57,7 @@ export class Media {
     await this.peer!.connection.setRemoteDescription({ type: 'answer', sdp: withoutCandidates(answer) });
   }
 
-  /** Rejects an offer that has no sound in it which this server speaks. */
+  /** Answers an offer. Rejects if it has no sound in a format that this server knows. */
   async answer(offer: string): Promise<string> {
     if (!/^a=rtpmap:0 PCMU/im.test(offer)) throw new Error('The offer has no PCMU');
     const connection = await this.open();
@@ -63,7 +66,7 @@ export class Media {
     return (this.description = asLite(connection.localDescription!.sdp));
   }
 
-  /** The connection stays as it is; only the direction changes. */
+  /** Answers an offer in a running call. The connection stays, and only the direction changes. */
   answerAgain(offer: string): string {
     const asked = /^a=(sendonly|inactive)/m.exec(offer)?.[1];
     const direction = asked === 'sendonly' ? 'recvonly' : (asked ?? 'sendrecv');
@@ -75,7 +78,7 @@ export class Media {
     return this.description;
   }
 
-  /** None while the softphone's packets are late. */
+  /** The next frame; undefined if the softphone's packets are late. */
   read(): Frame | undefined {
     this.isFlowing = this.waiting.length >= (this.isFlowing ? 1 : CUSHION);
     return this.isFlowing ? this.waiting.shift() : undefined;
@@ -106,7 +109,7 @@ export class Media {
       new library.RTCRtpCodecParameters({ mimeType, payloadType, clockRate: 8000, channels: 1 });
     const connection = new library.RTCPeerConnection({
       codecs: { audio: [codec('audio/PCMU', PCMU), codec('audio/telephone-event', 101)] },
-      // Otherwise it asks a public server for its address, even with none named.
+      // Otherwise, the library asks a public server for its address even if none is configured.
       iceLite: true,
       iceServers: [],
       iceUseIpv4: false,
@@ -123,7 +126,7 @@ export class Media {
 
   private receive({ header, payload }: RtpPacket): void {
     if (header.payloadType !== PCMU) {
-      // A key comes in many packets, all with the time at which it went down.
+      // The packets of one key press all have the same time stamp.
       const key = header.timestamp !== this.lastKeyAt && KEYS[payload[0]!];
       this.lastKeyAt = header.timestamp;
       if (key) this.onKey(key);
@@ -135,8 +138,14 @@ export class Media {
   }
 }
 
-/** The browser comes to this server. Its own addresses are names that would have to be looked up on the network. */
+/**
+ * Removes the browser's addresses: it connects to this server, and its own names would have to be looked up in
+ * the network.
+ */
 const withoutCandidates = (sdp: string) => sdp.replace(/^a=(candidate:|end-of-candidates).*\r\n/gm, '');
 
-/** The library says it of the sound, where only Chromium looks. It belongs to the whole. */
+/**
+ * Moves "ice-lite" to the description's beginning, where it belongs. The library writes it into the sound's part,
+ * which only Chromium reads.
+ */
 const asLite = (sdp: string) => sdp.replace(/^a=ice-lite\r\n/m, '').replace(/^m=/m, 'a=ice-lite\r\nm=');

@@ -1,16 +1,19 @@
 export type Header = [name: string, value: string];
 
-/** A request has a method and a target, a response a status. */
+/** A SIP message. A request has a method and a target, a response has a status. */
 export interface Message {
   method?: string;
   target?: string;
   status?: number;
-  /** In their order, with the names as they came. */
+  /** In order, with their names as they were received. */
   headers: Header[];
   body: string;
 }
 
-/** What could be read of it comes along: it may be enough for an answer. */
+/**
+ * Thrown for a message that can't be parsed. It has the parts that could be read, which may be enough for an
+ * answer.
+ */
 export class Malformed extends Error {
   readonly headers: Header[];
 
@@ -52,10 +55,10 @@ const shortNames = new Map(
   }),
 );
 
-/** Every message has these, and a response repeats them. */
+/** The headers that every message has and a response repeats. */
 const essentials = ['Via', 'From', 'To', 'Call-ID', 'CSeq'];
 
-/** One frame of the web socket is one message. */
+/** Parses one frame of the web socket, which is one message. */
 export function parse(text: string): Message {
   const [head = '', body = ''] = text.split(/\r\n\r\n(.*)/s);
   const [start = '', ...lines] = head.replace(/\r\n[ \t]+/g, ' ').split('\r\n');
@@ -99,7 +102,7 @@ export function write({ method, target, status, headers, body }: Message): strin
   );
 }
 
-/** The headers by which a response finds its request. The tag names this side of the dialog. */
+/** The headers that a response repeats from its request. The tag identifies this side of the dialog. */
 export function echoed(request: Pick<Message, 'headers'>, tag: string): Header[] {
   const isEssential = ([name]: Header) =>
     essentials.some((each) => each.toLowerCase() === name.toLowerCase());
@@ -108,13 +111,13 @@ export function echoed(request: Pick<Message, 'headers'>, tag: string): Header[]
   return request.headers.filter(isEssential).map(tagged);
 }
 
-/** The address in `"Ann" <sip:2001@host>;tag=1`. A name may hold brackets of its own. */
+/** The address in a text such as `"Ann" <sip:2001@host>;tag=1`. The name may contain brackets. */
 export function addressIn(value: string): string {
   const bare = value.replace(/^\s*"(?:[^"\\]|\\.)*"/, '');
   return /<([^>]*)>/.exec(bare)?.[1] ?? bare.split(';')[0]!.trim();
 }
 
-/** Whom an address, or a header that holds one, names. */
+/** The user in an address, or in a header with one. */
 export function userIn(value: string): string {
   return unescaped(/^sips?:([^@]*)@/.exec(addressIn(value))?.[1] ?? '');
 }
@@ -123,7 +126,7 @@ export function unescaped(text: string): string {
   return text.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(parseInt(code, 16)));
 }
 
-/** A parameter of a header, not of the address in it. */
+/** A parameter of the header itself, not of the address in it. */
 export function parameter(value: string, name: string): string | undefined {
   return new RegExp(`;\\s*${name}=([^;,\\s]+)`, 'i').exec(value.slice(value.lastIndexOf('>') + 1))?.[1];
 }

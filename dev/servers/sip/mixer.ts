@@ -3,14 +3,14 @@ import type { Media } from './media.ts';
 import { FRAME_MS, sum, type Frame } from './samples.ts';
 import { holdMusic, Voice } from './voices.ts';
 
-/** After a longer stall, the sound that was missed is dropped. In frames. */
+/** The most frames that are made up for after a stall. Older sound is dropped. */
 const MOST_BEHIND = 10;
 
-/** Gives each softphone the sum of the others in its call. That is call, conference and echo. */
+/** Sends each softphone the sum of the other sounds in its call. This serves calls, conferences and the echo. */
 export class Mixer {
   private readonly lines = new Map<Leg, Media>();
   private readonly voices = new WeakMap<Leg, Voice>();
-  /** Runs only while a softphone has a call. */
+  /** Set only while a softphone has a call. */
   private timer: NodeJS.Timeout | undefined;
   private tick = 0;
 
@@ -32,17 +32,17 @@ export class Mixer {
     this.timer = undefined;
   }
 
-  /** Who speaks on a leg without a softphone: a colleague, unless another is given. */
+  /** The voice on a leg without a softphone. By default, that of a colleague. */
   voiceOf(leg: Leg, make = Voice.colleague): Voice {
     if (!this.voices.has(leg)) this.voices.set(leg, make());
     return this.voices.get(leg)!;
   }
 
-  /** Timers come late: the frames are counted from the clock. */
+  /** Produces the frames that are due by the clock, as timers are late. */
   private catchUp(): void {
     const due = now();
     const calls = new Set([...this.lines.keys()].map(({ party }) => party.call));
-    // All calls of a meet are one to the ear.
+    // All calls to a meet are heard together.
     const groups = new Map<object, Call[]>();
     for (const call of calls) {
       const key = call.bridged?.meet ?? call;
@@ -59,7 +59,7 @@ export class Mixer {
       .filter((leg) => leg.state === 'talking' && leg !== leg.party.call.bridged?.leg);
     const softphones = talking.filter((leg) => this.lines.has(leg));
     const said = new Map<Leg, Frame | undefined>(softphones.map((leg) => [leg, this.lines.get(leg)!.read()]));
-    // Colleagues repeat only real people, or two of them would repeat each other for ever.
+    // Colleagues repeat only real people, as two of them would otherwise repeat each other for ever.
     const real = sum([...said.values()]);
     for (const leg of talking) if (!said.has(leg)) said.set(leg, this.voiceOf(leg).next(real));
 

@@ -2,7 +2,7 @@ import { blindTransfer, conference, hold, transfer } from '../company/calls/inde
 import { conferenceCode, type Dialog } from './dialog.ts';
 import { addressIn, cseqOf, header, statusLine, unescaped, userIn, type Message } from './message.ts';
 
-/** Transfers a call, or joins it with the phone's other one. The phone hears of the outcome by NOTIFY. */
+/** Transfers a call, or joins it with the phone's other call. The phone gets the result by NOTIFY. */
 export function refer(dialog: Dialog, request: Message): void {
   const target = header(request, 'Refer-To');
   if (!userIn(target)) return dialog.reply(request, 400);
@@ -24,7 +24,7 @@ function carryOut(dialog: Dialog, target: string): number {
   const { company, dialogs } = dialog.link;
   const replaces = /[?&]Replaces=([^&]*)/i.exec(addressIn(target))?.[1];
   if (replaces) {
-    // Only a call of the same phone can be named.
+    // Only another call of the same phone is accepted.
     const other = dialogs.get(unescaped(replaces).split(';')[0]!);
     if (!other?.leg || other === dialog) return 481;
     transfer(company, dialog.leg!, other.leg);
@@ -36,7 +36,7 @@ function carryOut(dialog: Dialog, target: string): number {
   const other = [...dialogs.values()].findLast((each) => each !== dialog && each.isConfirmed);
   if (!other) return 481;
   conference(company, dialog.leg!, other.leg!);
-  // The others talk until the phone comes back to its held call.
+  // The others talk until the phone resumes its held call.
   if (other.isHolding) hold(company, other.leg!);
   return 200;
 }

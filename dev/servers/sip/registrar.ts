@@ -15,7 +15,7 @@ interface Binding {
   timer?: NodeJS.Timeout;
 }
 
-/** A socket carries one line. */
+/** The line of each socket. There is only one. */
 const bindings = new WeakMap<Link, Binding>();
 
 export function register(link: Link, request: Message): void {
@@ -52,7 +52,7 @@ function bind(link: Link, person: Person, number: string): Binding {
   return binding;
 }
 
-/** Calls that go on stay. */
+/** Ends the registration. Running calls continue. */
 function unbind(link: Link): void {
   const binding = bindings.get(link);
   if (!binding) return;

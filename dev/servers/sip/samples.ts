@@ -8,7 +8,7 @@ export type Frame = Int16Array;
 const BIAS = 0x84;
 const LOUDEST = 32_635;
 
-/** From G.711 µ-law. */
+/** Decodes G.711 µ-law. */
 export function decode(bytes: Uint8Array): Frame {
   return Int16Array.from(bytes, (byte) => {
     const code = ~byte;
@@ -35,7 +35,7 @@ export function sum(frames: readonly (Frame | undefined)[]): Frame {
   return total;
 }
 
-/** Pitches that sound together, in Hz. The sound swells and fades, or it would click. */
+/** A chord of these pitches, in Hz. It swells and fades, as it would click otherwise. */
 export function note(pitches: readonly number[], frames: number, loudness: number): Frame[] {
   const length = frames * FRAME;
   const samples = Int16Array.from({ length }, (_, at) => {

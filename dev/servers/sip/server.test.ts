@@ -28,14 +28,14 @@ const md5 = (text: string) => createHash('md5').update(text).digest('hex');
 
 interface Asking {
   target?: string;
-  /** Whose line the request names, and who signs it with what. */
+  /** The line that the request names, and the credentials with which it is signed. */
   line?: string;
   password?: string;
   more?: string[];
   body?: string;
 }
 
-/** Ann's softphone, by hand. */
+/** Ann's softphone, written by hand. */
 async function connect() {
   const socket = new WebSocket(`ws://127.0.0.1:${servers.port}`, 'sip');
   const heard: string[] = [];
@@ -68,7 +68,7 @@ async function connect() {
     socket.send([...head, ...more, '', body].join('\r\n'));
   }
 
-  /** Answers the challenge, and gives the first status after that. */
+  /** Sends a request, answers the challenge, and gives the next status. */
   async function ask(method: string, asking: Asking = {}): Promise<number> {
     const {
       target: uri = 'sip:uc.test',

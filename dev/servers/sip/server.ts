@@ -15,8 +15,8 @@ import { register } from './registrar.ts';
 import { echoNumber, Voice } from './voices.ts';
 
 /**
- * The softphones' registrar, and the other end of each of their calls: signalling and sound both end here.
- * Troubles and arrivals know its requests as "sip REGISTER", "sip INVITE" and so on.
+ * The registrar for softphones and the other end of all their calls: signalling and sound both end here. In
+ * troubles and arrivals, its requests are called "sip REGISTER", "sip INVITE" and so on.
  */
 export function sipServer(company: Company, arrivals: Arrivals, troubles: Troubles): Server {
   const mixer = new Mixer();
@@ -31,7 +31,7 @@ export function sipServer(company: Company, arrivals: Arrivals, troubles: Troubl
   });
 
   async function receive(link: Link, socket: WebSocket, text: string): Promise<void> {
-    // An empty double line asks whether anybody is there.
+    // An empty message only asks whether anybody is there.
     if (!text.trim()) return socket.send('\r\n');
     const message = parse(text);
     if (!message.method) return link.dialogs.get(header(message, 'Call-ID'))?.onResponse(message);

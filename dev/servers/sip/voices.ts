@@ -1,13 +1,13 @@
 import { note, sum, type Frame } from './samples.ts';
 
-/** It answers at once, echoes, and plays each key back. */
+/** The number for tests: it answers at once, echoes, and plays each key back. */
 export const echoNumber = '1000';
 
-/** In frames: how much later the echo and a colleague say what they have heard. */
+/** How many frames later the echo and a colleague repeat what they have heard. */
 const ECHO_DELAY = 15;
 const COLLEAGUE_DELAY = 60;
 
-/** Somebody without a softphone. What they say is what they have heard a while ago. */
+/** The voice of somebody without a softphone: it repeats what it heard a while ago. */
 export class Voice {
   private readonly heard: (Frame | undefined)[];
   private readonly own: Frame[];
@@ -21,7 +21,7 @@ export class Voice {
     return new Voice(ECHO_DELAY, []);
   }
 
-  /** Hums a few notes first. The pause before them leaves the caller's line time to open. */
+  /** A colleague, who first hums a few notes. The pause before them gives the caller's line time to open. */
   static colleague(): Voice {
     const tune = [262, 330, 392, 330, 440, 392].flatMap((pitch) => note([pitch], 13, 0.2));
     return new Voice(COLLEAGUE_DELAY, [...note([], 25, 0), ...tune]);

@@ -32,7 +32,7 @@ function writeContact(json: string): boolean {
   return true;
 }
 
-/** The phone's own contacts. They outlive a start of the app. */
+/** The phone's own contacts. They are kept when the app starts again. */
 export const addressBook: Facility = {
   name: 'Address book',
   platforms: ['android'],
@@ -40,7 +40,7 @@ export const addressBook: Facility = {
     const { hasPermissions } = (globalThis as unknown as { zamPlugin: typeof permissions }).zamPlugin;
     shell.hands.addressBook = { entries };
     provide('zamPlugin', {
-      // The browser host has no address book, and refuses it.
+      // Granted here, as the browser's host has no address book and refuses it.
       hasPermissions: (names: string[]) =>
         hasPermissions(names.filter((name) => !name.endsWith('_CONTACTS'))),
       writeContact,

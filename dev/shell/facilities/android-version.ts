@@ -10,7 +10,7 @@ function choose({ target }: Event): void {
   localStorage.setItem(KEY, (target as HTMLInputElement).value);
 }
 
-/** The system's version, if a developer names one. From 9 on, calls go through its connection service. */
+/** The system's version, if a developer has set one. From 9 on, calls use its connection service. */
 export const androidVersion: Facility = {
   name: 'System',
   platforms: ['android'],

@@ -4,11 +4,11 @@ import { provide, shell, type Facility } from '../shell.ts';
 
 const SHOWN = 8;
 
-/** Leaves the work to the browser host, and shows what the app asked last. */
+/** Passes all calls on to the browser's host, and shows the last ones. */
 export const bridge: Facility = {
   name: 'Bridge',
   install() {
-    // The log would crowd all else out of the record.
+    // Without the log, which would fill the whole record.
     const { log: _log, ...asked } = quendar;
     provide('Quendar', asked);
   },

@@ -4,7 +4,7 @@ import { ADD, controls, REMOVE, RESIZE, SHOW } from './layers.ts';
 
 const FRAME_MS = 100;
 
-/** What the softphone's native part would tell the app. */
+/** The members that the softphone's native part calls. */
 interface App {
   kivo: { app: { sendBroadcastMessage(message: object): void } };
 }
@@ -12,7 +12,7 @@ interface App {
 let layer: { video: HTMLVideoElement; painter: ReturnType<typeof setInterval> } | undefined;
 let isAtEar = false;
 
-/** A phone's layer for the video of a call, and the sensor that darkens its screen at the ear. */
+/** A phone's layer for video, and the sensor that switches the screen off at the ear. */
 export const callScreen: Facility = {
   name: 'Call screen',
   install() {
@@ -39,7 +39,7 @@ function controlVideo(command: number, values: number[]): void {
   }
 }
 
-/** Shows a test picture that moves. */
+/** A layer with a moving test picture. */
 function makeLayer(): NonNullable<typeof layer> {
   const canvas = document.createElement('canvas');
   const pen = canvas.getContext('2d')!;

@@ -3,7 +3,7 @@ import { build } from '../../../www/app/core/build.ts';
 import type { permissions } from '../../../www/host/permissions.ts';
 import { answer, page, provide, shell, type Facility } from '../shell.ts';
 
-/** What journeys and the panel switch, and what was saved, in Base64. */
+/** Switches for tests and the panel, and what was saved, in Base64. */
 const hands = {
   maySave: true,
   files: [] as { name: string; data: string }[],
@@ -11,7 +11,7 @@ const hands = {
 
 const recording = () => btoa(Array.from(silence(), (byte) => String.fromCharCode(byte)).join(''));
 
-/** What the native parts do for the chat library's elements. */
+/** The native functions for the chat library's elements. */
 export const chatFiles: Facility = {
   name: 'Files and recordings of chats',
   platforms: ['android', 'osx'],
@@ -39,7 +39,7 @@ export const chatFiles: Facility = {
       </ol>`,
 };
 
-/** The app asks for the storage before it saves. */
+/** Makes saving fail unless the app has asked for the permission first. */
 function guardStorage(): void {
   const others = { ...(globalThis as unknown as { zamPlugin: typeof permissions }).zamPlugin };
   const isRefused = (names: string[]) => !hands.maySave && names.some((name) => name.endsWith('_STORAGE'));
@@ -53,14 +53,14 @@ function guardStorage(): void {
   });
 }
 
-/** A window of the browser plays the system's viewer. */
+/** Opens the PDF in a window of the browser, in place of the system's viewer. */
 function previewPdf(data: string | null): void {
   if (!data) return;
   const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0));
   open(URL.createObjectURL(new Blob([bytes], { type: 'application/pdf' })));
 }
 
-/** Half a second as a WAV file: 8000 samples of one byte a second. */
+/** Half a second of silence as a WAV file with 8000 samples a second, one byte each. */
 function silence(): Uint8Array {
   const samples = 4000;
   const text = (word: string) => Array.from(word, (letter) => letter.charCodeAt(0));

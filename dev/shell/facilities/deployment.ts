@@ -1,7 +1,7 @@
 import { html } from 'lit/html.js';
 import { answer, page, provide, shell, type Facility } from '../shell.ts';
 
-/** What the camera sees; nothing, as when the user closes it. */
+/** The text that the camera reads. Empty if the user closes the camera. */
 let inFrontOfCamera = '';
 
 const showCamera = (text: string) => void (inFrontOfCamera = text);
@@ -20,7 +20,7 @@ export const scanner: Facility = {
     </label>`,
 };
 
-// They lie on the device before the app first starts.
+// The key for a former client's account, which is on the device before the app first starts.
 const FORMER_ACCOUNT = 'shell.formerAccount';
 const PREPARED = 'shell.simpleDeployment';
 
@@ -30,12 +30,12 @@ function leave(key?: string, record?: object): void {
   location.reload();
 }
 
-/** What a Windows computer may know of its user: from a former client, or from the company that prepared it. */
+/** What a Windows computer may know of its user: from a former client, or because the company has prepared it. */
 export const preparedDevice: Facility = {
   name: 'Before the first start',
   platforms: ['win10'],
   install() {
-    // These are the platform plugin's own, which the app puts on the window.
+    // Added later, as these functions belong to the platform plugin that the app puts on the window.
     addEventListener('DOMContentLoaded', () =>
       provide('PLATFORM_PLUGIN', {
         async importUser() {

@@ -10,11 +10,11 @@ const app = globalThis as unknown as {
 
 const USUAL_MINUTES = 15;
 
-/** In minutes; none for never. */
+/** In minutes; undefined for never. */
 let awayAfter: number | undefined;
 let hasFloater = false;
 
-/** A shell reads the app's settings itself: the app only tells it of changes. */
+/** Reads the app's settings, as a shell does: the app only tells it of changes. */
 function readSettings(): void {
   const { setAwayAfter = USUAL_MINUTES, callFloaterEnabled } = app.settings;
   awayAfter = setAwayAfter > 0 ? setAwayAfter : undefined;
@@ -23,7 +23,10 @@ function readSettings(): void {
   shell.changed();
 }
 
-/** What a Windows shell keeps for the app's settings: the away timer, the start with the system, address books. */
+/**
+ * What a Windows shell does for the app's settings: the timer for being away, the start with the system, and
+ * address books.
+ */
 export const desktopOptions: Facility = {
   name: 'Options',
   platforms: ['win10'],
@@ -36,7 +39,7 @@ export const desktopOptions: Facility = {
       setVoicemailOutputDevices() {},
       notifyLogLevel() {},
     });
-    // The app makes its namespace itself, and has its settings once it shows a page.
+    // After the load: the app makes its namespace itself, and has its settings once it shows a page.
     addEventListener('load', () => {
       provide('kivo', {
         stopAwayTimer: () => (awayAfter = undefined),

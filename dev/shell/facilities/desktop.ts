@@ -4,7 +4,7 @@ import { answer, provide, type Facility } from '../shell.ts';
 
 const isMainWindow = (name: string) => name.toLowerCase() === 'mainwindow';
 
-/** Windows, floater and tray. They exist where the page lies in the frame of `/desktop.html`. */
+/** Windows, floater and tray. They exist only if the page is in the frame of `/desktop.html`. */
 export const desktopWindows: Facility = {
   name: 'Windows',
   platforms: ['win10'],
@@ -32,7 +32,7 @@ export const desktopWindows: Facility = {
       width: { get: () => parent.innerWidth },
       height: { get: () => parent.innerHeight },
     });
-    // The app makes its namespace itself.
+    // After the load, as the app makes its namespace itself.
     addEventListener('load', () =>
       provide('kivo', {
         showMainWindow: mainWindow.show,

@@ -14,7 +14,7 @@ const look = {
 
 let sheet: HTMLElement | undefined;
 
-/** The phone's own dialler, to which the app hands numbers. It shows them, and calls nobody. */
+/** The phone's own dialler, which gets numbers from the app. It only shows them. */
 export const dialler: Facility = {
   name: 'Dialler',
   platforms: ['android'],
@@ -33,7 +33,7 @@ function makeCall(address: string): void {
   );
 }
 
-/** Beside the body: the app owns that. */
+/** Outside of the body, which belongs to the app. */
 function makeSheet(): HTMLElement {
   const element = document.createElement('div');
   Object.assign(element.style, look);

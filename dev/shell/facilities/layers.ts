@@ -4,24 +4,24 @@ import { provide, shell, type Facility } from '../shell.ts';
 /** In fractions of the window. */
 type Area = { left: number; top: number; right: number; bottom: number };
 
-/** A view of a native part. It is seen once the page has added it. */
+/** A view of a native part. It is visible after the page has added it. */
 interface NativeView {
   readonly element: HTMLElement;
-  /** The page has removed it. */
+  /** Called when the page has removed the view. */
   onRemoved(): void;
 }
 
-/** Takes what the page says about one layer. Places come as fractions of the window. */
+/** Handles the page's commands for one layer. Places are fractions of the window. */
 type Control = (command: number, values: number[]) => void;
 
 export const [ADD, REMOVE, RESIZE, SHOW] = [0, 1, 2, 3];
 
-/** By the layer's name. */
+/** The layers' handlers by name. */
 export const controls = new Map<string, Control>();
-/** Holds the views, behind the page. */
+/** The element behind the page that contains the views. */
 const ground = document.createElement('div');
 let isTransparent = false;
-/** Where the page keeps its touches; none while it takes them all. */
+/** The areas in which the page takes the touches. Undefined if it takes all. */
 let pageAreas: Area[] | undefined;
 
 export function registerView(name: string, view: NativeView): void {
@@ -31,7 +31,7 @@ export function registerView(name: string, view: NativeView): void {
   ground.append(view.element);
 }
 
-/** The views behind the page: where they lie, when they shine through, and which touches are theirs. */
+/** The views behind the page: their places, when they are visible through it, and which touches they take. */
 export const nativeLayers: Facility = {
   name: 'Layers',
   install() {
@@ -39,13 +39,13 @@ export const nativeLayers: Facility = {
       controls.get(name)?.(command, values);
     provide('Quendar', { pluginUiControl, makeUITransparent, setUiResponseMap });
     Object.assign(ground.style, { position: 'fixed', inset: '0', pointerEvents: 'none' });
-    // Beside the body: the app owns that.
+    // Outside of the body, which belongs to the app.
     addEventListener('DOMContentLoaded', () => document.documentElement.append(ground));
     addEventListener('resize', arrange);
     arrange();
     shell.hands.layers = {
       isTransparent: () => isTransparent,
-      /** Who gets a touch at this point of the window. */
+      /** Whether the page or a native view gets a touch at this point of the window. */
       takerAt: (x: number, y: number) => (isPages(x / innerWidth, y / innerHeight) ? 'page' : 'native'),
     };
   },
@@ -75,7 +75,10 @@ function makeUITransparent(transparent: number): void {
   arrange();
 }
 
-/** The first number says who takes what lies outside the areas, and five follow for each area. */
+/**
+ * Reads the page's areas: the first number says who takes touches outside of them, and five numbers follow for
+ * each.
+ */
 function setUiResponseMap(text: string): void {
   const [pageTakesRest = 1, ...numbers]: number[] = text ? JSON.parse(text) : [];
   const areas: Area[] = [];
@@ -92,7 +95,7 @@ function isPages(x: number, y: number): boolean {
   return pageAreas?.some(holds) ?? true;
 }
 
-/** A browser gives a touch to what lies in front. So the views come to the front where the touches are theirs. */
+/** Brings the views to the front wherever they take the touches, as a browser gives a touch to what is in front. */
 function arrange(): void {
   Object.assign(ground.style, {
     visibility: isTransparent ? '' : 'hidden',
@@ -101,7 +104,10 @@ function arrange(): void {
   });
 }
 
-/** Cuts the window along all edges of the areas, and gives the outlines of the pieces that lie in none. */
+/**
+ * The parts of the window outside of all areas. It is cut along the areas' edges, and the outlines of the free
+ * pieces are returned.
+ */
 function cellsOutside(areas: Area[]): string[] {
   const spans = (edges: number[]) => {
     const sorted = [...new Set([0, 1, ...edges])].sort((a, b) => a - b);

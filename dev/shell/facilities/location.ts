@@ -4,7 +4,7 @@ import type { permissions } from '../../../www/host/permissions.ts';
 import { places } from '../../servers/maps/places.ts';
 import { answer, page, provide, shell, type Facility } from '../shell.ts';
 
-/** What the user may allow, each with all before it. */
+/** What the user may allow. Each step includes those before it. */
 const levels = ['nothing', 'COARSE', 'FINE', 'BACKGROUND'] as const;
 type Level = (typeof levels)[number];
 
@@ -15,13 +15,16 @@ function change(changes: Partial<typeof state>): void {
   shell.changed();
 }
 
-/** -1 for a permission that isn't about the location. */
+/** The step that a permission needs; -1 if it has nothing to do with the location. */
 const levelOf = (name: string): number =>
   levels.findIndex((level) => name.endsWith(`ACCESS_${level}_LOCATION`));
 const isOurs = (names: readonly string[]): boolean => names.every((name) => levelOf(name) > 0);
 const isHeld = (name: string): boolean => levelOf(name) <= levels.indexOf(state.holds);
 
-/** The last step is a page of the system's settings: the app goes to the background, and is back before the answer. */
+/**
+ * Asks the user. For the last step, the system shows a page of its settings: the app goes to the background, and
+ * returns before the answer.
+ */
 function ask(names: readonly string[], code: number): void {
   const wanted = Math.max(...names.map(levelOf));
   change({ holds: levels[Math.min(wanted, levels.indexOf(state.allows))] });
@@ -33,7 +36,7 @@ function ask(names: readonly string[], code: number): void {
   answer(() => page.kivo.permissionsCallback(code, names.map(isHeld)));
 }
 
-/** The browser host's, which does the watching. */
+/** The plugin of the browser's host, which watches the position. */
 const plugin = () =>
   (globalThis as unknown as { zamPlugin: typeof permissions & typeof geofences }).zamPlugin;
 

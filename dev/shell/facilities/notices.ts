@@ -4,7 +4,7 @@ import type { Kind } from '../../../www/app/core/notice-kinds.ts';
 import { app } from '../app.ts';
 import { answer, provide, shell, type Facility } from '../shell.ts';
 
-/** What a notice says that stands for several. */
+/** The text of a notice that stands for several. */
 interface Collated {
   collatedType: Kind;
   collatedId: string | number;
@@ -27,13 +27,13 @@ function change(changes: Partial<typeof state>): void {
   shell.changed();
 }
 
-/** Without an id, all of a type. */
+/** Without an id, removes all notices of the type. */
 function clearNotification(type: string, id: number): void {
   const isMeant = (notice: Notice) => notice.type === type && (Number.isNaN(id) || notice.id === id);
   change({ standing: state.standing.filter((notice) => !isMeant(notice)) });
 }
 
-/** Windows has one notice for each kind, which sums up all that it stands for. */
+/** Shows a notice. Windows has one for each kind, which sums up all that are open. */
 function makeNotification(type: Kind, id: number, title: string, text: string, optionsText: string): void {
   const options: Notice['options'] = JSON.parse(optionsText);
   const { collatedType = type, collatedTitle = title, collatedText = text } = options;

@@ -1,12 +1,12 @@
 import { app } from '../app.ts';
 import { provide, type Facility } from '../shell.ts';
 
-/** What a desktop's shell opens in windows of its own: other apps, and the collaboration service's meets. */
+/** What a desktop's shell opens in other windows: apps, and the collaboration service's meets. */
 export const outsideApps: Facility = {
   name: 'Other windows',
   platforms: ['osx', 'win10'],
   install() {
-    // The app makes its namespace and its slots itself.
+    // After the load, as the app makes its namespace and its slots itself.
     addEventListener('load', () => {
       provide('kivo', { externalAppOrUrl });
       provide('DAVAVA_BRIDGE', { setupBridge, meetCallback() {} });
@@ -14,14 +14,14 @@ export const outsideApps: Facility = {
   },
 };
 
-/** No app is installed here: the web address stands in for it. */
+/** Opens the web address, as no app is installed here. */
 function externalAppOrUrl(address: string | null): void {
   if (address) open(address, '_blank', 'noopener');
 }
 
 let rooms = new AbortController();
 
-/** One window for whichever meet. The app hears only of an end, which the server has to learn. */
+/** Opens a meet. There is one window for all. The app is only told of its end, which it has to report to the server. */
 function setupBridge(meet: string): void {
   const { DAVAVACOMMS, DAVAVASERVICE, MEET_MODEL } = app;
   const address = new URL('web/meet', DAVAVACOMMS.getServer()!);

@@ -4,7 +4,10 @@ import { start } from '../../../www/host/start.ts';
 import { allWritten } from '../../../www/host/text-files.ts';
 import { answer, provide, shell, type Facility } from '../shell.ts';
 
-/** What outlasts the page: the token, whether it is refused, and the push that starts the app. */
+/**
+ * The keys of what outlives the page: the token, whether push is refused, and the push with which the app was
+ * started.
+ */
 const [TOKEN, REFUSES, TAPPED] = ['shell.pushToken', 'shell.refusesPush', 'shell.tappedPush'];
 
 interface CloudPush {
@@ -15,11 +18,11 @@ const state = {
   token: '',
   isListening: false,
   isAsleep: false,
-  /** With it the native part would read the cloud's pushes. */
+  /** The credentials with which the native part would read the cloud's pushes. */
   cloud: undefined as { token: string; tenant: string } | undefined,
-  /** The cloud's, which the system shows while the app sleeps. */
+  /** The cloud's pushes, which the system shows while the app sleeps. */
   shown: [] as CloudPush[],
-  /** The server's frames, which wait until it wakes. */
+  /** The server's frames, which wait until the app wakes up. */
   queued: [] as string[],
 };
 let line: EventSource | undefined;
@@ -72,7 +75,7 @@ function tap(payload: CloudPush): void {
   app.kivo.app._push({ payload });
 }
 
-/** As if the system had ended the app before the user tapped. */
+/** Starts the app with a push, as if the system had ended it before the user's tap. */
 async function startBy(payload: CloudPush): Promise<void> {
   sessionStorage.setItem(TAPPED, JSON.stringify({ payload }));
   await allWritten();
@@ -103,7 +106,7 @@ export const push: Facility = {
       isVorlundSupportingPushOnDevice: () => true,
       setFerrunTokenAndCloud: (token: string, tenant: string) => change({ cloud: { token, tenant } }),
     });
-    // The line stays open after `unregisterPush`: what the servers still send is to be seen.
+    // The connection stays open after `unregisterPush`, so that one can see what the servers still send.
     provide('Quendar', {
       onModelLoaded,
       setPushFeature: (isOn: boolean) => isOn && register(),

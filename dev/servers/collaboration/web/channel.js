@@ -1,4 +1,4 @@
-// One channel, live. The SDK in the parent window hands over the token, and hears what happens.
+// The live page of one channel. The SDK in the parent window passes the token to it, and is told what happens.
 const byId = (id) => document.getElementById(id);
 let socket;
 let sdkOrigin;

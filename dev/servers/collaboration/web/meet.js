@@ -1,11 +1,12 @@
-// A meet's room. Whoever frames or opens it hands over the token, and hears what happens.
+// The page of a meet's room. The window that has opened or framed it passes the token to it, and is told what
+// happens.
 import { Room } from '/conf/web/room.js';
 
 const byId = (id) => document.getElementById(id);
 const say = (text) => (byId('notice').textContent = text);
 const owner = opener ?? parent;
 const kinds = ['voice', 'camera', 'screen'];
-/** By seat. A tile stays, or its picture would flicker. */
+/** The tiles by seat. They are kept between drawings, as the pictures would flicker. */
 const tiles = new Map();
 let ownerOrigin;
 let room;
@@ -37,7 +38,7 @@ function enter({ topic, isHost }, withCamera) {
   for (const id of [...kinds, 'invite']) byId(id).hidden = false;
   byId('screen').hidden = !navigator.mediaDevices?.getDisplayMedia;
   byId('end').hidden = !isHost;
-  // A window of its own has no app around it that could ask whom.
+  // In a window of its own, there is no app that could ask whom to invite.
   byId('invite').hidden = Boolean(opener);
   tell('start_meet');
   if (!byId('voice').disabled) void start('voice');
@@ -46,7 +47,7 @@ function enter({ topic, isHost }, withCamera) {
 
 async function start(kind) {
   await room.start(kind).catch(() => say('The browser has not allowed that.'));
-  // A call may have begun while the browser asked.
+  // While the browser was asking, a call may have begun.
   if (byId('voice').disabled) room.stop('voice');
 }
 

@@ -1,9 +1,10 @@
-// The service's web SDK: it shows one of the service's pages in a frame, and calls back with what happens there.
+// The service's web SDK. It shows one of the service's pages in a frame, and reports what happens there by
+// callbacks.
 window.Davava = (() => {
   let account;
   let frame;
   let callbacks = {};
-  /** What the page is told beside the token. */
+  /** What the page gets besides the token. */
   let opening;
 
   addEventListener('message', ({ source, origin, data }) => {
@@ -13,7 +14,7 @@ window.Davava = (() => {
     else callbacks[data.type]?.(data.event);
   });
 
-  /** Without a page, the container stays empty. */
+  /** Shows a page in the container, or empties it. */
   function show(page, options, wishes, properties) {
     const container = document.getElementById(options.tagid4iframe);
     container.replaceChildren();

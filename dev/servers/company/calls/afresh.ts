@@ -3,15 +3,15 @@ import type { Session } from '../sessions.ts';
 import { partiesOf, report, type Fields } from './events.ts';
 import { isConnected, legsOf, type Leg, type LegState } from './records.ts';
 
-/** A client empties its list once more just after it has subscribed. */
+/** How long to wait after a subscription, in ms: the client empties its list once more just after it. */
 const SETTLE_MS = 50;
 
 const timers = new WeakMap<Session, NodeJS.Timeout>();
 
-/** Tells a client that has subscribed of the calls that go on. One that subscribes twice hears it once. */
+/** Tells a client that has just subscribed of the running calls. If it subscribes twice, it is told once. */
 export function reportAfresh(company: Company, session: Session): void {
   clearTimeout(timers.get(session));
-  // Of later ones it hears as they begin.
+  // Only the present calls, as later ones are reported when they begin.
   const running = legsOf(company, session.person);
   const reportAll = () => {
     for (const leg of running) if (leg.state !== 'ended') retell(company, leg, session);
@@ -19,7 +19,10 @@ export function reportAfresh(company: Company, session: Session): void {
   timers.set(session, setTimeout(reportAll, SETTLE_MS).unref());
 }
 
-/** The shortest row of events that leads to the leg's state: not every event makes a client create a call. */
+/**
+ * Repeats the events that lead to the leg's state. It takes several, as not every event makes a client create a
+ * call.
+ */
 function retell(company: Company, leg: Leg, session: Session): void {
   const tell = (state: LegState, event: string, cause?: string, more?: Fields, about = leg) =>
     report(company, { ...about, state }, event, { EVENT_CAUSE_TEXT: cause, ...more }, session);

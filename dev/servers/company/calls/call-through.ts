@@ -4,9 +4,10 @@ import type { Person } from '../people.ts';
 import { send, type Session } from '../sessions.ts';
 import { dial } from './switch.ts';
 
-// A client announces a call from its user's mobile. It is made when that mobile dials the office.
+// Calls through the office: a client announces a call from its user's mobile, and the call is made when that mobile
+// dials the office.
 
-/** One for each person: the office knows a mobile by its number alone. */
+/** An announced call. Each person can have only one, as the office recognises a mobile only by its number. */
 export interface CallThrough {
   session: Session;
   requestId: unknown;
@@ -40,7 +41,7 @@ export function requestCallThrough(
   tell(session, 'callThroughSuccessResponse', { requestId, dialInNumber });
 }
 
-/** The person's mobile calls the office. Answers whether that was expected. */
+/** Handles a call from the person's mobile to the office, and answers whether it was announced. */
 export function dialIn(company: Company, person: Person): boolean {
   const account = accountOf(company, person);
   const expected = account.callThrough;

@@ -4,7 +4,7 @@ import { move } from './moves.ts';
 import { isConnected, otherLegs, otherParties, partnerOf, type Call, type Leg } from './records.ts';
 import { dial, endConsultation, hangUp, retrieve, takeOut } from './switch.ts';
 
-/** Puts a leg aside and calls somebody else from the same phone. Gives the new leg. */
+/** Puts a leg on hold and calls somebody else from the same phone. Gives the new leg. */
 export function consult(company: Company, source: Leg, number: string): Leg {
   return dial(company, source.party.person!, number, source.phone, { source });
 }
@@ -16,7 +16,7 @@ export function cancelConsultation(company: Company, leg: Leg): void {
   if (partner) retrieve(company, partner);
 }
 
-/** Swaps the two calls of a consultation. One that isn't answered yet can't wait, and ends. */
+/** Swaps the two calls of a consultation. A call that isn't answered yet can't be held, and ends. */
 export function alternate(company: Company, leg: Leg): void {
   const partner = partnerOf(leg)!;
   const [waiting, current] = leg.state === 'held' ? [leg, partner] : [partner, leg];
@@ -25,7 +25,10 @@ export function alternate(company: Company, leg: Leg): void {
   move(company, waiting, 'retrieve', 'AlternateCallInvoked');
 }
 
-/** One person's two legs end, and the others talk to each other. The second call may still ring. */
+/**
+ * Connects the other parties of a person's two calls and ends the person's legs. The second call may still be
+ * ringing.
+ */
 export function transfer(company: Company, first: Leg, second: Leg): void {
   const staying = [...otherLegs(first), ...otherLegs(second)];
   for (const leg of [first, second]) endConsultation(leg);
@@ -35,7 +38,7 @@ export function transfer(company: Company, first: Leg, second: Leg): void {
   else for (const leg of staying) move(company, leg, 'update');
 }
 
-/** Makes one call of a person's two. The first leg ends; they go on with the second. */
+/** Joins a person's two calls. The first leg ends, and the person goes on with the second. */
 export function conference(company: Company, first: Leg, second: Leg): void {
   for (const leg of [first, second]) endConsultation(leg);
   const { call } = first.party;
@@ -57,12 +60,12 @@ function announceConference(company: Company, legs: readonly Leg[]): void {
   for (const leg of legs.filter(isConnected)) {
     const wasHeld = leg.state === 'held';
     move(company, leg, 'join', undefined, { PARTIES: partiesOf(company, leg) });
-    // The event says that they talk.
+    // After this event, a client shows that the two talk: so the hold is reported again.
     if (wasHeld) move(company, leg, 'hold');
   }
 }
 
-/** Hands a call on to a number without waiting for an answer. When the number can't be called, the call stays. */
+/** Transfers a call to a number without waiting for an answer. If the number can't be called, the call stays. */
 export function blindTransfer(company: Company, leg: Leg, number: string): boolean {
   const next = dial(company, leg.party.person!, number, { number: leg.phone.number, silent: true });
   const isThrough = next.state !== 'failed';

@@ -4,7 +4,7 @@ import { send, type Session } from '../sessions.ts';
 import { isConnected, otherParties, type Identity, type Leg } from './records.ts';
 import { inTurn } from './report-order.ts';
 
-/** What a client may do with a leg next, as bits of an event's mask. */
+/** The bits of an event's mask, which say what a client may do with the leg. */
 export const may = {
   answer: 2,
   redirect: 8,
@@ -44,7 +44,7 @@ export type Fields = Record<string, string | undefined>;
 const callIdOf = (leg: Leg) => leg.session.split('_')[0]!;
 export const globalIdOf = (leg: Leg) => `g${callIdOf(leg)}`;
 
-/** By these four a client names the leg when it asks for something. */
+/** The four fields by which a client names the leg in its requests. */
 export function referenceOf(leg: Leg) {
   return {
     SESSION_ID: leg.session,
@@ -54,7 +54,7 @@ export function referenceOf(leg: Leg) {
   };
 }
 
-/** Tells the owner's clients, or one of them, how a leg stands. */
+/** Reports the state of a leg to the owner's clients, or only to one of them. */
 export function report(company: Company, leg: Leg, event: string, more: Fields = {}, only?: Session): void {
   const { party, phone } = leg;
   if (!party.person || phone.silent) return;
@@ -75,7 +75,7 @@ function describe(company: Company, leg: Leg): Fields {
   const { party, consultation } = leg;
   const { group } = party.call;
   const isCaller = party.dialled !== undefined;
-  // Who calls a group learns only from the answer whom they have reached.
+  // Somebody who calls a group learns only from the answer whom they have reached.
   const other = (party.call.unrung ? undefined : otherParties(party)[0]) ?? party.peer;
   const source = consultation?.source;
   return {
@@ -104,13 +104,13 @@ export function fieldsOf(company: Company, role: string, who: Identity): Fields 
   return { [`DI2_${role}_DEVICE_DN`]: who.number, [`DI2_${role}_DEVICE_NAME`]: nameOf(company, who) };
 }
 
-/** None for somebody whom the company doesn't know. */
+/** The name of a party; undefined if the company doesn't know them. */
 export function nameOf(company: Company, { person, number, withheld }: Identity): string | undefined {
   const named = withheld ? undefined : (person ?? findByNumber(company, number));
   return named && `${named.firstName} ${named.lastName}`;
 }
 
-/** Everybody in a conference. The one who gets the list stands in it under the number of their phone. */
+/** The list of everybody in a conference. The person who gets it is listed with the number of their phone. */
 export function partiesOf(company: Company, leg: Leg): string {
   const entries = leg.party.call.parties.map((party) => {
     const number = party === leg.party ? leg.phone.number : party.number;

@@ -5,7 +5,7 @@ import { hasPickupGroups, pickupCode, ringingColleague } from './pickup-group.ts
 import { legsOf, otherLegs, type Leg, type Party } from './records.ts';
 import { takeOut } from './switch.ts';
 
-/** Carries out a code that a phone has dialled. Answers whether it was one. */
+/** Carries out a feature code that a phone has dialled. Answers whether the number was one. */
 export function useFeatureCode(company: Company, leg: Leg): boolean {
   const { person, dialled = '' } = leg.party;
   const behind = (code: string) => (dialled.startsWith(code) ? dialled.slice(code.length) : undefined);
@@ -24,7 +24,7 @@ export function useFeatureCode(company: Company, leg: Leg): boolean {
   return true;
 }
 
-/** The one who has dialled the code takes the place of the colleague whose phones ring. */
+/** Gives the call that rings for a colleague to the person who has dialled the code. */
 function pickUpFor(company: Company, leg: Leg, colleague: Party | undefined): void {
   const { party } = leg;
   if (!colleague || colleague.peer.person === party.person) {
@@ -38,7 +38,7 @@ function pickUpFor(company: Company, leg: Leg, colleague: Party | undefined): vo
   for (const other of otherLegs(leg)) move(company, other, other.state === 'calling' ? 'connect' : 'update');
 }
 
-/** The phone that has dialled the code gets the call that runs on another of the person's. */
+/** Moves the person's running call to the phone that has dialled the code. */
 function takeOver(company: Company, leg: Leg, running: Leg | undefined): void {
   if (!running) return move(company, leg, 'fail', 'DestinationUnavailable');
   company.calls.delete(leg.party.call.id);

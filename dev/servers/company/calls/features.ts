@@ -13,14 +13,14 @@ import { answer, deflect, dial, handOff, hangUp, hold, retrieve, sendDigits } fr
 type Data = Record<string, string | undefined>;
 
 interface Feature {
-  /** The bit of the leg's mask that allows it. */
+  /** The bit that the leg's mask must have. */
   needs?: number;
-  /** The request's data has one of these, as a text. */
+  /** The request's data must have one of these fields, as a text. */
   takes?: string[];
   act(company: Company, leg: Leg, data: Data): unknown;
 }
 
-/** What a client can ask of a leg, by the names that it uses. */
+/** What a client can do with a leg, by the names in its requests. */
 const features = new Map<string, Feature>(
   Object.entries<Feature>({
     Answer: { needs: may.answer, act: pickUp },
@@ -52,7 +52,7 @@ const features = new Map<string, Feature>(
   }),
 );
 
-/** Checks a client's request now, and gives what carries it out. */
+/** Checks a client's request, and gives the function that carries it out. */
 export function prepareFeature(company: Company, leg: Leg, name: string, data: Data = {}): () => void {
   const feature = features.get(name);
   if (!feature) throw new Refusal(501, `No phone here can do ${name}`);
@@ -65,24 +65,24 @@ export function prepareFeature(company: Company, leg: Leg, name: string, data: D
   return () => void (isAllowed() && act(company, leg, data));
 }
 
-/** The one that waits, and the one that was asked. */
+/** The two legs of a consultation: the one on hold, then the one to the consulted. */
 const pairOf = (leg: Leg) => [partnerOf(leg)!, leg] as const;
 
-/** A phone has one handset: whatever else it talks on goes on hold. */
+/** Puts the phone's other calls on hold, as it has only one handset. */
 function holdOthers(company: Company, person: Person, phone: Phone, except?: Leg): void {
   for (const leg of legsOf(company, person)) {
     if (leg !== except && leg.phone.number === phone.number) hold(company, leg);
   }
 }
 
-/** Answers as one does at the phone itself. */
+/** Answers a call like somebody who picks up the phone. */
 export function pickUp(company: Company, leg: Leg): void {
   const { person } = leg.party;
   if (person && leg.state === 'ringing') holdOthers(company, person, leg.phone);
   answer(company, leg);
 }
 
-/** Going back to one call of a consultation ends the other. */
+/** Goes back to one call of a consultation, and ends the other. */
 function goBack(company: Company, leg: Leg): void {
   const partner = partnerOf(leg);
   holdOthers(company, leg.party.person!, leg.phone, partner);
@@ -101,13 +101,13 @@ export function phoneOf(company: Company, person: Person, number: unknown): Phon
   throw new Refusal(403, `${String(number)} is none of your phones`);
 }
 
-/** A client asks one of the person's phones to dial. */
+/** Has one of the person's phones dial, as a client has asked. */
 export function makeCall(company: Company, person: Person, phone: Phone, number: string): void {
   const elsewhere = legsOf(company, person).find(
     (leg) => leg.state === 'talking' && leg.phone.number !== phone.number,
   );
   if (number === handOffCode && elsewhere) return handOff(company, elsewhere, phone);
   holdOthers(company, person, phone);
-  // A phone that decides for itself whom it calls is rung first, like one outside.
+  // A phone that can't be made to dial is called first.
   dial(company, person, number, phone, { callsBack: Boolean(phone.ring) });
 }

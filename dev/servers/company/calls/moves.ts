@@ -9,13 +9,13 @@ import { holdReports } from './report-order.ts';
 import { leaveMessage } from '../mailbox.ts';
 
 interface Move {
-  /** Without one, the leg stays as it is. */
+  /** The leg's next state; unchanged if missing. */
   state?: LegState;
   event: string;
   cause?: string;
 }
 
-/** Each change of a leg, and the event by which its owner's clients hear of it. */
+/** The changes of a leg, with the event that reports each one to its owner's clients. */
 const moves = {
   dial: { state: 'dialled', event: 'CallOriginatedEvent', cause: 'NewCallInvoked' },
   deliver: { state: 'calling', event: 'CallDeliveredEvent' },
@@ -35,7 +35,7 @@ const moves = {
 
 export type MoveName = keyof typeof moves;
 
-/** The one place where a leg changes. Events, presence, history and what its phone does all follow from here. */
+/** Changes a leg. All changes go through here, as they affect events, presence, the history and the phone. */
 export function move(company: Company, leg: Leg, name: MoveName, cause?: string, more?: Fields): void {
   const { state = leg.state, event, cause: usual }: Move = moves[name];
   const { party } = leg;
@@ -75,7 +75,7 @@ function showPhoneState(company: Company, person: Person): void {
   if (phone !== person.now.phone) change(company, person, { phone });
 }
 
-/** Writes the call into the history of one who has left it; a mailbox keeps what it has heard. */
+/** Adds the call to the history of somebody who has left it. A mailbox stores what it has heard. */
 function remember(company: Company, party: Party): void {
   const { person, peer, dialled, since, answered, call, mailboxOf } = party;
   const seconds = answered ? Math.round((Date.now() - answered.getTime()) / 1000) : 0;

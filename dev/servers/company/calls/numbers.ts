@@ -1,4 +1,4 @@
-/** How this call server wants numbers written. Clients fetch the rules, but not all apply them. */
+/** The rules by which this call server wants numbers to be written. Clients fetch them, but not all apply them. */
 export const dialRules = [
   { search: String.raw`\(0\)|[()/]`, replace: '', global: true, comment: 'Brackets and the trunk zero' },
   {
@@ -11,10 +11,10 @@ export const dialRules = [
 
 export const voicemailNumber = '6000';
 
-/** Dialled from one of a person's phones, it fetches their call from another. */
+/** The feature code that moves a person's call to the phone that dials it. */
 export const handOffCode = '*60';
 
-/** A "-" in front says that the number is right as it stands. */
+/** Applies the rules to a number. A "-" in front means that it is already right. */
 export function applyDialRules(number: string): string {
   if (number.startsWith('-')) return number.slice(1);
   return dialRules.reduce(
@@ -23,7 +23,7 @@ export function applyDialRules(number: string): string {
   );
 }
 
-/** Whether the public network takes it. */
+/** Whether the number belongs to the public network. */
 export function isOutsideNumber(number: string): boolean {
   return /^(\+?\d{5,}|11[02]|911|933)$/.test(number);
 }

@@ -3,43 +3,46 @@ import type { Person } from '../people.ts';
 import type { Leg } from './records.ts';
 
 /**
- * What stands behind a leg. The switch tells it of each change, also of one that the phone itself asked for with
- * `dial`, `answer`, `hold` and the rest. A desk phone has nothing to do about any of them.
+ * The phone at the end of a leg. The switch reports each change to it, even if the phone itself has caused that
+ * with `dial`, `answer`, `hold` and the like. A desk phone needs none of these reports.
  */
 export interface Phone {
   number: string;
-  /** The owner's clients get no call events of its legs. */
+  /** Whether the owner's clients get no events of its calls. */
   silent?: boolean;
-  /** It isn't where its owner's clients are: nobody presses its keys, so it picks up by itself. */
+  /**
+   * Whether the phone is somewhere else than its owner's clients. As nobody can press its keys, it answers by
+   * itself.
+   */
   remote?: boolean;
-  /** It is an app's own: no request can answer it, and the app hears of its calls by SIP too. */
+  /** Whether the phone belongs to an app. No request can answer it, and the app is also told of its calls by SIP. */
   softphone?: boolean;
-  /** It is a mobile that has dialled in. */
+  /** Whether this is a mobile that has dialled in. */
   hotDesk?: boolean;
 
-  /** It is called. */
+  /** Called when a call comes in. */
   ring?(leg: Leg): void;
-  /** It calls, and the other side rings. */
+  /** Called when the phone has dialled and the other side rings. */
   ringBack?(leg: Leg): void;
   connect?(leg: Leg): void;
   hold?(leg: Leg, held: boolean): void;
-  /** Who else is in the call has changed, or one of them holds it or is back. */
+  /** Called when the other parties have changed, or one of them has held or resumed the call. */
   othersChanged?(leg: Leg): void;
-  /** Another party has pressed keys. */
+  /** Called when another party has pressed keys. */
   digits?(leg: Leg, digits: string): void;
-  /** Its call can't be put through. The leg stays until it hangs up. */
+  /** Called when the phone's call has failed. The leg stays until the phone hangs up. */
   fail?(leg: Leg, cause: string): void;
   end?(leg: Leg, cause?: string): void;
-  /** Breaks its connection off. */
+  /** Breaks the phone's connection. */
   cut?(): void;
 }
 
-/** The number outside from which the one-number service lets everybody call. */
+/** An outside number from which everybody can call under the one-number service. */
 export const remoteExtension = '4001';
 
 export const deskOf = (person: Person): Phone => ({ number: person.extension });
 
-/** Somebody with a client or a registered phone acts for themselves. */
+/** Whether the person acts for themselves, with a client or a registered phone. */
 export function isReal(company: Company, person: Person | undefined): boolean {
   if (!person) return false;
   return (

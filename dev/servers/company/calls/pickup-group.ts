@@ -3,17 +3,20 @@ import type { Person } from '../people.ts';
 import { fieldsOf, tell, type Fields } from './events.ts';
 import { allLegs, type Party } from './records.ts';
 
-// A department is a group whose members take each other's calls.
+// Pickup groups: the members of a department can take each other's calls.
 
 export const pickupCode = '*8';
 
 export const hasPickupGroups = ({ callServer }: Company) =>
   callServer === 'KOLBREK_TQ_SEVEN' || callServer === 'KOLBREK_Q8820';
 
-/** Those that ring, each with what was said of it. */
+/** The ringing parties that were reported, each with the event's data. */
 const announced = new WeakMap<Party, Fields>();
 
-/** Not one whose own call rings back, or goes to another of their phones. */
+/**
+ * Whether somebody is being called. Not if their own call is set up through this phone, or is moved to another of
+ * their phones.
+ */
 function isCalled({ person, legs, dialled, answered }: Party): boolean {
   return (
     Boolean(person) && dialled === undefined && !answered && legs.some(({ state }) => state === 'ringing')
@@ -23,7 +26,7 @@ function isCalled({ person, legs, dialled, answered }: Party): boolean {
 const isColleague = ({ person }: Party, other: Person) =>
   person !== other && person?.department === other.department;
 
-/** Tells the group when a member's phones begin to ring, and when they stop. */
+/** Tells the group when a member's phones begin or stop ringing. */
 export function tellPickupGroup(company: Company, party: Party): void {
   const rings = isCalled(party);
   if (!hasPickupGroups(company) || rings === announced.has(party)) return;
@@ -43,7 +46,10 @@ export function tellPickupGroup(company: Company, party: Party): void {
   }
 }
 
-/** The colleague whose call the person can take: the one with this number, or who has been rung longest. */
+/**
+ * The colleague whose call the person can take: the one with this number or, without a number, the one who has
+ * been rung longest.
+ */
 export function ringingColleague(company: Company, person: Person, number?: string): Party | undefined {
   const parties = allLegs(company).map(({ party }) => party);
   return parties.find(

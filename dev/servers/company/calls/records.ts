@@ -4,55 +4,58 @@ import type { Phone } from './phone.ts';
 
 export interface Call {
   id: string;
-  /** The caller first. More than two are a conference. */
+  /** The caller is the first. More than two parties are a conference. */
   parties: Party[];
   started: Date;
-  /** The ring group through which it came. */
+  /** The ring group that was called. */
   group?: { number: string; name: string };
-  /** Until a member of that group answers: those whom it has yet to ring. */
+  /** The group's members who are still to be rung. Undefined once a member has answered. */
   unrung?: Person[];
-  /** The meet into which the conference bridge has let it, and the bridge's own leg. */
+  /** The meet to which the call was admitted, and the conference bridge's own leg. */
   bridged?: { meet: object; leg: Leg };
 }
 
-/** Who somebody is to the others in a call. */
+/** Somebody as the others in the call see them. */
 export interface Identity {
   number: string;
-  /** Nobody for a number outside. */
+  /** Undefined for a number outside the company. */
   person?: Person;
-  /** The others don't learn the number. */
+  /** Whether the number is hidden from the others. */
   withheld?: boolean;
 }
 
-/** Somebody in a call. A transfer or a conference takes them into another one, with their legs. */
+/**
+ * Somebody who takes part in a call. A transfer or a conference moves the whole party, with its legs, into
+ * another call.
+ */
 export interface Party extends Identity {
   call: Call;
-  /** One on each phone that rings; once they talk, one. */
+  /** While the phones ring, one leg for each; then only one. */
   legs: Leg[];
-  /** What they dialled, after the rules. Those who were called have dialled nothing. */
+  /** The number that was dialled, after the rules. Undefined for people who were called. */
   dialled?: string;
-  /** Whom they called, or who called them: that is what their history says. */
+  /** The person whom they have called, or who has called them. Their history names that one. */
   peer: Identity;
   since: Date;
   answered?: Date;
-  /** The keys that the others have pressed. */
+  /** The keys that the other parties have pressed. */
   digits: string;
-  /** It is the mailbox of this person. */
+  /** The owner, if this party is a mailbox. */
   mailboxOf?: Person;
 }
 
 export type LegState = 'dialled' | 'calling' | 'ringing' | 'talking' | 'held' | 'failed' | 'ended';
 
-/** One phone's part in a call. */
+/** The part of one phone in a call. */
 export interface Leg {
-  /** The id of the call in which it began, "_" and a number: clients name the leg by it. */
+  /** The id by which clients name the leg: that of the call in which it began, "_" and a number. */
   session: string;
   party: Party;
   phone: Phone;
   state: LegState;
-  /** Why it failed. */
+  /** Why the call has failed. */
   cause?: string;
-  /** The two legs of one who consults: the one that was put aside, and the one to the consulted. */
+  /** The two legs of somebody who consults: the one on hold, and the one to the consulted. */
   consultation?: { source: Leg; consulting: Leg };
 }
 
@@ -60,12 +63,12 @@ export function otherParties(party: Party): Party[] {
   return party.call.parties.filter((other) => other !== party);
 }
 
-/** Everybody else's legs in the call. */
+/** The legs of all other parties in the call. */
 export function otherLegs(leg: Leg): Leg[] {
   return otherParties(leg.party).flatMap(({ legs }) => legs);
 }
 
-/** The other leg of the same person's consultation. */
+/** The other leg of the person's consultation. */
 export function partnerOf(leg: Leg): Leg | undefined {
   const { source, consulting } = leg.consultation ?? {};
   return leg === source ? consulting : source;

@@ -1,17 +1,18 @@
 import type { Company } from '../company.ts';
 import type { Person } from '../people.ts';
 
-// A call to a softphone is told twice: by SIP and by call events. The company says which comes first.
+// A call to a softphone is reported twice: by SIP and by call events. The company's settings decide which comes
+// first.
 
-/** The events that wait, in their order. */
+/** The events that are held back, in order. */
 const held = new WeakMap<Person, (() => void)[]>();
 
-/** From now on the person's call events wait, if the softphone is to hear first. */
+/** Holds back the person's call events, if the softphone is to be told first. */
 export function holdReports(company: Company, person: Person): void {
   if (company.firstReport === 'softphone' && !held.has(person)) held.set(person, []);
 }
 
-/** The softphone has been called, or won't be. */
+/** Call this when the softphone has been called, or won't be: the events are then sent. */
 export function releaseReports(company: Company, person: Person): void {
   const release = () => {
     const waiting = held.get(person) ?? [];
@@ -27,7 +28,7 @@ export function inTurn(person: Person, deliver: () => void): void {
   else deliver();
 }
 
-/** In ms: how long the softphone's INVITE waits behind the events. */
+/** How long to wait with the softphone's INVITE, so that the events come first, in ms. */
 export const inviteDelay = (company: Company) => (company.firstReport === 'server' ? gapOf(company) : 0);
 
 const gapOf = ({ reportGap }: Company) => Math.min(Number(reportGap) || 0, 2000);

@@ -6,14 +6,14 @@ import { remoteDeviceId } from '../terminal.ts';
 import { deskOf, remoteExtension, type Phone } from './phone.ts';
 import type { Identity } from './records.ts';
 
-// Where a call to a person goes: their current status says so.
+// Decides by people's current status where calls to them go.
 
-/** A phone outside rings by itself, and somebody has to pick it up there. */
+/** A phone outside. It has no events, and somebody has to answer it there. */
 const outside = (number: string): Phone => ({ number, silent: true });
 
 export type Route = Phone[] | 'mailbox';
 
-/** As the status's ids mean them: 0 is the desk, and the personal ring group stands for its members. */
+/** The phones for a status's ids. 0 means the desk phone, and the personal ring group means its members. */
 function routeTo(company: Company, person: Person, ids: readonly number[]): Route {
   const { destinations } = accountOf(company, person);
   const named = destinations.filter(
@@ -26,7 +26,7 @@ function routeTo(company: Company, person: Person, ids: readonly number[]): Rout
   if (has('Voicemail')) return 'mailbox';
   const mobiles = ringing.filter(({ type }) => type === 'Other').map(({ number }) => outside(number));
   const isSoftphoneWanted = has('SoftPhone') || (has('DeskPhone') && !company.softphones);
-  // The softphone first: by that leg its app sees that the two reports are of one call.
+  // First, as the app recognises by this leg that both reports are about the same call.
   const softphones = isSoftphoneWanted ? (company.phones.get(person) ?? []) : [];
   return [...softphones, ...(has('DeskPhone') ? [deskOf(person)] : []), ...mobiles];
 }
@@ -40,7 +40,7 @@ export function routeOf(company: Company, person: Person): Route {
 
 const TO_MAILBOX = -1;
 
-/** None where the status leaves it to the call server, or wants no diversion. */
+/** Where to divert the call; undefined if the status leaves that to the call server, or wants none. */
 export function forwardOf(
   company: Company,
   person: Person,
@@ -55,7 +55,7 @@ export function forwardOf(
   return route.length ? route : undefined;
 }
 
-/** Who a person is to those whom they call. */
+/** The person as those see them whom they call. */
 export function callerOf(company: Company, person: Person): Identity {
   const { cliNumber, cliNumberType } = statusOf(company, person);
   if (cliNumberType === 'restricted') return { number: person.extension, person, withheld: true };

@@ -11,23 +11,23 @@ import { isConnected, legsOf, otherLegs, otherParties, partnerOf } from './recor
 import type { Call, Identity, Leg, Party } from './records.ts';
 import { presentIn, type RingGroup } from '../ring-groups.ts';
 
-/** As many as an agent keeps waiting. */
+/** The most calls of one person at a time: an agent may have many waiting. */
 const MOST_CALLS = 20;
 
-/** In ms. */
+/** How long a call rings before it is forwarded, in ms. */
 const NO_ANSWER = 20_000;
-/** So long a hunt group rings each member. */
+/** How long a hunt group rings each member, in ms. */
 const HUNTING = 10_000;
 
 interface Dialling {
-  /** The leg that was put aside for this call. */
+  /** The leg that was put on hold for this call. */
   source?: Leg;
   group?: Call['group'];
-  /** The caller's own phone rings first. */
+  /** Whether the caller's own phone rings first. */
   callsBack?: boolean;
 }
 
-/** Lets one of a person's phones call a number. Gives the caller's leg, which may have failed already. */
+/** Has one of a person's phones call a number. Gives the caller's leg, which may already have failed. */
 export function dial(
   company: Company,
   person: Person,
@@ -38,7 +38,7 @@ export function dial(
   return callFrom(company, callerOf(company, person), phone, number, how);
 }
 
-/** Lets somebody outside call. */
+/** Makes a call from outside the company. */
 export function callIn(company: Company, caller: Identity, number: string, how?: Dialling): Leg {
   return callFrom(company, caller, { number: caller.number }, number, how);
 }
@@ -55,7 +55,7 @@ function callFrom(company: Company, caller: Identity, phone: Phone, number: stri
     source.consultation = leg.consultation = { source, consulting: leg };
     move(company, source, 'hold', 'ConsHoldInvoked');
   }
-  // A phone outside can't be made to dial: it is called, and the call goes on once it has picked up.
+  // An outside phone can't be made to dial. It is called first, and the call goes on when it is answered.
   if ((phone.remote || how.callsBack) && !source) {
     move(company, leg, 'ring');
   } else {
@@ -65,7 +65,7 @@ function callFrom(company: Company, caller: Identity, phone: Phone, number: stri
   return leg;
 }
 
-/** Rings the members who are present and free. Each is a party of the call until one of them answers. */
+/** Rings the members who are present and free. Each is a party of the call until one of them has answered. */
 function ringGroup(company: Company, caller: Leg, group: RingGroup): void {
   const { call } = caller.party;
   const isFree = (person: Person) => !refusalOf(company, caller.party, { number: person.extension, person });
@@ -79,7 +79,7 @@ function ringGroup(company: Company, caller: Leg, group: RingGroup): void {
   while (group.type === 'RING_GROUP' && call.unrung?.length);
 }
 
-/** A group's call goes to nobody's mailbox. */
+/** The person's phones for a group's call, which never goes to a mailbox. */
 function phonesFor(company: Company, person: Person): Phone[] {
   const route = routeOf(company, person);
   return route === 'mailbox' ? [] : route;
@@ -100,7 +100,10 @@ function ringNextMember(company: Company, { call, number, person, withheld }: Pa
   if (call.unrung?.length) setTimeout(passOn, company.noAnswerAfter ?? HUNTING).unref();
 }
 
-/** Before a group has answered: a member lets the call go by, or the caller gives up. */
+/**
+ * Ends a party's part in a group's call that nobody has answered: a member has declined, or the caller has given
+ * up.
+ */
 function leaveGroupCall(company: Company, party: Party, cause?: string): void {
   const { call } = party;
   const caller = call.parties[0]!;
@@ -128,7 +131,7 @@ function addLeg(company: Company, party: Party, phone: Phone): Leg {
   return leg;
 }
 
-/** Rings the one who is called, or tells the caller why not. */
+/** Rings the called person, or tells the caller why that isn't possible. */
 function putThrough(company: Company, caller: Leg, called: Identity, mailboxOf?: Person): void {
   const group = !called.person && company.ringGroups.find(({ number }) => number === called.number);
   if (group) return ringGroup(company, caller, group);
@@ -144,13 +147,13 @@ function putThrough(company: Company, caller: Leg, called: Identity, mailboxOf?:
   const machine = company.machines.get(called.number);
   const phones = route ?? [machine ?? { number: called.number }];
   move(company, caller, isConnected(caller) ? 'update' : 'deliver', cause);
-  // One of them may pick up at once.
+  // One of the phones may answer at once.
   for (const phone of phones) if (!party.answered) move(company, addLeg(company, party, phone), 'ring');
   if (called.number === voicemailNumber) answer(company, party.legs[0]!);
   if (called.person && !refusal) forwardUnanswered(company, party, called.person, caller.party);
 }
 
-/** None where nothing can ring. */
+/** Where the call goes; undefined if no phone can ring. */
 function routeFor(company: Company, person: Person, caller: Identity, refusal?: string): Route | undefined {
   if (refusal)
     return refusal === 'DestinationBusy' && person !== caller.person
@@ -160,7 +163,7 @@ function routeFor(company: Company, person: Person, caller: Identity, refusal?: 
   return route.length ? route : forwardOf(company, person, 'NoAns', caller);
 }
 
-/** Once: where a call is forwarded to, it rings on. */
+/** Forwards a call that isn't answered. That happens only once: at the next place it rings on. */
 function forwardUnanswered(company: Company, party: Party, person: Person, caller: Identity): void {
   const route = forwardOf(company, person, 'NoAns', caller);
   const forward = () => {
@@ -184,7 +187,10 @@ function refusalOf(company: Company, caller: Identity, { person, number }: Ident
   return isFree && person !== caller.person ? undefined : 'DestinationBusy';
 }
 
-/** Only a client shows a second call. One rings at a time, and two for somebody whose softphone is registered. */
+/**
+ * Whether the person can get another call. Only a client can show it. One call may ring at a time, or two if a
+ * softphone is registered.
+ */
 function mayKnock(company: Company, person: Person): boolean {
   const legs = legsOf(company, person);
   if (!isReal(company, person) || !legs.length || legs.length >= MOST_CALLS) return false;
@@ -193,7 +199,7 @@ function mayKnock(company: Company, person: Person): boolean {
   return !waiting.size || (isSecondRing && Boolean(company.phones.get(person)?.size));
 }
 
-/** Picks up a leg that rings. The party's other phones stop ringing, or hand the call off. */
+/** Answers a ringing leg. The party's other phones stop ringing or, if one has the call, pass it on. */
 export function answer(company: Company, leg: Leg): void {
   if (leg.state !== 'ringing') return;
   const { party } = leg;
@@ -213,7 +219,7 @@ export function answer(company: Company, leg: Leg): void {
   }
 }
 
-/** Rings another phone of the party. Picking that up takes the call there; a desk phone does so by itself. */
+/** Rings another phone of the party. The call moves there when that is answered, which a desk phone does by itself. */
 export function handOff(company: Company, leg: Leg, phone: Phone): void {
   const next = addLeg(company, leg.party, phone);
   move(company, next, 'ring');
@@ -228,13 +234,13 @@ export function retrieve(company: Company, leg: Leg): void {
   if (leg.state === 'held') move(company, leg, 'retrieve');
 }
 
-/** The others hear the keys. */
+/** Sends the keys to the other parties. */
 export function sendDigits(leg: Leg, digits: string): void {
   for (const party of otherParties(leg.party)) party.digits += digits;
   for (const other of otherLegs(leg)) other.phone.digits?.(other, digits);
 }
 
-/** Sends a call that rings on to a number, or without one to the mailbox. */
+/** Diverts a ringing call to a number or, without one, to the mailbox. */
 export function deflect(company: Company, leg: Leg, number?: string): void {
   const [caller] = otherLegs(leg);
   if (!caller || leg.party.call.unrung) return hangUp(company, leg);
@@ -243,12 +249,12 @@ export function deflect(company: Company, leg: Leg, number?: string): void {
   putThrough(company, caller, target, number ? undefined : leg.party.person);
 }
 
-/** A party leaves. Who is then alone is hung up on; a conference goes on. */
+/** Ends a party's part in the call. If only one party is left, that one is hung up on too; a conference goes on. */
 export function hangUp(company: Company, leg: Leg, cause?: string): void {
   if (leg.state === 'ended') return;
   const { party } = leg;
-  // Another phone that rings for a hand-off doesn't speak for the party.
-  // Nor does one that can't be reached, while others ring.
+  // The party stays if this leg only rings beside another one: for a call that is being moved here, or because it
+  // can't be reached.
   const isOutOfReach = cause === 'DestinationUnavailable' && party.legs.length > 1;
   if (leg.state === 'ringing' && (party.answered || isOutOfReach)) return move(company, leg, 'clear', cause);
   if (party.call.unrung) return leaveGroupCall(company, party, cause);
@@ -261,7 +267,7 @@ export function hangUp(company: Company, leg: Leg, cause?: string): void {
   for (const other of staying.flatMap(({ legs }) => legs)) move(company, other, 'drop', undefined, dropped);
 }
 
-/** Ends a party's legs. What was put aside for one of them, or the other way round, is then a plain call. */
+/** Ends all legs of a party. If one of them belonged to a consultation, its other leg becomes an ordinary call. */
 export function takeOut(company: Company, party: Party, how: MoveName, cause?: string): void {
   const { call } = party;
   for (const leg of party.legs) {
@@ -273,7 +279,7 @@ export function takeOut(company: Company, party: Party, how: MoveName, cause?: s
   if (!call.parties.length) company.calls.delete(call.id);
 }
 
-/** Gives the other leg of the pair. */
+/** Ends the consultation of this leg, and gives its other leg. */
 export function endConsultation(leg: Leg): Leg | undefined {
   const partner = partnerOf(leg);
   if (partner) partner.consultation = leg.consultation = undefined;

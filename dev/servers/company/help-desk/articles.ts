@@ -57,7 +57,7 @@ export const articles = [
   ),
 ];
 
-/** The storage from which they are downloaded. */
+/** The server from which the articles are downloaded. */
 export const articlesServer: Server = {
   name: 'articles',
   resolve({ path }) {

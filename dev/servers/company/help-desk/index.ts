@@ -1,4 +1,4 @@
-// What the info panel and the suggestions are tried with: long lists, a text message, and a customer.
+// Data for the info panel and the suggestions: long lists, a text message and a customer.
 import { randomUUID } from 'node:crypto';
 import type { Platform } from '../../cloud/cloud.ts';
 import type { Room } from '../../cloud/rooms.ts';
@@ -23,7 +23,7 @@ const questions = [
   'My account is locked.',
 ];
 
-/** A conversation of the customer and an agent that the assist service watches. */
+/** Starts a conversation of the customer and an agent, which the assist service reads. */
 export function openTicket(cloud: Platform, name: string, agent: Grant, admittedAfter?: number) {
   cloud.assist.articles = articles;
   if (!cloud.contacts.some(({ contactId }) => contactId === customer.userId))
@@ -53,7 +53,7 @@ export function streamOf({ rooms }: Platform, name: string, [creator, ...others]
   return room;
 }
 
-/** So many members. Where the company is too small, people whom only the platform knows make up the rest. */
+/** This number of members. If the company is too small, the rest are people whom only the platform knows. */
 export function withGuests(cloud: Platform, colleagues: Grant[], count: number): Grant[] {
   const members = colleagues.slice(0, count);
   for (let number = members.length + 1; number <= count; number++) {
@@ -100,7 +100,7 @@ function receiveTextMessage({ rooms }: Platform, agent: Grant): void {
   rooms.post(room, sender, { body: 'Is the technician still coming today?' });
 }
 
-/** 120 over three days; every ninth suggestion is archived. */
+/** Asks 120 questions over three days. Every ninth suggestion is archived. */
 function askQuestions(cloud: Platform, agent: Grant): void {
   const { parent, suggestions } = openTicket(cloud, deskName, agent, 0);
   const count = 120;

@@ -13,7 +13,7 @@ const bot = { userId: 'b0700000-0000-4000-8000-000000000001', accountId, role: '
 const adaptiveCard = 'application/vnd.microsoft.card.adaptive';
 const photo = once(lunchPhoto);
 
-/** Takes whatever is posted to it. The front answers its preflights and records its headers. */
+/** Accepts everything that is posted. The front answers preflights and records the headers. */
 export const outsideWebhook: Server = {
   name: 'bot',
   resolve: ({ path }) => (path === '/bot/rating' ? { name: 'bot rating', run: () => json({}) } : undefined),
@@ -49,7 +49,10 @@ interface Hooks {
   outside: string;
 }
 
-/** Over plain http each person has a host of their own, so a card's addresses are those of whoever asks for it. */
+/**
+ * Posts a card with addresses of the platform. Over plain http each person has another host, so the addresses are
+ * replaced for whoever fetches the card.
+ */
 function postCard(stage: Stage, contentType: string, card: (hooks: Hooks) => object): Message {
   const write = () => {
     const workflow = stage.cloud.askedAddressOf('workflow');

@@ -31,7 +31,7 @@ function segment(marker: number, data: Buffer): Buffer {
 const withSegments = (jpeg: Buffer, segments: Buffer[]) =>
   Buffer.concat([jpeg.subarray(0, 2), ...segments, jpeg.subarray(2)]);
 
-/** As a phone that was held upright stores it: on its side, with orientation 6. */
+/** A photo as a phone stores it that was held upright: on its side, with orientation 6. */
 export function sidewaysPhoto(): Buffer {
   const exif = Buffer.from(
     '457869660000' + '4d4d002a00000008' + '0001011200030000000100060000' + '00000000',
@@ -43,7 +43,7 @@ export function sidewaysPhoto(): Buffer {
   );
 }
 
-/** Three megabytes, most of them comments. */
+/** A photo of three megabytes, most of them comments. */
 export function heavyPhoto(): Buffer {
   const comment = segment(0xfe, Buffer.alloc(65_532, ' '));
   return withSegments(
@@ -59,7 +59,7 @@ export const tallPhoto = (): Buffer =>
 
 export const lunchPhoto = (): Buffer => encodeJpeg(side, (x, y) => table(x / side, y / side));
 
-/** One page with one line. */
+/** A PDF with one line of text on one page. */
 export function pdf(line: string): Buffer {
   const drawing = `BT /F1 24 Tf 72 760 Td (${line}) Tj ET`;
   const objects = [
@@ -78,7 +78,7 @@ export function pdf(line: string): Buffer {
   return Buffer.from(`${text}${index}trailer\n<</Size 6/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF\n`);
 }
 
-/** A workbook of one sheet. */
+/** A workbook with one sheet. */
 export function spreadsheet(rows: string[][]): Buffer {
   const schemas = 'http://schemas.openxmlformats.org';
   const main = `xmlns="${schemas}/spreadsheetml/2006/main"`;
@@ -103,7 +103,7 @@ export function spreadsheet(rows: string[][]): Buffer {
   return Buffer.from(zipSync(Object.fromEntries(files)));
 }
 
-/** A tone that swells and pauses like speech: WAV of 16 bits, one channel. */
+/** A tone with swells and pauses like speech, as a WAV file of 16 bits and one channel. */
 export function voiceClip(seconds: number): Buffer {
   const rate = 8000;
   const length = seconds * rate * 2;
@@ -122,5 +122,5 @@ export function voiceClip(seconds: number): Buffer {
   return wav;
 }
 
-/** Recorded by `tools/clip.ts`. */
+/** A video that `tools/clip.ts` has recorded. */
 export const videoClip = (): Buffer => readFileSync(new URL('sunrise.webm', import.meta.url));

@@ -8,11 +8,11 @@ import { place, post, samples, typeOf, type Stage } from './samples.ts';
 export const allSamples = { ...samples, 'lunch card': lunchCard, 'holiday card': holidayCard };
 
 interface Showcase {
-  /** Words: mentions, replies, reactions, readers. */
+  /** For texts: mentions, replies, reactions and readers. */
   launch: Room;
-  /** Files, places, calls and cards. */
+  /** For files, places, calls and cards. */
   venue: Room;
-  /** Its uploads are announced by the service's notices alone. */
+  /** For uploads that are announced only by the service's notices. */
   press: Room;
 }
 
@@ -21,14 +21,14 @@ export function seedShowcase({ cloud, people }: Company): Showcase {
   const members = onCloud.slice(0, 12).map(grantFor);
   hireBot(cloud);
 
-  /** Gives the stage on which the nth member speaks. What is said there is spread over the last hour. */
+  /** Makes a stream. `as` gives the stage for the nth member. The messages are then spread over the last hour. */
   function stream(name: string, fill: (as: (member: number) => Stage, room: Room) => void): Room {
     const room = cloud.rooms.stream(name, 'PRIVATE', members[0]!);
     room.record.generateSystemMessages = false;
     for (const { userId } of members.slice(1)) cloud.rooms.join(room, userId, members[0]!);
     fill((member) => ({ cloud, room, from: members[member % members.length]! }), room);
     backdate(room);
-    // The author of the last message, and seven more.
+    // Eight readers, with the author of the last message.
     for (const member of [...room.members.values()].slice(0, 8))
       member.lastReadMessageDate = room.messages.at(-1)!.createdOn;
     return room;
@@ -44,7 +44,7 @@ export function seedShowcase({ cloud, people }: Company): Showcase {
   };
 }
 
-/** A message every two minutes, from an hour before the room was made. */
+/** Changes the times to one message every two minutes, beginning an hour before the room was made. */
 function backdate({ record, messages }: Room): void {
   for (const [at, message] of messages.entries()) {
     const time = Date.parse(record.createdOn) - 3_600_000 + at * 120_000;

@@ -30,7 +30,7 @@ export function post({ cloud, room, from }: Stage, contentType: string, body: st
   return cloud.rooms.post(room, from, { contentType, body: text });
 }
 
-/** Stores a file as an upload would, and gives its id. */
+/** Stores a file like an upload, and gives its id. */
 export function store({ room, from }: Stage, displayName: string, bytes: Buffer): string {
   const name = `${randomUUID()}20260101120000.${displayName.split('.').at(-1)}`;
   const { conversationId } = room.record;
@@ -49,7 +49,7 @@ export function store({ room, from }: Stage, displayName: string, bytes: Buffer)
   return name;
 }
 
-/** Where the service writes notices, its notice alone stands for an upload. */
+/** Shares a file. If the service posts notices in this room, its notice is the only message. */
 export function share(stage: Stage, displayName: string, bytes: Buffer): Message {
   const { cloud, room, from } = stage;
   const id = store(stage, displayName, bytes);
@@ -78,7 +78,7 @@ const photos = {
   tall: once(tallPhoto),
 };
 
-/** A message of each kind that is more than words. */
+/** Makes a message of each kind that is more than text. */
 export const samples = {
   photo: (stage) => share(stage, 'View from the venue.jpg', photos.sideways()),
   'large photo': (stage) => share(stage, 'Poster, full size.jpg', photos.heavy()),

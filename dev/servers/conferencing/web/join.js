@@ -1,7 +1,10 @@
-// A conference's page: who is there, their voices, and a shared screen.
+// The page of a conference: who is there, their voices, and a shared screen.
 import { Room } from './room.js';
 
-/** In ms. Those on the phone and in the app have no seat in the room: the status knows them. */
+/**
+ * How often to ask for the status, in ms. It also has the people on the phone and in the app, who have no seat in
+ * the room.
+ */
 const POLL = 2000;
 
 const byId = (id) => document.getElementById(id);
@@ -70,7 +73,7 @@ room.addEventListener('close', () => {
   byId('notice').textContent = 'You are no longer in this meeting.';
 });
 
-// An app that shows this page learns where the sharing app would connect. It has a title of its own.
+// Inside an app, the page needs no title of its own, and tells the app where the sharing app would connect.
 if (parent !== window) {
   byId('subject').hidden = true;
   parent.postMessage(JSON.stringify({ location: { href: location.href }, pid, port: location.port }), '*');

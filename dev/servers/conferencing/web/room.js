@@ -1,10 +1,10 @@
 // A room in which pages send each other voice and pictures directly. It draws nothing.
 
-/** In ms, and as a share of full loudness. */
+/** How often the loudness is measured, in ms, and from which share of full loudness somebody speaks. */
 const LISTEN_EVERY = 250;
 const SPEECH = 0.02;
 
-/** Each kind has a line of its own to every other page, in this order, whether or not something is on it. */
+/** The kinds of media. Each has a line of its own to every other page, in this order, even if it isn't used. */
 const kinds = {
   voice: { media: 'audio', ask: () => navigator.mediaDevices.getUserMedia({ audio: true }) },
   screen: { media: 'video', ask: () => navigator.mediaDevices.getDisplayMedia() },
@@ -13,17 +13,17 @@ const kinds = {
 const names = Object.keys(kinds);
 
 /**
- * Takes an open or opening web socket on which the server has called `takeSeat`. It sends "change" when somebody
- * comes or goes or their doings change, and "close" when the server has ended it.
+ * A page's place in a room. It takes a web socket for which the server has called `takeSeat`. It sends "change"
+ * when people or what they do have changed, and "close" when the server has ended the room.
  */
 export class Room extends EventTarget {
-  /** Everybody's, each `{ id, name, speaks, shares, films }`. */
+  /** The seats of all pages, each as `{ id, name, speaks, shares, films }`. */
   seats = [];
   ownId = 0;
-  /** What this page sends, as a stream by kind. */
+  /** The streams that this page sends, by kind. */
   own = {};
   #socket;
-  /** By seat: the connection, and what comes over it by kind. */
+  /** By seat: the connection, and the streams that are received, by kind. */
   #peers = new Map();
   #speaks = false;
 
@@ -38,7 +38,7 @@ export class Room extends EventTarget {
     return id === this.ownId ? this.own[kind] : this.#peers.get(id)?.streams[kind];
   }
 
-  /** "voice", "screen" or "camera". It fails when the browser or the user refuses. */
+  /** Starts "voice", "screen" or "camera". Rejects if the browser or the user refuses. */
   async start(kind) {
     const stream = await kinds[kind].ask();
     this.stop(kind);
@@ -108,7 +108,7 @@ export class Room extends EventTarget {
     this.dispatchEvent(new Event('change'));
   }
 
-  /** Of two pages the newer one makes the offer. */
+  /** Connects to another page. The newer one of the two makes the offer. */
   async #connect(id) {
     const connection = new RTCPeerConnection();
     const peer = { connection, streams: {}, player: new Audio() };
@@ -152,7 +152,7 @@ export class Room extends EventTarget {
   }
 }
 
-/** A page that nobody has touched may have to stay silent until somebody does. */
+/** Plays a stream. If the browser refuses because nobody has touched the page yet, it starts with the first touch. */
 function play(player, stream) {
   player.srcObject = stream;
   player.play().catch(() => addEventListener('click', () => player.play().catch(() => {}), { once: true }));

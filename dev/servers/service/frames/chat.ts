@@ -52,14 +52,14 @@ export const chatFrames: Frames = {
   },
 };
 
-/** Nobody speaks for somebody else. */
+/** Whether the message names its sender correctly: nobody may write as somebody else. */
 function isOwn({ company, session, message }: FrameContext): boolean {
   if (message.from === session.person.address) return true;
   company.log(`${session.person.login} writes as ${message.from}`);
   return false;
 }
 
-/** The room that the message names. A client that isn't in it, or no longer, hears that it is gone. */
+/** The room that the message names. A client that isn't in it is told that it is gone. */
 function roomOf({ company, session, message }: FrameContext): Room | undefined {
   const room = company.rooms.get(message.roomId);
   if (room?.members.has(session.person)) return room;

@@ -1,19 +1,19 @@
 import type { Company } from '../../company/company.ts';
 import type { Session } from '../../company/sessions.ts';
 
-/** One message of a client on its web socket. */
+/** A client's message on its web socket. */
 export interface Frame {
   dest: string;
   service?: string;
   command?: number;
   WspCommand?: string;
-  /** The last numbered message that the client has. */
+  /** The number of the last message that the client has received. */
   wspSeq?: number;
   message?: FrameMessage;
   [field: string]: unknown;
 }
 
-/** What a client says. A handler that can't read it fails, and the next frame is handled as usual. */
+/** The content of a client's message. If a handler can't read it and throws, the next frame is handled as usual. */
 // oxlint-disable-next-line typescript/no-explicit-any
 type FrameMessage = Record<string, any>;
 
@@ -24,5 +24,5 @@ export interface FrameContext {
   message: FrameMessage;
 }
 
-/** By destination and service, or command: "chat createChatRoom", "notif 2000". */
+/** The handlers by destination and service or command: "chat createChatRoom", "notif 2000". */
 export type Frames = Record<string, (context: FrameContext) => void>;

@@ -12,7 +12,7 @@ import { AppError, type Context, type Operations } from './operation.ts';
 import { mailboxFields } from './voicemail.ts';
 import { isGuest } from '../../company/channels.ts';
 
-/** What a client may change on its account record. The rest is the administrator's. */
+/** The fields of the account's record that a client may change. Only the administrator changes the others. */
 const ownFields = [
   'timeZone',
   'vmPassword',

@@ -3,7 +3,7 @@ import type { Context, Operations, Req } from './operation.ts';
 
 const statusFields = ['tobusyStatusid', 'afterbusyStatusid', 'tooofStatusid', 'afteroofStatusid'];
 
-/** The company's calendars lie on an Exchange server, which takes each person's own password. */
+/** The company's calendars are on an Exchange server, which checks each person's own password. */
 export const calendarOperations: Operations = {
   getCalstatusSettingsV2: ({ account: { calendar } }) => {
     const userActive = Boolean(calendar.calstatusEnabled && calendar.credValid);
@@ -18,7 +18,7 @@ export const calendarOperations: Operations = {
   },
   updateExchangeCredentials(context, { primaryEmailAddr, exchangeUsername, exchangePassword }) {
     const { person, account } = context;
-    // Without one, that which the server has stays.
+    // Without a new password, the stored one stays.
     const password = exchangePassword ?? account.calendar.exchangePassword;
     if (password !== person.password || primaryEmailAddr !== person.address) return { val: 0 };
     return change(context, {

@@ -2,7 +2,7 @@ import { changeList, contactRecord } from '../../company/directory.ts';
 import { offerDirectoryFile } from '../files.ts';
 import { entryOf, nextId, removeEntry, type Operations } from './operation.ts';
 
-/** A client asks for so many people at once, no more. */
+/** The most people for whom a client may ask at once. */
 const maxContacts = 200;
 
 export const directoryOperations: Operations = {

@@ -41,7 +41,7 @@ export const groupOperations: Operations = {
     void changeMembers(context, corpGroupId, [], [corpContactGroupMember]),
 };
 
-/** A group as clients see it; they ask for its members apart. */
+/** A group as clients get it. They ask for its members separately. */
 const recordOf = ({ id, name, type, isEditable }: Group) => ({ id, name, type, isEditable });
 
 const membersOf = ({ members }: Group) => ({ corpContactGroupMember: [...members].map((id) => ({ id })) });
@@ -64,7 +64,7 @@ function editable({ account }: Context, id: unknown): Group {
 
 type Members = { id: string }[];
 
-/** Ids that are nobody's are dropped. */
+/** Adds and removes members. Unknown ids are ignored. */
 function changeMembers(context: Context, groupId: number, added: Members = [], removed: Members = []): Group {
   const { company, person } = context;
   const group = editable(context, groupId);

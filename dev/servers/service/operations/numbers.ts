@@ -3,7 +3,7 @@ import { touch } from '../../company/directory.ts';
 import { notify } from '../../company/notify.ts';
 import { AppError, entryOf, nextId, removeEntry, type Context, type Operations } from './operation.ts';
 
-/** What people may add and remove. Their phones are the administrator's. */
+/** The types of number that people may add and remove. Their phones belong to the administrator. */
 const ownTypes = ['Other', 'DID'];
 
 const digitsOf = (number: unknown) => String(number).replace(/\D/g, '');
@@ -43,7 +43,7 @@ function refuseTwin({ destinations }: Account, { id, number }: Destination): voi
   if (isTaken) throw new AppError('OBJECT_EXISTS');
 }
 
-/** The person's clients fetch the list anew, and the directory has what is published. */
+/** Tells the person's clients to fetch the list again, and updates the directory's published numbers. */
 function announce({ company, person, account }: Context, { id }: Destination) {
   person.publishedNumbers = account.destinations
     .filter(({ type, publish, number }) => ownTypes.includes(type) && publish && number !== person.mobile)
@@ -53,7 +53,7 @@ function announce({ company, person, account }: Context, { id }: Destination) {
   return { id };
 }
 
-/** Those that the person has added to the call server's own. */
+/** The remote extensions that the person has added to those of the call server. */
 export function addedRemoteExtensions({ destinations }: Account): string[] {
   return destinations.filter(({ remoteExtension }) => remoteExtension).map(({ number }) => digitsOf(number));
 }

@@ -2,7 +2,7 @@ import type { Account } from '../../company/account.ts';
 import type { Company } from '../../company/company.ts';
 import type { Person } from '../../company/people.ts';
 
-/** Who asks, and by which address they reached the server. */
+/** The person who asks, and the address that they have used. */
 export interface Context {
   company: Company;
   person: Person;
@@ -10,15 +10,15 @@ export interface Context {
   origin: string;
 }
 
-/** The `req` of a servlet request. What an operation can't read fails the request. */
+/** The `req` of a servlet request. If an operation can't read it and throws, the request fails. */
 // oxlint-disable-next-line typescript/no-explicit-any
 export type Req = Record<string, any>;
 
-/** What a servlet method does; what it gives is the reply's `result`. */
+/** Handles a servlet method, and gives the `result` of the reply. */
 type Operation = (context: Context, req: Req) => unknown;
 export type Operations = Record<string, Operation>;
 
-/** A refusal that reaches the client as `apperror`. */
+/** A refusal that the client gets as `apperror`. */
 export class AppError extends Error {
   readonly code: string;
 
@@ -28,7 +28,7 @@ export class AppError extends Error {
   }
 }
 
-/** The entry with this id, which must be there. */
+/** The entry with this id. Refused if there is none. */
 export function entryOf<T extends { id: number }>(list: T[], id: unknown): T {
   const entry = list.find((candidate) => candidate.id === Number(id));
   if (!entry) throw new AppError('OBJECT_NOT_FOUND', `There is no entry ${String(id)}`);

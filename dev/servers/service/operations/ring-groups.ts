@@ -2,13 +2,16 @@ import { notify } from '../../company/notify.ts';
 import { groupsOf, type RingGroup } from '../../company/ring-groups.ts';
 import { AppError, type Context, type Operations } from './operation.ts';
 
-/** Releases before 9.2.0.104 know only who is present now. */
+/**
+ * Whether the release remembers members who have left all groups. Before 9.2.0.104, it only knows who is present
+ * now.
+ */
 const remembers = ({ company }: Context) =>
   company.version.localeCompare('9.2.0.104', 'en', { numeric: true }) >= 0;
 
 const word = (isPresent: boolean) => (isPresent ? 'PRESENT' : 'ABSENT');
 
-/** Where a person has one hunt group only, clients don't name it. */
+/** The person's hunt group. Clients don't name it if there is only one. */
 const huntGroupOf = ({ company, person }: Context): RingGroup | undefined =>
   groupsOf(company, person).find(({ type }) => type === 'HUNT_GROUP');
 

@@ -16,7 +16,7 @@ import {
 const MOST_STATUSES = 30;
 const MOST_ALARMS = 25;
 
-/** What the user may change even in a status that the organisation manages. */
+/** The fields that the user may change even if the organisation manages the status. */
 const alwaysOwn = ['cliNumber', 'cliNumberType', 'selectedRemoteExtension', 'userDefinedRE'];
 
 export const statusOperations: Operations = {
@@ -100,12 +100,12 @@ export const statusOperations: Operations = {
 function checkedAlarm(alarm: Alarm): Alarm {
   const { hour, min, timezone } = alarm;
   if (!(hour >= 0 && hour < 24 && min >= 0 && min < 60)) throw new AppError('INVALID_TIME');
-  // Fails for a zone that doesn't exist.
+  // Throws if there is no such zone.
   new Date().toLocaleString('en', { timeZone: timezone });
   return alarm;
 }
 
-/** The record as it is kept, if it names only what the account has. */
+/** The status to store. Refused if it names something that the account doesn't have. */
 function checked({ account }: Context, status: Req, nameIsTaken: string): Status {
   const name = String(status.name ?? '')
     .trim()
@@ -123,7 +123,7 @@ function checked({ account }: Context, status: Req, nameIsTaken: string): Status
   return { ...(status as Status), callSourceId: Number(status.callSourceId) || 0, isEditable: true };
 }
 
-/** Under the one-number service the current status says which device rings. */
+/** Under the one-number service, the current status decides which device rings. */
 function followWithTerminal({ company, person, account: { terminal } }: Context): void {
   const device = statusOf(company, person).unconditionalCtiDeviceId as string | undefined;
   if (company.callServer !== 'KOLBREK_TQ_SEVEN' || device === terminal.alerting) return;
@@ -135,7 +135,7 @@ function followWithTerminal({ company, person, account: { terminal } }: Context)
   });
 }
 
-/** The person's clients fetch the statuses again; the id lets them do so once for each change. */
+/** Tells the person's clients to fetch the statuses again. By the id, they do so only once for each change. */
 function statusesChanged(context: Context): void {
   const { company, person } = context;
   followWithTerminal(context);

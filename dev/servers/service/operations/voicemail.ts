@@ -3,7 +3,7 @@ import { voicemailNumber } from '../../company/calls/numbers.ts';
 import { allRecordings, deleteMessage, markRead, type Recording } from '../../company/mailbox.ts';
 import { AppError, type Context, type Operations } from './operation.ts';
 
-/** So many wrong PINs in a row lock a mailbox. */
+/** The number of wrong PINs in a row that locks a mailbox. */
 const MOST_WRONG_PINS = 5;
 
 const files = '/kvt/fs/voicemail';
@@ -41,7 +41,7 @@ export const voicemailOperations: Operations = {
   },
 };
 
-/** What the account record says of the mailbox. */
+/** The account's fields about the mailbox. */
 export function mailboxFields({ company, person, origin }: Context): object {
   const { voiceMailType } = company;
   return {
@@ -54,7 +54,7 @@ export function mailboxFields({ company, person, origin }: Context): object {
 }
 
 function open({ company, person, account }: Context, mailbox: string, pin: string): void {
-  // There the user's login is enough.
+  // This kind of voicemail server accepts the user's login alone.
   if (company.voiceMailType === 'DUVO' && mailbox === person.extension) return;
   if (account.wrongPins >= MOST_WRONG_PINS) throw new AppError('GENERIC', 'Mailbox locked');
   const isRight = mailbox === person.extension && pin === account.pin;
@@ -62,7 +62,7 @@ function open({ company, person, account }: Context, mailbox: string, pin: strin
   if (!isRight) throw new AppError('GENERIC', 'Invalid passcode');
 }
 
-/** The session handle is the mailbox and its PIN, with "::" between them. */
+/** The recording, if the session handle is valid: it is the mailbox and its PIN, with "::" between them. */
 function inSession(context: Context, sessionHandle: string, id: string): Recording {
   const [mailbox = '', pin = ''] = sessionHandle.split('::');
   open(context, mailbox, pin);

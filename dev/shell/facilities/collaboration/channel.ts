@@ -3,7 +3,7 @@ import { ServiceView } from './service-view.ts';
 
 const STARTS_MEET = 3;
 
-/** The members of the native part that show a channel. */
+/** The functions of the native part for channels. */
 export function channelMembers() {
   const view = new ServiceView('davava');
 

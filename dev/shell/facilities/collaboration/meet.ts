@@ -1,7 +1,7 @@
 import { ERROR, EVENT, refusal, report, sdk } from './sdk.ts';
 import { ServiceView } from './service-view.ts';
 
-/** The members of the native part that hold a meeting. */
+/** The functions of the native part for meetings. */
 export function meetMembers() {
   let meetID: string | undefined;
   let isVoiceBlocked = false;

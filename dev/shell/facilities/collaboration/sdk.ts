@@ -26,10 +26,10 @@ export const EVENT = {
 export const ERROR = { notLinked: 501, tokenEnded: 505 };
 
 export const sdk = {
-  /** The service's address, once it has admitted the app. */
+  /** The service's address; undefined until it has accepted the app. */
   server: undefined as string | undefined,
   token: undefined as string | undefined,
-  /** It does its work, and tells the app nothing. */
+  /** Whether it works without telling the app anything. */
   isSilent: false,
 };
 
@@ -47,9 +47,9 @@ async function admits(address: string, init: RequestInit): Promise<boolean> {
   return Boolean(response?.ok);
 }
 
-/** The members of the native part that concern the account. */
+/** The functions of the native part for the account. */
 export const account = {
-  /** An app that the service doesn't know hears nothing. */
+  /** An app that the service refuses gets no answer. */
   davavaSetup(clientId: string, secret: string, _flag: boolean, _serverType: number, server: string): void {
     const body = JSON.stringify({ clientId, secret });
     void admits(`${server}/native/setup`, { method: 'POST', body }).then((isKnown) => {

@@ -2,9 +2,9 @@ import { registerView } from '../layers.ts';
 
 type Handlers = Record<string, (event: Record<string, unknown>) => void>;
 
-/** A native view of the service's SDK, played by one of the service's own pages. */
+/** A native view of the service's SDK, played by one of the service's own web pages. */
 export class ServiceView {
-  /** Tells the page anew what it was opened with, once it listens. */
+  /** Sends the page its data again, once it is listening. */
   update = (): void => {};
   private readonly element = document.createElement('div');
   private frame: HTMLIFrameElement | undefined;
@@ -24,7 +24,7 @@ export class ServiceView {
     return this.frame !== undefined;
   }
 
-  /** Takes the place of the page before. The handlers hear what the page tells. */
+  /** Opens a page in place of the last one. The handlers get the page's messages. */
   open(address: string, opening: () => object, handlers: Handlers): void {
     this.close();
     const frame = (this.frame = document.createElement('iframe'));

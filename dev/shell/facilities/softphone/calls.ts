@@ -12,26 +12,26 @@ const UNAVAILABLE = 503;
 
 interface Call {
   sip: SipCall;
-  /** Exactly as it was dialled. */
+  /** The number exactly as it was dialled. */
   number: string;
   state: number;
   hold: number;
   isTransferring?: boolean;
 }
 
-/** By their id on the wire. */
+/** The calls by their ids in the messages. */
 const calls = new Map<string, Call>();
 export const hasCalls = (): boolean => calls.size > 0;
 let takesCalls = true;
 let isMuted = false;
 
-/** A phone's stack rings by itself; on a desktop the app does. */
+/** The ringing tone. A phone's stack plays it itself; on a desktop the app does. */
 export const ringer = Object.assign(new Audio(), { loop: true });
 
 function ring(): void {
   if (!build.android) return;
   ringer.src = `resources/ringtones/${calls.size > 1 ? 'call_waiting' : 'offering'}.wav`;
-  // It may be stopped before it has begun.
+  // Fails if it is stopped before it has begun.
   ringer.play().catch(() => {});
 }
 
@@ -59,7 +59,7 @@ export async function dial(
 ): Promise<void> {
   const before = calls.size;
   const placed = phone?.makeCall({ remote: number, displayName: '' }, options).catch(console.warn);
-  // A call that came to be has told so at once, and tells its own end.
+  // If there is no new call, it has failed without a report of its own.
   if (calls.size === before) emitOnLine(E.failed, { [P.number]: number, [P.status]: UNAVAILABLE });
   await placed;
 }
@@ -73,7 +73,7 @@ export function callListeners(phone: SoftPhone): Partial<PhoneListeners> {
     },
     mediaEvent(_event, { callId }) {
       speaker.srcObject = phone.getCall(callId)?.remoteMediaStream ?? null;
-      // The next call's sound may take its place before it has begun.
+      // Fails if the next call's sound replaces it before it has begun.
       speaker.play().catch(() => {});
     },
     mediaStatsUpdated: (callId, local, remote) =>
@@ -120,7 +120,7 @@ function onEnd(call: Call, hasFailed: boolean): void {
   if (speaker.muted) muteSpeaker(false);
 }
 
-/** A request for a call that isn't there gets no answer. */
+/** Makes a handler for a request about a call. If there is no such call, nothing is answered. */
 function onCall(act: (call: Call, asked: Asked, isRefused: boolean) => unknown) {
   return (asked: Asked, isRefused: boolean) => {
     const call = calls.get(asked[P.callId] ?? '');

@@ -2,7 +2,7 @@ import type { MediaDevice } from '../../../../www/app/softphone/devices.ts';
 import { app } from '../../app.ts';
 import { answer, provide, shell, type Facility } from '../../shell.ts';
 
-/** The browser's own. A system's default device has the same id as microphone and as speaker. */
+/** The browser's ids of the chosen devices. A system's default has the same id as microphone and as speaker. */
 type Devices = { microphone: string; speaker: string };
 
 const kinds = {
@@ -16,10 +16,10 @@ const chosen: Devices = { microphone: '', speaker: '' };
 const unplugged = new Set<string>();
 const playing = new Map<string, HTMLAudioElement>();
 let known: MediaDevice[] = [];
-/** A call sends what comes out of `line`, so that the microphone behind it can change while it goes on. */
+/** The sound that calls send. It goes through `line`, so that the microphone can be changed during a call. */
 let input: { sound: AudioContext; line: MediaStreamAudioDestinationNode; source?: MediaStream } | undefined;
 
-/** All calls are heard through this one. */
+/** Plays the sound of all calls. */
 export const speaker = new Audio();
 
 const browserIdOf = (id = ''): string => id.slice(id.indexOf(':') + 1);
@@ -78,7 +78,10 @@ function release(stream: MediaStream | undefined): void {
   for (const track of stream?.getTracks() ?? []) track.stop();
 }
 
-/** A resource is a path joined by dots: "www.resources.DTMF.tone5.wav". It is its own handle. */
+/**
+ * Plays a resource. Its name is a path with dots, such as "www.resources.DTMF.tone5.wav", and also serves as the
+ * handle.
+ */
 function playback(
   resource: string,
   loop: boolean,
@@ -91,7 +94,7 @@ function playback(
   const player = Object.assign(new Audio(file), { loop });
   playing.set(resource, player);
   route(player, browserIdOf(deviceId) || chosen.speaker);
-  // It may be stopped before it has begun.
+  // Fails if it is stopped before it has begun.
   player.play().catch(() => {});
 }
 

@@ -10,7 +10,7 @@ import { serviceHandlers } from './services.ts';
 import { codes, E, emit, emitOnLine, LINE, M, P, tell, type Asked, type Handlers } from './wire.ts';
 import { hasConnectionService } from '../android-version.ts';
 
-/** Each stage takes what the one before it takes, and more. */
+/** The stages of the stack. Each accepts the requests of the stages before it, and more. */
 const [OFF, STARTED, CONFIGURED, INITIALIZED] = [0, 1, 2, 3];
 const KEPT = 1000;
 
@@ -93,7 +93,7 @@ const plugin: NativePlugin = {
     }, ms);
   },
   canMakeNativeEmergencyCalls: () => build.android,
-  // A page has nothing that these could switch: they only go on the record.
+  // These do nothing, as a page can't switch them. The calls are recorded.
   setSelfVideo() {},
   setPushFeature() {},
   setEarlyHoldOnGsm() {},
@@ -102,9 +102,9 @@ const plugin: NativePlugin = {
   stopForegroundService() {},
 };
 
-/** A desktop's program has the microphone from its installation. The browser asks with the first call. */
+/** Allows the microphone, as a desktop's program has it from its installation. The browser asks at the first call. */
 function grantMicrophone(): void {
-  // Other facilities have their say about the rest.
+  // All other permissions are left to other facilities.
   const { hasPermissions } = zamPlugin();
   zamPlugin().hasPermissions = (names) =>
     hasPermissions(names.filter((name) => !name.endsWith('.RECORD_AUDIO')));
@@ -112,7 +112,7 @@ function grantMicrophone(): void {
 
 const hotdesk = (cause: number, label = '') => emitOnLine(E.hotdesk, { [P.integer]: cause, [P.text]: label });
 
-/** The host's SIP stack. It carries real calls, by way of the SIP phone that the browser's softphone has. */
+/** The host's SIP stack. It makes real calls, with the SIP phone of the browser's softphone. */
 export const softphone: Facility = {
   name: 'Softphone',
   platforms: ['android', 'osx', 'win10'],

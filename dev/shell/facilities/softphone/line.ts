@@ -13,7 +13,7 @@ import { E, emitOnLine, M, P, type Asked, type Handlers } from './wire.ts';
 export const C = { registrar: 1000, user: 1002, password: 1003, pbx: 1031, conference: 1036, expires: 1039 };
 const [PBX_BY_KEYS, PBX_BY_RESUME] = ['2', '6'];
 const EMERGENCY_NUMBERS = ['911', '112'];
-/** The SIP status behind what the phone names as a reason. */
+/** The SIP status for each of the phone's reasons. */
 const statuses: Record<string, number> = {
   UserGone: 410,
   Rejected: 403,
@@ -25,7 +25,7 @@ export const line = {
   account: undefined as Asked | undefined,
   phone: undefined as SoftPhone | undefined,
   isRegistered: false,
-  /** A desktop keeps the stack told; a phone says it with the call. */
+  /** The emergency location. A desktop sends it to the stack in advance, a phone with the call. */
   whereabouts: {} as Asked,
 };
 const emergencyHeaders: ExtensionHeader[] = [];
@@ -33,7 +33,7 @@ const emergencyHeaders: ExtensionHeader[] = [];
 export const lineHandlers: Handlers = {
   [M.connected]: (_asked, isRefused) => connect(isRefused),
   [M.register]: (_asked, isRefused) => connect(isRefused),
-  // Calls wait for the next network.
+  // With running calls, the line waits for the next network.
   [M.disconnected]: () => (hasCalls() ? (line.isRegistered = false) : disconnect()),
   [M.location]: (asked) => (line.whereabouts = asked),
   [M.call]: placeCall,
@@ -65,7 +65,7 @@ function connect(isRefused: boolean): void {
   phone.register(configOf(line.account)).catch(() => emitOnLine(E.notRegistered, { [P.status]: 400 }));
 }
 
-/** Its calls end with it. */
+/** Ends the line, and with it its calls. */
 export function disconnect(): void {
   const { phone } = line;
   [line.phone, line.isRegistered] = [undefined, false];
@@ -85,7 +85,10 @@ function placeCall(asked: Asked, isRefused: boolean): void {
   void dial(isRefused ? undefined : line.phone, number, { isEmergency, locationEnabled: isEmergency });
 }
 
-/** A page has no sockets but web sockets: the line goes to the company's gateway for browsers. */
+/**
+ * The configuration of the SIP phone. It uses the company's gateway for browsers, as a page can only open web
+ * sockets.
+ */
 function configOf(account: Asked): PhoneConfig {
   const { [C.registrar]: registrar = '', [C.user]: user = '', [C.password]: password = '' } = account;
   return {
@@ -101,7 +104,7 @@ function configOf(account: Asked): PhoneConfig {
     contactUri: { user, params: [] },
     staticExtensionHeaders: emergencyHeaders,
     extensionHeaderNames: [],
-    // Elsewhere the app plays it.
+    // On other platforms, the app plays this tone.
     soundResources: build.android ? { Ringback: 'resources/ringtones/ringback.wav' } : {},
     openMicrophone,
     allowReferral: async () => ({}),

@@ -3,7 +3,7 @@ import { hexToBytes } from '@noble/hashes/utils.js';
 import { unzipSync } from 'fflate';
 import { E, emit, M, P, type Asked, type Handlers } from './wire.ts';
 
-// What the stack does besides calls: it asks addresses, and fetches the directory's file.
+// The stack's services besides calls: it requests addresses, and fetches the directory's file.
 
 const [REDIRECT_UNREACHED, REDIRECT_REFUSED, SERVER_UNREACHED] = [11, 15, 32];
 const directoryCodes = { ok: 0, notFound: 4, unreached: 5, unreadable: 8 };
@@ -16,7 +16,7 @@ interface Contact {
   lastName?: string;
 }
 
-/** Of the file, those whom the app hasn't got yet. */
+/** The contacts of the file that the app hasn't got yet. */
 let rest: Contact[] | undefined;
 
 const ask = (url = '', init?: RequestInit) => fetch(url, init).catch(() => undefined);
@@ -59,7 +59,7 @@ async function download({
   }
 }
 
-/** The next one waits until the app asks for it. */
+/** Hands the next batch over, when the app asks for it. */
 function handOverBatch(): void {
   if (!rest) return;
   const rows = rest.splice(0, BATCH).map((value) => {

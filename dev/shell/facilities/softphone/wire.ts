@@ -1,7 +1,8 @@
 import { app } from '../../app.ts';
 import { answer } from '../../shell.ts';
 
-// The stack's own picture of the wire. It shares no table with the app, or one slip would pass on both sides.
+// The stack's messages. Written separately from the app's tables: if both used the same, a mistake would go
+// unnoticed.
 
 /** The keys of properties. */
 // prettier-ignore
@@ -41,10 +42,10 @@ export const codes = { started: 1, stopped: 2, message: 3, video: 4, error: 999 
 export const LINE = '50';
 
 export type Asked = Partial<Record<number, string>>;
-/** By request. `isRefused` when a test wants this one to fail. */
+/** Handlers by request. `isRefused` is set if a test wants this one to fail. */
 export type Handlers = Partial<Record<number, (asked: Asked, isRefused: boolean) => unknown>>;
 
-/** Each in a turn of its own. */
+/** Sends a message to the app, each in a separate task. */
 export function tell(code: number, msg?: unknown): void {
   answer(() => app.PSP_PLUGIN.callback({ type: 'psp', code, msg }));
 }
