@@ -15,10 +15,10 @@ import { spoil, spoiltText } from '../tools/stress/spoil.ts';
 declare const app: App;
 
 const next = randomRow(1);
-/** Of one road, in one go. Ten such rounds are sent in all. */
+/** The number of messages that one road carries in a round. There are ten rounds. */
 const ROUND = 1000;
 
-/** Each sample as often as the others, in any order. */
+/** Takes each sample equally often, in random order. */
 const round = <Sample>(samples: Sample[]) =>
   range(ROUND).map((place) => (place < samples.length ? samples[place]! : pick(next, samples)));
 
@@ -28,7 +28,7 @@ function sendFrames({ servers: { company }, ann }: Desk, samples: object[]): voi
     link!.send(spoiltText(next, sample, ['source', 'service', 'command', 'EVENT__NAME']));
 }
 
-/** Under the subscriptions that the sound change would have come by: the app's and the chat library's. */
+/** Sends changes under the subscriptions of the app and the chat library, as valid ones would come. */
 function sendChanges({ servers: { company }, ann }: Desk, samples: Change[]): void {
   const { publisher } = company.cloud;
   const subscriptions = publisher.subscriptionsOf(ann.guid);
@@ -48,7 +48,7 @@ function spoilEvent(sample: object): unknown {
 async function sendStackEvents({ page }: Desk, samples: object[]): Promise<void> {
   const events = round(samples).map(spoilEvent);
   await page.evaluate(async (text) => {
-    // Each in a turn of its own, as the native part calls.
+    // Each event in a task of its own, as the native part sends them.
     const turns = (JSON.parse(text) as never[]).map((event) =>
       setTimeout(() => app.PSP_PLUGIN.callback(event)),
     );
@@ -58,7 +58,7 @@ async function sendStackEvents({ page }: Desk, samples: object[]): Promise<void>
 
 const openChatWithBob = ({ page }: Desk) => page.evaluate(`Ferrun.startChatFromBackground('bob@uc.test')`);
 
-/** One sound message of each kind, and how to see that it has worked. */
+/** One valid message of each kind, and how to see that it has worked. */
 const goodOnes = {
   async presence({ page, servers }: Desk, mark: string) {
     servers.actions.changePerson({ person: 'ann', now: { message: mark } });
@@ -72,7 +72,8 @@ const goodOnes = {
   },
 
   async call({ page, servers: { actions } }: Desk) {
-    // What was sound enough to be a call is one, until it is ended or the server reports the calls afresh.
+    // Some of the messages were valid enough to create a call. Those calls last until they are ended, or until the
+    // server reports its calls again.
     await page.evaluate(
       'CALLS.clearCtiCalls(); Object.values(PSP.allCalls).forEach((call) => call.hangup())',
     );
@@ -102,7 +103,7 @@ const goodOnes = {
 async function failingGoodOnes(desk: Desk, after: string): Promise<string[]> {
   const failed: string[] = [];
   for (const [name, tryIt] of Object.entries(goodOnes)) {
-    // Notices that were sound enough have opened dialogs.
+    // Some notices were valid enough to open dialogs.
     await desk.page.evaluate(
       `[...document.querySelectorAll('dialog[open]')].reverse().forEach((open) => open.requestClose())`,
     );
@@ -119,7 +120,7 @@ const endure = (name: string, roads: Road[]) => async (desk: Desk) => {
   const { page, uncaught } = desk;
   const heard = overhearFrames(desk);
   await signIn(desk);
-  // Two of the notices ask for a restart whatever they hold, which would end the run.
+  // Two of the notices ask for a restart whatever they contain. It would end the run.
   await page.evaluate('kivo.app.restart = () => {}');
   const [frames, changes, stack] = [await frameSamples(desk, heard), changeSamples(desk), stackSamples()];
   const send: Record<Road, () => unknown> = {

@@ -8,7 +8,7 @@ declare const app: App;
 
 const CUTS = 100;
 const SEED = 3;
-/** In ms. After an outage the app waits up to 23 s before it asks, so that not all clients come at once. */
+/** How long to wait after an outage, in ms. The app asks up to 23 s later, so that not all clients come at once. */
 const CALM = 90_000;
 
 type Next = () => number;
@@ -17,9 +17,9 @@ const upTo = (next: Next, ms: number) => pause(next() * ms);
 const sessionOf = ({ servers, ann }: Desk) =>
   [...servers.company.sessions].find(({ person }) => person === ann);
 
-/** The ways in which a link ends. Each says whether there was one to cut. */
+/** The ways in which a connection ends. Each answers whether there was one to cut. */
 const cuts: ((desk: Desk, next: Next) => Promise<boolean>)[] = [
-  /** The live session is dead for a while before anybody knows. */
+  /** The live session is dead for a while before anybody notices. */
   async (desk, next) => {
     const link = sessionOf(desk)?.link;
     if (!link) return false;
@@ -28,7 +28,7 @@ const cuts: ((desk: Desk, next: Next) => Promise<boolean>)[] = [
     link.close();
     return true;
   },
-  /** So is the cloud's channel, which keeps nothing for later. */
+  /** The same for the cloud's channel, which keeps nothing for later. */
   async ({ servers }, next) => {
     const { publisher } = servers.company.cloud;
     if (
@@ -47,7 +47,7 @@ const cuts: ((desk: Desk, next: Next) => Promise<boolean>)[] = [
     servers.actions.cutSoftphones();
     return true;
   },
-  /** All at once, with the requests that are under way. */
+  /** All connections at once, with the requests that are under way. */
   async ({ servers }, next) => {
     await servers.stop();
     await upTo(next, 800);
@@ -61,7 +61,7 @@ async function storm(desk: Desk): Promise<void> {
   for (let made = 0; made < CUTS;) {
     if (!(await pick(next, cuts)(desk, next))) continue;
     made++;
-    // Left alone, the app soon waits minutes between its attempts, and there would be nothing to cut.
+    // Left alone, the app would soon wait for minutes between its attempts, and there would be nothing to cut.
     await desk.page.evaluate(`dispatchEvent(new Event('online'))`);
     await upTo(next, 1600);
   }
@@ -69,7 +69,10 @@ async function storm(desk: Desk): Promise<void> {
 
 const colleagues = ['bob', 'carla', 'dev', 'elin', 'farid'];
 
-/** What goes on meanwhile. The company refuses what can't be done just now: a text to somebody without a link. */
+/**
+ * What people do in the meantime. The company refuses what isn't possible at the moment, such as a text to
+ * somebody without a link.
+ */
 function doings({ page, servers: { actions, company } }: Desk, next: Next, written: Written) {
   let count = 0;
   const text = () => `Weather ${++count}`;
@@ -95,11 +98,11 @@ function doings({ page, servers: { actions, company } }: Desk, next: Next, writt
         what: text(),
       }),
     () => actions.converse({ from: pick(next, colleagues), where: 'ann', deed: 'write', what: text() }),
-    // On another device of hers.
+    // Ann reads on another device.
     () => actions.converse({ from: 'ann', where: pick(next, [...colleagues, 'Operations']), deed: 'read' }),
     async () => {
       const message = text();
-      // In one turn: a call may take the field away at any moment.
+      // In a single task, as a call may remove the field at any moment.
       const isTaken = await page.evaluate((said) => {
         const field = document.querySelector<HTMLElement>('ferrun-chat [contenteditable]');
         field?.focus();
@@ -125,7 +128,10 @@ function doings({ page, servers: { actions, company } }: Desk, next: Next, writt
   ];
 }
 
-/** Links are cut at random moments while calls, chats and presence go on. Afterwards all is as the servers have it. */
+/**
+ * Cuts connections at random moments while calls, chats and presence go on. In the end, the app must have
+ * everything as the servers have it.
+ */
 const bench: Bench = () =>
   withDesk({}, async (desk) => {
     const { page, servers, uncaught } = desk;

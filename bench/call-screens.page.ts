@@ -8,7 +8,7 @@ import { View } from '../www/app/core/view/view.ts';
 
 const opened = openApp();
 
-/** Milliseconds from the model's event until the caller's number is laid out. */
+/** The time from the model's event until the caller's number is on the screen, in ms. */
 async function ring(): Promise<number> {
   await opened;
   const number = String(Date.now());
@@ -24,7 +24,7 @@ async function ring(): Promise<number> {
   return took;
 }
 
-/** Milliseconds in which a key shows in a field that has that many digits. */
+/** The time until a key appears in a field that already has this many digits, in ms. */
 function pressKey(digits: number): number {
   const view = View.loadView(
     'phonekeypad',

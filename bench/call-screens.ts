@@ -3,7 +3,7 @@ import type { stage as Stage } from './call-screens.page.ts';
 
 declare const stage: typeof Stage;
 
-/** What stands between a call's event, or a finger, and the screen. */
+/** The time from a call's event or a finger's press to the screen. */
 const bench: Bench = async ({ openPage }) => {
   const page = await openPage('bench/call-screens.page.ts');
   const rings = await page.evaluate(async () => [await stage.ring(), await stage.ring(), await stage.ring()]);

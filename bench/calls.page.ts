@@ -58,7 +58,7 @@ export const stage = {
     await Promise.all([CALLS.onStart(), DIALER.transformNumber('1')]);
   },
 
-  /** How long an event takes, in ms, over so many calls. Some of them overlap. */
+  /** The time for an event, in ms, measured over this many calls. Some of them overlap. */
   events(calls: number, atOnce: number): number {
     const start = performance.now();
     for (let call = 0; call < calls + atOnce; call++) {
@@ -73,7 +73,7 @@ export const stage = {
     return (performance.now() - start) / (calls * 4);
   },
 
-  /** How long it takes to decide for each of so many softphone calls, in ms for all of them. */
+  /** The time to find the other report for each of this many softphone calls, in ms for all together. */
   partners(count: number): number {
     const numbers = Array.from({ length: count }, (_, index) => String(FIRST + index));
     const servers = numbers.map((displayNumber) => Object.assign(new CallV2(), { displayNumber }));
@@ -85,7 +85,7 @@ export const stage = {
     return performance.now() - start;
   },
 
-  /** From the press to the request, in ms. */
+  /** The time from the press to the request, in ms. */
   dial(): Promise<number> {
     const start = performance.now();
     return new Promise((resolve) => {

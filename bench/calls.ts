@@ -1,6 +1,6 @@
 import type { Bench } from '../tools/bench.ts';
 
-/** The call model without its screens. */
+/** Measures the call model without its screens. */
 const bench: Bench = async ({ openPage }) => {
   const page = await openPage('bench/calls.page.ts');
   const run = (call: string) => page.evaluate<number>(`stage.${call}`);

@@ -4,7 +4,7 @@ import type { stage as Stage } from './channels.page.ts';
 
 declare const stage: typeof Stage;
 
-/** A poll of somebody with 2,000 team channels. */
+/** The regular update for somebody with 2,000 team channels. */
 const bench: Bench = async ({ openPage }) => {
   const page = await openPage('bench/channels.page.ts');
   await page.evaluate(() => stage.open());

@@ -8,7 +8,7 @@ import { ensureChromium } from '../tools/chromium.ts';
 
 const megabyte = 1_000_000;
 
-/** From the choice of ten files of the largest size to the frame that shows their tiles. */
+/** The time from choosing ten files of the largest size to the frame that shows their tiles. */
 const chooseTen = (page: Page) =>
   page.locator('.chat-composer input[type=file]').evaluate(async (chooser: HTMLInputElement, size) => {
     const chosen = new DataTransfer();
@@ -21,7 +21,7 @@ const chooseTen = (page: Page) =>
     return performance.now() - start;
   }, 10 * megabyte);
 
-/** The main thread's work for the slowest of twenty keys. */
+/** How long the main thread works for the slowest of twenty keystrokes. */
 const type = (page: Page) =>
   page.evaluate(async () => {
     let slowest = 0;
@@ -35,7 +35,7 @@ const type = (page: Page) =>
     return slowest;
   });
 
-/** In megabytes: what scripts hold, with the bytes of their buffers. */
+/** The page's memory in megabytes: the objects of its scripts, and the bytes of their buffers. */
 async function memory(page: Page): Promise<number> {
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('HeapProfiler.collectGarbage');
@@ -43,7 +43,7 @@ async function memory(page: Page): Promise<number> {
   return (usedSize + backingStorageSize) / megabyte;
 }
 
-/** Records until the limit of a minute ends it, and gives the time from then until it can be played. */
+/** Records until the limit of one minute, and gives the time from then until the recording can be played. */
 async function recordMinute(page: Page): Promise<number> {
   await page.getByRole('button', { name: 'Record a voice note' }).click();
   return page.locator('ferrun-chat').evaluate(async (chat) => {
@@ -65,7 +65,7 @@ const choosePhoto = (page: Page) =>
     chooser.dispatchEvent(new Event('change'));
   });
 
-/** The mean frame of zooming in and out, a step in each. */
+/** The mean time of a frame while zooming in and out. */
 const zoom = (page: Page) =>
   page.locator('.viewer-stage').evaluate(async (stage) => {
     await stage.querySelector('img')!.decode();

@@ -7,7 +7,7 @@ import { timed } from './timed.page.ts';
 
 const CONVERSATIONS = 200;
 const MESSAGES = 20_000;
-/** So many of them are in the first conversation. */
+/** The number of messages in the first conversation. */
 const LONGEST = 5000;
 const BURST = 500;
 

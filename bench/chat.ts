@@ -1,7 +1,7 @@
 import type { Bench } from '../tools/bench.ts';
 import type { stage } from './chat.page.ts';
 
-/** The chats of years, on one device. */
+/** A device with the chats of several years. */
 const bench: Bench = async ({ openPage }) => {
   const page = await openPage('bench/chat.page.ts');
   const took = await page.evaluate(() => (globalThis as unknown as { stage: typeof stage }).stage.run());

@@ -29,7 +29,7 @@ function page(count: number, stream: boolean) {
   return list(Array.from({ length: count }, item));
 }
 
-/** Without a network, and without the store's own time. */
+/** The time without the network and the store. */
 async function run() {
   Object.assign(Locale, en);
   Object.assign(kivo, { app: { networkState: 0 } });

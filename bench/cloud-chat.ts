@@ -1,7 +1,7 @@
 import type { Bench } from '../tools/bench.ts';
 import type { stage } from './cloud-chat.page.ts';
 
-/** The lists of somebody who talks to everybody. */
+/** The lists of somebody with conversations with everybody. */
 const bench: Bench = async ({ openPage }) => {
   const page = await openPage('bench/cloud-chat.page.ts');
   const took = await page.evaluate(() => (globalThis as unknown as { stage: typeof stage }).stage.run());

@@ -7,7 +7,7 @@ import type { Bench } from '../tools/bench.ts';
 
 const rowOf = (page: Page, name: string) => page.locator('.chat-list').getByRole('option', { name });
 
-/** From the release of the mouse on a stream's row to the frame with its title and its message. */
+/** The time from releasing the mouse on a stream's row to the frame with its title and its message. */
 async function open(page: Page, name: string): Promise<number> {
   await page.waitForFunction('kivo.app.userInputEnabled');
   const timing = page.evaluate(async (title) => {
@@ -36,7 +36,7 @@ async function holdings(page: Page) {
   return { listeners, megabytes: usedSize / 1_000_000 };
 }
 
-/** From the last answer about its members to the frame that lists them. */
+/** The time from the last answer about a stream's members to the frame that lists them. */
 async function edit(page: Page, name: string): Promise<number> {
   await rowOf(page, name).click({ button: 'right', position: { x: 80, y: 20 } });
   const timing = page.evaluate(async () => {
@@ -61,7 +61,7 @@ async function measure(page: Page, { company: { cloud, names } }: Running) {
   await page.getByRole('menuitem', { name: 'Messages' }).click();
   await page.getByRole('tab', { name: 'Streams' }).click();
 
-  // The first rounds fill the caches, and let the browser compile.
+  // The first rounds don't count: they fill the caches, and the browser compiles.
   await switchOften(page, 40);
   const before = await holdings(page);
   const times = (await switchOften(page, 200)).sort((a, b) => a - b);

@@ -1,7 +1,7 @@
 import { makePeople } from '../dev/servers/company/people.ts';
 import type { Bench } from '../tools/bench.ts';
 
-/** What developers wait for when they start a large company. */
+/** The time that developers wait when they start a large company. */
 const bench: Bench = async () => {
   const start = performance.now();
   makePeople(50_000);

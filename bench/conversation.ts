@@ -24,7 +24,7 @@ const pageBack = (page: Page) =>
     return took;
   });
 
-/** The time that the main thread works for a line, from Enter to the frame that shows it. */
+/** How long the main thread works for a line, from Enter to the frame that shows it. */
 const send = (page: Page) =>
   page.evaluate(async () => {
     await new Promise(requestAnimationFrame);
@@ -35,7 +35,10 @@ const send = (page: Page) =>
     return handed + performance.now() - frame;
   });
 
-/** The main thread's work, with layout, for a key in whatever has the focus; without a key, for opening the emoji picker. */
+/**
+ * How long the main thread works, with layout, for a key in the focused element. Without a key, for opening the
+ * emoji picker.
+ */
 const work = (page: Page, key?: string) =>
   page.evaluate(async (data) => {
     await new Promise(requestAnimationFrame);
@@ -44,7 +47,7 @@ const work = (page: Page, key?: string) =>
       document.activeElement!.dispatchEvent(new InputEvent('beforeinput', { inputType: 'insertText', data }));
       document.execCommand('insertText', false, data);
     } else document.querySelector<HTMLElement>('.chat-composer [aria-haspopup]')!.click();
-    // Elements draw themselves in microtasks.
+    // Waits for the elements, which draw themselves in microtasks.
     for (let turn = 0; turn < 20; turn++) await Promise.resolve();
     document.body.getBoundingClientRect();
     return performance.now() - start;
@@ -57,7 +60,7 @@ async function compose(page: Page, mention: string) {
     .evaluate((chat, inputs) => void Object.assign(chat, inputs), { setTextInput });
   await work(page, 'a');
   const [key, picker] = [await work(page, 'b'), await work(page)];
-  // A hand needs this long from the mouse to the keys.
+  // A hand needs this long from the mouse to the keyboard.
   await page.waitForTimeout(200);
   return { key, picker, search: await work(page, 's') };
 }
@@ -75,7 +78,7 @@ const bench: Bench = async ({ openPage }) => {
     await page.getByText('(#2000)').waitFor();
     await page.evaluate(() => performance.setResourceTimingBufferSize(10_000));
     const pages: number[] = [];
-    // One move may bring two pages, so they can't be counted.
+    // Until the oldest message is there: one move may load two pages, so counting them is no use.
     const oldest = page.locator('.chat-entry:first-child', { hasText: '(#1)' });
     while (!(await oldest.count())) pages.push(await pageBack(page));
     const line = await quickest(() => send(page), 10);

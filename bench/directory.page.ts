@@ -14,18 +14,18 @@ function median(times: readonly number[]): number {
 }
 
 export const stage = {
-  /** Gives the number of people. */
+  /** Adds people, and gives their number. */
   fill(records: string): number {
     directory.updateMulti(JSON.parse(records) as ContactFull[]);
     directory.sort();
     return directory.query('').length;
   },
 
-  /** How long the answer to each text takes, in ms. */
+  /** The time for each text's answer, in ms. */
   answer: (texts: readonly string[]): number[] =>
     texts.map((text) => median(Array.from({ length: 15 }, () => timed(() => directory.query(text))))),
 
-  /** The same for the key after the server has sent some people anew. */
+  /** The time for the first keystroke after the server has sent some people again, in ms. */
   answerAfter(records: string, text: string): number {
     const times = Array.from({ length: 15 }, () => {
       directory.updateMulti(JSON.parse(records) as ContactFull[]);

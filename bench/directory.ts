@@ -5,13 +5,13 @@ import type { stage as Stage } from './directory.page.ts';
 
 declare const stage: typeof Stage;
 
-/** What people type. Each key asks for a text that is longer by one character. */
+/** Texts that people type. They are searched key by key, each time with one character more. */
 const typed = ['anna sm', 'e a i', '+49 30 555', '20 01', 'sales', 'uc.test', 'zzz'];
 
-/** As many contacts as the directory's sync brings at a time. */
+/** The number of contacts that the directory's sync gets at a time. */
 const CHUNK = 200;
 
-/** The search of the directory while somebody types: by its slowest key. */
+/** The search of the directory while somebody types. The slowest keystroke counts. */
 const bench: Bench = async ({ openPage }) => {
   const results: Measurement[] = [];
   for (const [people, target] of [

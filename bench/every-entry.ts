@@ -15,38 +15,38 @@ const { values } = parseArgs({
     record: { type: 'string', default: 'browser' },
     user: { type: 'string', default: 'full' },
     'call-server': { type: 'string', default: 'VORLUND_7710' },
-    /** What goes on meanwhile. */
+    /** What goes on while everything is pressed. */
     during: { type: 'string', default: 'nothing' },
     'phone-only': { type: 'boolean', default: false },
     minutes: { type: 'string', default: '30' },
-    /** Tells of each press and what it did. */
+    /** Whether to print each press and its effect. */
     trace: { type: 'boolean', default: false },
   },
 });
 
-/** In ms. Not every user has both. */
+/** The longest time for the first sync, in ms. Not every user has both directories. */
 const FIRST_SYNC = 30_000;
-/** What may seem dead. */
+/** Presses that may seem to have no effect. */
 const QUIET = [
-  // It opens the extended settings at the seventh tap.
+  // Opens the extended settings only at the seventh tap.
   'div.about-text',
-  // It goes back to the empty field, where a press of a script has left the focus.
+  // Returns to the empty field, which a press by a script has left focused anyway.
   'dialog "Update Credentials" > tap button OK',
-  // It scrolls to the message that is being answered, which may be in view.
+  // Scrolls to the message that is being answered, which may already be visible.
   'FerrunChat > tap div.undefined',
   // The same for a file's message.
   'FerrunChat > tap button WAV voicenote',
-  // There a message is only shown.
+  // In this dialog, the message is only shown.
   'dialog "Delete" > tap chat-item.undefined',
   'dialog "Delete" > tap span.sender',
   'dialog "Message info" > tap chat-item.undefined',
   'dialog "Message info" > tap span.sender',
 ];
-/** After a start, whoever the user is. */
+/** Whether the app has started, whoever the user is. */
 const IS_UP = 'Boolean(kivo.app.mainView) && MODEL.isStarted()';
 const EXITS = [en.S.Logout, en.S.LogoutText, en.S.FactoryReset, en.S.QuitApp];
 
-/** Where the page was loaded anew, a browser asks for the password. */
+/** Signs in again if the page was reloaded, as a browser then asks for the password. */
 async function comeBack({ page, ann }: Desk): Promise<void> {
   const isUp = () => page.evaluate(IS_UP);
   const password = page.getByLabel('Password', { exact: true });
@@ -58,7 +58,7 @@ async function comeBack({ page, ann }: Desk): Promise<void> {
   await until(page, IS_UP);
 }
 
-/** Brings back what should go on while the app is used. */
+/** By name, starts again what should go on while the app is used. */
 const scenes: Record<string, (desk: Desk) => Promise<unknown> | void> = {
   async nothing({ page, servers: { company } }) {
     for (let leg; (leg = allLegs(company)[0]);) hangUp(company, leg);
@@ -67,7 +67,7 @@ const scenes: Record<string, (desk: Desk) => Promise<unknown> | void> = {
   async ringing(desk) {
     if (allLegs(desk.servers.company).length === 2) return;
     await scenes.nothing!(desk);
-    // "Do not disturb" may have been pressed.
+    // A press may have switched "Do not disturb" on.
     desk.servers.actions.changePerson({ person: 'ann', now: { statusId: 1 } });
     desk.servers.actions.call({ from: 'bob', to: 'ann' });
     await until(desk.page, 'CALLS.currentCalls.length');
@@ -81,7 +81,7 @@ const scenes: Record<string, (desk: Desk) => Promise<unknown> | void> = {
   async meeting({ page }) {
     if (await page.evaluate('Boolean(MEET_MODEL.getActiveMeet())')) return;
     await showPage(page, 'notifications');
-    // A dialog may still lie over it.
+    // By an event, as a dialog may still lie over the button.
     await page.getByText('JOIN', { exact: true }).first().dispatchEvent('click');
     await until(page, 'Boolean(MEET_MODEL.getActiveMeet())');
   },
@@ -107,10 +107,10 @@ const bench: Bench = async () => {
     });
     page.on('popup', (popup) => void popup.close());
     await enter(desk);
-    // Its requests would pass for answers to a press.
+    // Its requests would be taken for the effect of a press.
     await comesTrue(() => page.evaluate('Ferrun.isSyncDone() && CONTACTS.isSyncDone()'), FIRST_SYNC);
     await page.evaluate('SETTINGS.save()');
-    // The window of a first login is a whole one.
+    // The first login opens a whole window, and only a reload makes it small.
     if (values['phone-only']) await page.reload();
     const names = [...company.people.values()].flatMap(({ firstName, lastName }) => [firstName, lastName]);
     let told = 0;
@@ -120,7 +120,7 @@ const bench: Bench = async () => {
       minutes: Number(values.minutes),
       exits: EXITS,
       async restore() {
-        // Most often it is there, and one question tells.
+        // Usually it is still there, which takes only one question.
         if (!(await isReady().catch(() => false))) {
           await comeBack(desk);
           await isReady();

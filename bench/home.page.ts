@@ -30,7 +30,7 @@ let callCount = 0;
 const area = () => createDiv(document.body, 'notif-shortcuts');
 const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
-/** Newest first, and later than all before. */
+/** Calls that are later than all others, the newest first. */
 function calls(type: CallLogItem['type'], count: number): CallLogItem[] {
   return Array.from({ length: count }, () => {
     const id = String(++callCount);
@@ -56,7 +56,7 @@ export const stage = {
       .map(({ login }, convId) => new ChatContent({ convId, participants: [login!] }));
     Object.assign(CHATMODEL, { getConversationsSummary: async () => chats });
     Object.assign(CONTACTS, { isFullyLoaded: async () => {} });
-    // As on the screen, the list itself scrolls: by that it knows which rows are in view.
+    // The list itself must scroll, as on the screen: by that it knows which rows are visible.
     const panel = createDiv(area(), 'search-all');
     const list = ce('ul', 'search-all-list touch-scrolling', '', createDiv(panel, 'search-all-panel'));
     results = new Results(list, ce('input'), () => {}, signal);

@@ -6,7 +6,7 @@ import { startCompany } from '../dev/servers/start.ts';
 import type { Bench } from '../tools/bench.ts';
 import { buildChatPage, buildPage } from '../tools/build.ts';
 
-/** From the press on a tab to the frame that shows it. */
+/** The time from the press on a tab to the frame that shows it. */
 const openTab = (page: Page, type: string) =>
   page.locator(`[data-e2e="info-acccordion-${type}"] h3 button`).evaluate(async (button: HTMLElement) => {
     const start = performance.now();
@@ -15,7 +15,7 @@ const openTab = (page: Page, type: string) =>
     return performance.now() - start;
   });
 
-/** Pages to the list's end, and gives the mean frame of the way back. */
+/** Loads pages up to the list's end, and gives the mean time of a frame on the way back. */
 const scrollThrough = (page: Page, count: number) =>
   page.locator('vx-rows').evaluate(async (rows, wanted) => {
     while (!rows.querySelector(`[aria-setsize="${wanted}"]`)) {
@@ -63,7 +63,7 @@ const bench: Bench = async ({ openPage }) => {
     await list.locator('chat-suggestion-item').nth(999).waitFor();
     await page.locator('ferrun-chat').evaluate((chat) => chat.remove());
     const watch = await list.evaluateHandle((element) => ({
-      // The list draws in a frame's callback; the layout is forced to be part of it.
+      // Measured in a frame's callback, where the list draws. The layout is forced, so that it is included.
       took: new Promise<number>((resolve) => {
         const observer = new MutationObserver(() => {
           if (element.querySelectorAll('article').length <= 1000) return;

@@ -15,7 +15,7 @@ let list: ContactsList;
 let found: ContactLite[] = [];
 let turn = 0;
 
-/** Does the work at the beginning of a frame, and waits until it has been painted. */
+/** Does the work at the beginning of a frame, and waits until the frame has been painted. */
 function inFrame(work: () => unknown): Promise<void> {
   return new Promise((resolve) => {
     requestAnimationFrame(() => {
@@ -49,7 +49,7 @@ export const stage = {
     const frame = document.createElement('div');
     frame.style.height = `${innerHeight}px`;
     document.body.replaceChildren(frame);
-    // Nobody is watched: what is known of everybody stays known.
+    // Nobody's presence is watched, so that the data stay as they are.
     list = new ContactsList(frame, { alphabetical: true });
     await document.fonts.ready;
   },
@@ -59,7 +59,7 @@ export const stage = {
   },
   show: (): Promise<void> => inFrame(() => list.setContacts(found)),
 
-  /** As when the user chooses the other order of names. */
+  /** Changes the order of names, as the user can in the settings. */
   reverseNames(): Promise<void> {
     settings.reverseNameOrdering = { value: !settings.reverseNameOrdering?.value };
     return stage.show();
@@ -67,7 +67,7 @@ export const stage = {
 
   scrollTo: (top: number): Promise<void> => inFrame(() => (list.element.firstElementChild!.scrollTop = top)),
 
-  /** As many changes as the server may send at once, to those who have rows and to others. */
+  /** Changes as many people as the server may at once, some with visible rows and some without. */
   change(): Promise<void> {
     const { first } = list.activeRange();
     const people = list.getContacts().slice(first, first + 300);

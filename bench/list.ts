@@ -8,9 +8,9 @@ declare const stage: typeof Stage;
 
 const PEOPLE = 50_000;
 /**
- * In ms. A frame has 16, which most keep to; the slowest, in which a whole page of rows is new, take two. Rows outside
- * the window are neither laid out nor painted, and filling them takes a tenth: the rest is the painting of those that
- * are seen.
+ * The limit for the slowest frame while scrolling, in ms. Most frames keep to 16. Two are needed when a whole
+ * page of rows is new: rows outside the window are neither laid out nor painted, and filling them takes a tenth
+ * of the time, so the rest is for painting the visible ones.
  */
 const SLOWEST_FRAME = 33;
 
@@ -42,7 +42,7 @@ const bench: Bench = async ({ openPage }) => {
         frames[number] = Math.min(before, await work(scroll));
       }
     }
-    // The way back to the top is longer than a step.
+    // The first frame is left out, as the way back to the top is longer than a step.
     add(`the slowest frame while scrolling by ${step} px`, Math.max(...frames.slice(1)), SLOWEST_FRAME);
   }
   add('300 people change at once', await quickest(() => work(() => page.evaluate(() => stage.change()))), 25);

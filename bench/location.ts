@@ -7,7 +7,7 @@ import { ensureChromium } from '../tools/chromium.ts';
 const FLAPS = 1000;
 const SAVED = 100;
 
-/** A Wi-Fi that can't decide between two floors, and the page of somebody who has been everywhere. */
+/** A computer whose Wi-Fi changes between two floors, and the page of somebody with many saved locations. */
 const bench: Bench = async () => {
   await buildPage();
   const servers = await startCompany({ emergencyLocation: true });

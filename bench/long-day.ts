@@ -8,10 +8,13 @@ import { compiledBytes } from '../tools/stress/heap.ts';
 const next = randomRow(2);
 const CALLS = 200;
 const FIRST = 20;
-/** In ms: until notices, fades and the time limits of requests are over, and the ended calls are forgotten. */
+/**
+ * How long to wait before measuring, in ms: notices, fades and the time limits of requests are then over, and
+ * ended calls are forgotten.
+ */
 const REST = 65_000;
 
-/** Runs in the page before all else. */
+/** Counts the page's timers. Runs in the page before all other scripts. */
 function countTimers(): void {
   const running = new Set<unknown>();
   const { setTimeout: once, setInterval: always, clearTimeout: clear } = window;
@@ -37,19 +40,22 @@ async function openCloudChat(page: Page, login: string, name: string): Promise<v
 
 const inKB = (bytes: number) => Math.round(bytes / 1000);
 
-/** Always on the same page, at rest, and after a collection. */
+/**
+ * What the page holds in memory. Measured always on the same page, when nothing is going on, and after a garbage
+ * collection.
+ */
 async function holdings(page: Page) {
-  // The conversation that was open last keeps all its messages, until another takes its place.
+  // The open conversation keeps all its messages until another one is opened.
   await openCloudChat(page, 'carla', 'Carla');
   await until(page, 'kivo.app.userInputEnabled');
   await showPage(page, 'notifications');
   await pause(REST);
   const devtools = await page.context().newCDPSession(page);
-  // What the first one frees of the page's side, only the second frees of the browser's.
+  // Twice: what the first collection frees in the page, only the second frees in the browser.
   for (let times = 0; times < 2; times++) await devtools.send('HeapProfiler.collectGarbage');
   const { jsEventListeners: listeners, nodes: elements } = await devtools.send('Memory.getDOMCounters');
   const { usedSize } = await devtools.send('Runtime.getHeapUsage');
-  // The engine goes on compiling what runs often for hours. Without that, the heap shows what the app holds.
+  // Without compiled code: the engine compiles frequent functions for hours, which says nothing about the app.
   const compiled = await compiledBytes(devtools);
   await devtools.detach();
   const timers = await page.evaluate<number>('runningTimers.size');
@@ -62,7 +68,7 @@ async function holdings(page: Page) {
   };
 }
 
-/** In turn: missed, taken at the desk, taken on the softphone, and made with it. */
+/** In turn, a missed call, one answered at the desk, one answered on the softphone, and one made with it. */
 async function call({ page, servers: { actions } }: Desk, number: number): Promise<void> {
   const kind = number % 4;
   if (kind === 3) await page.evaluate(`void PSP.makeCall('1000')`);
@@ -76,7 +82,7 @@ async function call({ page, servers: { actions } }: Desk, number: number): Promi
   await until(page, '!CALLS.currentCalls.length');
 }
 
-/** Ten: in both chats and in a stream, from both sides. */
+/** Ten messages, in both chats and in a stream, in both directions. */
 async function chat({ page, servers: { actions } }: Desk, number: number): Promise<void> {
   const text = `Number ${number}: ${pick(next, ['fine by me', 'see https://uc.test/plan', 'thanks 🎉'])}`;
   actions.write({ from: 'bob', to: 'ann', text, count: 3 });
@@ -111,7 +117,10 @@ async function work(desk: Desk, from: number, to: number): Promise<void> {
   }
 }
 
-/** 200 calls, 2,000 messages and 500 page changes without a reload: what is held at the end, against the first tenth. */
+/**
+ * 200 calls, 2,000 messages and 500 changes of page without a reload. Compares the memory at the end with that
+ * after the first tenth.
+ */
 const bench: Bench = () =>
   withDesk({ people: 300 }, async (desk) => {
     const { page, uncaught } = desk;

@@ -5,7 +5,7 @@ import { buildChatPage, buildPage } from '../tools/build.ts';
 
 const word = 'AVATo'.repeat(8000);
 
-/** 40,000 characters each. */
+/** Texts of 40,000 characters each. */
 const kinds: { what: string; bodies: string[]; contentType?: string; target: number }[] = [
   {
     what: 'of emoji, and of letters that the typeface would fit to each other',
@@ -37,7 +37,7 @@ const kinds: { what: string; bodies: string[]; contentType?: string; target: num
   },
 ];
 
-/** Conversations in which somebody has posted ten texts without end. */
+/** Conversations in which somebody has posted ten extremely long texts. */
 const bench: Bench = async ({ openPage }) => {
   await buildPage();
   await buildChatPage();

@@ -17,7 +17,7 @@ export const stage = {
     list = new AttendeeList(createDiv(document.body, 'meet-panel'));
     stage.answer();
   },
-  /** Each time one has gone, one has come, and another speaks. */
+  /** Changes the status: each time, somebody has left, somebody has come, and another one speaks. */
   answer(): void {
     turn++;
     const participants = Array.from({ length: 300 }, (_, place) => ({

@@ -16,7 +16,7 @@ const texts = (count: number) =>
     }),
   );
 
-/** With the layout that the work makes necessary. */
+/** The time for the work and the layout that it causes. */
 async function time(work: () => unknown): Promise<number> {
   await new Promise((resolve) => setTimeout(resolve, 100));
   const started = performance.now();

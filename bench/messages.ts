@@ -3,7 +3,7 @@ import type { stage as Stage } from './messages.page.ts';
 
 declare const stage: typeof Stage;
 
-/** 32 KB each, of what makes careless patterns slow. */
+/** Texts of 32 KB each that are slow for careless patterns. */
 const longBodies = {
   prose: 'Some words, then a.example and 🎉. '.repeat(900),
   'one word': 'a'.repeat(32_000),
@@ -13,14 +13,14 @@ const longBodies = {
 };
 
 /**
- * In ms. The list measures a new page before it shows, so all forty are made and laid out at once: neither
- * `content-visibility` nor lighter icons save any of it.
+ * In ms. The list measures a new page before showing it, so all forty messages are laid out at once. Neither
+ * `content-visibility` nor lighter icons would save any of that.
  */
 const PAGE = 80;
-/** In ms. A third goes into laying out 900 links and 900 pictures of emoji, and all of them are in view. */
+/** In ms. A third is for the layout of 900 links and 900 pictures of emoji, which are all visible. */
 const PROSE = 80;
 
-/** The items of a cloud conversation. */
+/** Draws the messages of a cloud conversation. */
 const bench: Bench = async ({ openPage }) => {
   const page = await openPage('bench/messages.page.ts');
 

@@ -7,7 +7,10 @@ import { ensureChromium, everyHostAt } from '../tools/chromium.ts';
 
 const openChannel = `DAVAVA.getChannelList().then(([channel]) => DAVAVA.startChannel(channel))`;
 
-/** How often the regions are worked out, and how often the shell hears of them. One of the messages brings news. */
+/**
+ * How often the regions are calculated and how often the shell is told, for many messages of which one changes
+ * something.
+ */
 const burst = `(async () => {
   const { subView } = kivo.app.pages.topView();
   const areas = subView.getBlockedAreas();
@@ -19,7 +22,7 @@ const burst = `(async () => {
   return [worked, shell.calls.filter(({ name }) => /UiResponseMap|Transparent|pluginUi/.test(name)).length];
 })()`;
 
-/** What a phone tells its shell about a channel's native view, and what is left of a hundred of them. */
+/** How often a phone tells its shell about a channel's native view, and what is left of a hundred such views. */
 const bench: Bench = async () => {
   await Promise.all([buildPage(), buildShell()]);
   const servers = await startCompany({ secure: true, platform: 'android', shell: true, channels: true });

@@ -8,7 +8,7 @@ import { pause } from '../www/app/core/utils/waiting.ts';
 import { ViewUtils } from '../www/app/core/view/view-utils.ts';
 import { MainView } from '../www/app/views/main/main-view.ts';
 
-/** The main view with its call screens, and no server behind it. `prepare` runs just before it is built. */
+/** Opens the main view with its call screens, without a server. `prepare` is called just before. */
 export async function openApp(prepare?: () => void): Promise<void> {
   installBrowserHost();
   setUp();

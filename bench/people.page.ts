@@ -18,7 +18,7 @@ import { defineItems } from '../www/app/items/index.ts';
 const frame = document.createElement('div');
 let view: View;
 
-/** How long the work and the layout behind it take, in ms. */
+/** The time for the work and the layout that it causes, in ms. */
 async function time(work: () => unknown): Promise<number> {
   await new Promise((resolve) => setTimeout(resolve, 100));
   const start = performance.now();
@@ -33,7 +33,7 @@ const type = (name: 'contactsQueryUpdate' | 'searchAllQuery', query: string) =>
 const never = () => new Promise(() => {});
 
 export const stage = {
-  /** The first group has 500 members, the others 20. */
+  /** The first group has 500 members, each of the others 20. */
   async fill(people: string, calls: string, groups: number): Promise<void> {
     document.head.append(Object.assign(document.createElement('style'), { textContent: styles }));
     Object.assign(kivo, { app: { pages: {}, setViewDisabled: () => false }, logCheckpoint() {}, log() {} });
@@ -48,7 +48,7 @@ export const stage = {
     corporate().updateMulti(records);
     const history = (JSON.parse(calls) as CallRecord[]).map((record) => new CallLogItem(record));
     for (const kind of listTypes) lists[kind] = history.filter((call) => call.type === kind);
-    // No server answers, and the device has the groups only.
+    // No server answers, and the device has only the groups.
     Object.assign(SERVICES, { getCallLogs: never });
     Object.assign(CONTACTS, { getImageRequest: never });
     useDatastore({

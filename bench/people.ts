@@ -7,10 +7,10 @@ import type { stage as Stage } from './people.page.ts';
 declare const stage: typeof Stage;
 
 const GROUPS = 300;
-/** In ms, at 60 frames a second. */
+/** The time of a frame in ms, at 60 frames a second. */
 const FRAME = 16;
 
-/** Cards, groups and the history of a busy person in a large company. */
+/** Contact cards, groups and the history of a busy person in a large company. */
 const bench: Bench = async ({ openPage }) => {
   const company = foundCompany({ people: 50_000 });
   const people = [...company.people.values()];
@@ -20,7 +20,7 @@ const bench: Bench = async ({ openPage }) => {
   await page.evaluate((values) => stage.fill(...values), given);
 
   const results: Measurement[] = [];
-  /** The quickest of a few runs: what else the machine does doesn't count. */
+  /** The fastest of a few runs counts, so that other work on the machine doesn't matter. */
   const add = async (what: string, target: number, run: () => Promise<number>) => {
     const took = Math.min(await run(), await run(), await run());
     if (!(await page.evaluate(() => stage.rows()))) throw new Error(`Nothing was drawn: ${what}`);

@@ -8,7 +8,7 @@ import { settings } from '../www/app/core/settings/tree.ts';
 import { slots, type Floater } from '../www/app/core/slots.ts';
 import { pause } from '../www/app/core/utils/waiting.ts';
 
-/** The last thing that the floater was asked of each kind, and when. */
+/** The last call of each of the floater's functions, and when it was made. */
 const told = new Map<string | symbol, number>();
 
 const opened = openApp(() => {
@@ -24,7 +24,7 @@ let numbers = 2000;
 const newCall = (state: number, more = {}) =>
   Object.assign(new CallV2(), { state, displayNumber: String(numbers++), ...more });
 
-/** Milliseconds from the model's event until `isThere`. The calls end afterwards. */
+/** The time from the model's event until `isThere`, in ms. The calls are then ended. */
 async function show(calls: CallV2[], isThere: () => boolean): Promise<number> {
   await opened;
   told.clear();
@@ -49,7 +49,7 @@ function talk(count: number, people: number): Promise<number> {
   return show(calls, () => rows().length >= count + people && rows()[0]!.offsetHeight >= 0);
 }
 
-/** Fails if a call's clock ticks on after the last call. */
+/** Fails if a call's clock still runs after the last call. */
 async function spendDay(calls: number): Promise<void> {
   for (let left = calls; left > 0; left--) await talk(1, 0);
   await pause(1100);

@@ -3,7 +3,7 @@ import type { stage as Stage } from './phone-only.page.ts';
 
 declare const stage: typeof Stage;
 
-/** A client that is a phone only: how soon its floater hears of a call, and what a day of calls leaves behind. */
+/** A client that is a phone only: how soon its floater is told of a call, and what is left after a day of calls. */
 const bench: Bench = async ({ openPage }) => {
   const page = await openPage('bench/phone-only.page.ts');
   const rings = await page.evaluate(async () => [await stage.ring(), await stage.ring(), await stage.ring()]);

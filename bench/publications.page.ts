@@ -2,7 +2,7 @@ import type { MqttClient } from '../www/libs/ferrun-sdk.bundle/runtime/mqtt-sock
 import { createNotify } from '../www/libs/ferrun-sdk.bundle/runtime/notify.ts';
 import { TopicFocusedNotify } from '../www/libs/ferrun-sdk.bundle/runtime/topic.ts';
 
-/** Milliseconds in which the cloud's channel hands all publications to those who listen, each to one of them. */
+/** The time in which the cloud's channel passes all publications on, in ms. Each is for one of the listeners. */
 async function spread(publications: number, listeners: number): Promise<number> {
   const client: MqttClient = {
     clientId: 'device',

@@ -3,7 +3,7 @@ import type { stage as Stage } from './publications.page.ts';
 
 declare const stage: typeof Stage;
 
-/** A flood of changes from the cloud platform, as after a long pause. */
+/** Many changes of the cloud platform at once, as after a long pause. */
 const bench: Bench = async ({ openPage }) => {
   const page = await openPage('bench/publications.page.ts');
   const times = await page.evaluate(async () => {

@@ -39,7 +39,7 @@ export const stage = {
     await Promise.all([SCHEDULES.onStart(), LOCATIONS.onStart(), document.fonts.ready]);
   },
 
-  /** In ms, until the page's switches are laid out. */
+  /** The time until the page's switches are on the screen, in ms. */
   async open(name: string, rows: number): Promise<number> {
     const start = performance.now();
     View.loadView(name, { isTab: true }, frame);

@@ -4,7 +4,7 @@ import type { Bench } from '../tools/bench.ts';
 import { buildPage } from '../tools/build.ts';
 import { ensureChromium, everyHostAt } from '../tools/chromium.ts';
 
-/** From the arrival of the links to the frame that shows their code. */
+/** The time from the arrival of the links to the frame that shows their code. */
 const timeToCode = `(async () => {
   performance.clearResourceTimings();
   kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'selfDeployment' });

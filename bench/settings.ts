@@ -3,7 +3,7 @@ import { startCompany } from '../dev/servers/start.ts';
 import type { Bench } from '../tools/bench.ts';
 import { buildPage } from '../tools/build.ts';
 
-/** From an action in the page to the frame that shows this. */
+/** The time from an action in the page to the frame in which the selector finds something. */
 const timeTo = (page: Page, action: string, selector: string): Promise<number> =>
   page.evaluate(`(async () => {
     const start = performance.now();
@@ -34,7 +34,7 @@ const bench: Bench = async ({ openPage }) => {
   try {
     await page.goto(`http://localhost:${servers.port}/`);
     await page.getByRole('button', { name: 'Accept' }).click();
-    // The account is filled in.
+    // The account is already filled in.
     await page.getByLabel('Enter Email or Login ID').press('Enter');
     await page.getByRole('dialog', { name: 'First Time User Walkthrough' }).press('Escape');
     const show = `kivo.app.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' })`;

@@ -1,10 +1,10 @@
 import type { Bench } from '../tools/bench.ts';
 import { ADDRESS, until, withDesk, type Desk } from '../tools/stress/desk.ts';
 
-/** In ms: so long that what the app itself does between two answers doesn't count. */
+/** How long each answer takes, in ms. The app's own work in between is so short that it doesn't count. */
 const ANSWER = 3000;
 
-/** Presses Enter behind the password, and counts the answers for which the user waits one after another. */
+/** Logs in with Enter, and gives how many answers the user waits for one after another. */
 async function answersInARow({ page, servers, ann }: Desk): Promise<number> {
   const password = page.getByLabel('Password');
   await password.fill(ann.password);

@@ -9,11 +9,11 @@ const TALK_MS = 3000;
 const OUTAGE_MS = 8000;
 
 const until = (page: Page, question: string) => page.waitForFunction(question, null, { polling: 5 });
-/** The first login's configuration restarts the softphone as soon as it has no call. */
+/** Repeated, as the first login's configuration restarts the softphone as soon as it has no call. */
 const callEcho = (page: Page) => until(page, `PSP.isPSPReady() && (PSP.makeCall('1000'), true)`);
 const udpSockets = () => process.getActiveResourcesInfo().filter((kind) => kind === 'UDPWrap').length;
 
-/** How long the server, which is this process, works in a second of that time; in ms. */
+/** How long this process, which is the server, works in a second of a call, in ms. */
 async function workFor(duration: number, page: Page): Promise<number> {
   const before = process.cpuUsage();
   await page.waitForTimeout(duration);
@@ -38,7 +38,7 @@ const bench: Bench = () =>
     for (let call = 0; call < CALLS; call++) {
       if (call) await callEcho(page);
       await until(page, 'PSP.isAnsweredCall()');
-      // By then the engine has compiled what runs for each frame.
+      // In the last call, when the engine has compiled the code that runs for each frame.
       if (call === CALLS - 1) work = await workFor(TALK_MS, page);
       await page.evaluate('Object.values(PSP.allCalls)[0].hangup()');
     }
@@ -54,7 +54,7 @@ const bench: Bench = () =>
     ];
   });
 
-/** How soon it rings, and is back after the network or the server was gone. */
+/** How long until the softphone can be reached, and until it is back after an outage of the network or the server. */
 async function timeReachability(page: Page, servers: Running) {
   const time = async (cause: () => unknown, effect: string) => {
     const start = performance.now();

@@ -9,10 +9,10 @@ declare const app: App;
 const CALLS = 6000;
 const STARTS = 2;
 
-/** What the first screen doesn't need. */
+/** Files that the first screen doesn't need. */
 const notNeeded = /emoji-table|mapsiframe|adaptivecards|\/lang\/base\.(?!en\.)|\/i18n\/(?!.*\ben\b)/;
 
-/** The company gives a history of 2,000 to somebody with so many colleagues. */
+/** Gives Ann 6,000 calls. For this many colleagues, the company's own data have only 2,000. */
 function lengthenHistory({ servers, ann }: Desk): void {
   const { calls } = accountOf(servers.company, ann);
   const known = [...calls];
@@ -24,7 +24,10 @@ function lengthenHistory({ servers, ann }: Desk): void {
   calls.sort((a, b) => b.date.localeCompare(a.date));
 }
 
-/** Runs in the page before all else: notes the login's Enter, and when Home is painted with tiles and inbox and takes input. */
+/**
+ * Records when Enter is pressed at the login, and when Home is painted with tiles and inbox and accepts input.
+ * Runs in the page before all other scripts.
+ */
 function timeHome(): void {
   let login = 0;
   const isUsable = () =>
@@ -38,7 +41,7 @@ function timeHome(): void {
   look();
 }
 
-/** The page's own files that were asked for until then, as opposed to the servers' answers. */
+/** The page's own files that were requested until then, without the servers' answers. */
 async function filesUntil({ page }: Desk, time: number) {
   const entries = await page.evaluate(() =>
     (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).map(
@@ -52,7 +55,7 @@ async function filesUntil({ page }: Desk, time: number) {
   return entries.filter(({ path, startTime }) => startTime < time && existsSync(`dist/www${path}`));
 }
 
-/** By a piece of what they hold, should one of them have got into a script of the page. */
+/** A part of each file's content, by which it is found if it was built into one of the page's scripts. */
 const marks = {
   'the emoji table': 'Grinning Face',
   'a translation': 'Einstellungen',

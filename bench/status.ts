@@ -13,7 +13,7 @@ const bench: Bench = () =>
     const button = (name: string) => page.getByRole('button', { name, exact: true });
     const availability = page.getByRole('combobox', { name: 'Availability' });
 
-    /** From the release of the mouse until the selector finds something. */
+    /** The time from releasing the mouse until the selector finds something. */
     async function timeClick(target: Locator, selector: string): Promise<number> {
       await page.waitForFunction('kivo.app.userInputEnabled');
       const [took] = await Promise.all([page.evaluate(timeUntil, selector), target.click()]);
@@ -48,7 +48,7 @@ function crowdAccount(company: Company): void {
     destinations.push({ id: 900 + at, label: `Phone ${at}`, number: `+493055500${at}`, type: 'Other' });
 }
 
-/** Runs in the page. */
+/** The time until the selector finds something. Runs in the page. */
 async function timeUntil(selector: string): Promise<number> {
   const { timeStamp } = await new Promise<Event>((resolve) =>
     addEventListener('pointerup', resolve, { once: true, capture: true }),
@@ -57,7 +57,7 @@ async function timeUntil(selector: string): Promise<number> {
   return performance.now() - timeStamp;
 }
 
-/** Runs in the page. */
+/** A large photo. Runs in the page. */
 function makePhoto(): string {
   const canvas = Object.assign(document.createElement('canvas'), { width: 4000, height: 3000 });
   const context = canvas.getContext('2d')!;

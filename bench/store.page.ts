@@ -7,10 +7,10 @@ import { installSql } from '../dev/sql/index.ts';
 import { PHONE_CACHE } from '../www/app/store/numbers/phone-index.ts';
 import { timed } from './timed.page.ts';
 
-/** As many contacts as the directory's sync stores at a time. */
+/** The number of contacts that the directory's sync stores at a time. */
 const CHUNK = 200;
 
-/** The longest time for which the work has held the page. */
+/** The longest time for which the work has blocked the page. */
 async function longestHold(work: () => Promise<unknown>): Promise<number> {
   let [longest, last] = [0, performance.now()];
   const look = () => ([longest, last] = [Math.max(longest, performance.now() - last), performance.now()]);
@@ -35,7 +35,7 @@ export const stage = {
         await store.updateContacts(full.slice(at, at + CHUNK), made.slice(at, at + CHUNK));
       }
     });
-    // A start has only what it reads.
+    // Emptied, as a start has only what it reads.
     full.length = made.length = 0;
 
     const contacts: ContactLite[] = [];

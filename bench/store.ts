@@ -7,9 +7,9 @@ import { buildSqlStore } from '../tools/build.ts';
 import type { stage } from './store.page.ts';
 
 /**
- * For each size: write, read, hold the page meanwhile, index all numbers, look 1000 of them up; in ms. The page is held
- * by the engine's collections, which grow with what it has read. The app indexes each piece as it comes: nobody waits
- * for the whole.
+ * For each number of contacts, the limits in ms for writing, reading, blocking the page while reading, indexing
+ * all numbers, and looking 1000 of them up. The page is blocked by garbage collections, which grow with the data.
+ * The app indexes each piece when it comes, so nobody waits for the whole.
  */
 const targets = [
   { people: 10_000, write: 2000, read: 1000, held: 50, index: 150, lookUp: 16 },
@@ -18,10 +18,10 @@ const targets = [
 
 const backEnds = ['object store', 'SQL'] as const;
 
-/** The page fetches them: handed over as an argument, so many records take minutes. */
+/** The page fetches the records from this file: as an argument, so many would take minutes. */
 const RECORDS = 'bench/contacts.json';
 
-/** The stored directory, as a start finds it. */
+/** Reads the stored directory, as a start does. */
 const bench: Bench = async ({ openPage }) => {
   const results: Measurement[] = [];
   await buildSqlStore();
@@ -39,7 +39,7 @@ async function measure(
   backEnd: (typeof backEnds)[number],
   { people, ...target }: (typeof targets)[number],
 ): Promise<Measurement[]> {
-  // Nothing of the run before stays in memory.
+  // A new page, so that nothing of the last run is in memory.
   await page.reload();
   const took = await page.evaluate(
     ([path, name]) => (globalThis as unknown as { stage: typeof stage }).stage.run(path, name),

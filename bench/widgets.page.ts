@@ -2,7 +2,7 @@ import { View } from '../www/app/core/view/view.ts';
 import { ce, createDiv } from '../www/app/core/dom/elements.ts';
 import { Chooser } from '../www/app/widgets/dialogs/chooser.ts';
 
-/** Milliseconds in which a list shows that many rows, the last one selected. */
+/** The time for a list to show this many rows, with the last one selected, in ms. */
 function fillChooser(rows: number): number {
   const list = ce('ul', '', '', document.body);
   const chooser = new Chooser(
@@ -17,7 +17,7 @@ function fillChooser(rows: number): number {
   return took;
 }
 
-/** Opens pages of 30 views each. */
+/** Opens this many pages with 30 views each. */
 function openViews(pages: number): void {
   for (let page = 0; page < pages; page++) {
     const parent = new View('page', {}, createDiv(document.body));
@@ -25,7 +25,7 @@ function openViews(pages: number): void {
   }
 }
 
-/** Milliseconds in which that many messages have been to all views. */
+/** The time for this many messages to reach all views, in ms. */
 function broadcast(messages: number): number {
   const start = performance.now();
   while (messages--) View.sendBroadcastMessage({ name: 'refreshStatus' });

@@ -3,7 +3,7 @@ import type { stage as Stage } from './widgets.page.ts';
 
 declare const stage: typeof Stage;
 
-/** What every screen is made of. */
+/** The parts that all screens use. */
 const bench: Bench = async ({ openPage }) => {
   const page = await openPage('bench/widgets.page.ts');
   const rows = await page.evaluate(() => Array.from({ length: 5 }, () => stage.fillChooser(2000)));

@@ -1,11 +1,11 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 
-/** What axe-core holds serious or critical on the page as it stands, a line for each element. */
+/** The serious and critical problems that axe-core finds on the page, one line for each element. */
 export async function barriersOn(page: Page): Promise<string[]> {
   if (!(await page.evaluate(`'axe' in window`))) await page.evaluate(axe.source);
   const violations = await page.evaluate(async () => {
-    // What fades in has not got its contrast yet.
+    // Animations are finished first, as a fading element doesn't have its final contrast yet.
     const ends = (animation: Animation) => animation.effect?.getComputedTiming().endTime !== Infinity;
     const passing = document.getAnimations().filter((each) => ends(each) && each.playState === 'running');
     await Promise.allSettled(passing.map(({ finished }) => finished));

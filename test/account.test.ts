@@ -21,7 +21,7 @@ beforeEach(async () => {
   await page.getByRole('heading', { name: 'Dravix' }).waitFor();
 });
 
-/** What the app tells of its user, after a login with the server or a start without it. */
+/** Starts the app with the server or without it, and gives what it says about its user. */
 const start = (hasServer: boolean) =>
   page.evaluate(async (withServer) => {
     const { COMMS, DATASTORE, SETTINGS, USER, kivo } = globalThis as unknown as App;
@@ -48,7 +48,7 @@ const start = (hasServer: boolean) =>
   }, hasServer);
 
 async function restartWithoutServer() {
-  // The app goes on while it stores them, as the last of what a restart needs.
+  // Repeated, as the app stores these while it goes on. They are the last that a restart needs.
   await expect
     .poll(() => page.evaluate('STORAGE.getDestinations().then(({ length }) => length)'))
     .not.toBe(0);
@@ -105,7 +105,7 @@ test('a name that the user gives a phone is shown, and then there is quiet', asy
   await letPass(page, 500);
   await roundTrip(page);
   const asked = arrivals.all.slice(before).map(({ name }) => name);
-  // What the server told is acknowledged a second later.
+  // Without the acknowledgement of the server's messages, which follows a second later.
   expect(asked.filter((name) => name !== 'proxy ping')).toEqual([]);
 });
 

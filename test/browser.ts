@@ -2,12 +2,12 @@ import { chromium, type Browser, type BrowserContextOptions, type Page } from 'p
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { findChromium, findLightChromium, lean } from '../tools/chromium.ts';
 
-/** No wait is longer, in ms. */
+/** The longest wait, in ms. */
 const PATIENCE = 30_000;
 
 /**
- * Gives a test file one browser; each page has a profile of its own and must end without an uncaught error.
- * Only a `whole` Chromium has the system's notices, and asks for devices as it does a user.
+ * Opens a browser for the test file. Each page has a profile of its own, and fails the test if it has an uncaught
+ * error. Only a `whole` Chromium has the system's notices and asks for permission to use devices.
  */
 export function useBrowser(args: string[] = [], { whole = false } = {}) {
   let browser: Browser;

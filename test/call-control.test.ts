@@ -22,7 +22,7 @@ async function begin(): Promise<void> {
 
 const person = (login: string) => company.servers.company.names.get(login)!;
 
-/** Each call of Ann's as "Bob Hale ACTIVE LOCAL_HOLD linked". */
+/** Expects these calls, written as "Bob Hale ACTIVE LOCAL_HOLD linked". */
 async function expectCalls(...calls: string[]): Promise<void> {
   const describe = () => {
     const { CALLS } = globalThis as unknown as App;
@@ -38,7 +38,7 @@ async function expectCalls(...calls: string[]): Promise<void> {
   await expect.poll(() => page.evaluate(describe)).toEqual(calls);
 }
 
-/** Does something with one of Ann's calls. Answers whether the server agreed. */
+/** Controls one of Ann's calls, and gives whether the server has agreed. */
 function control(operation: keyof App['CALLS'] & `${string}Cti${string}`, place: number, ...more: unknown[]) {
   return page.evaluate(
     ([name, index, values]) => {

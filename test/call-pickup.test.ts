@@ -18,7 +18,7 @@ test('a colleague’s call is announced without taking the focus, and is ignored
   const ann = callScreens(page);
   await switchSoftphoneOn(page);
   await expect.poll(() => [...all.sessions].some(({ services }) => services.has('callNotif'))).toBe(true);
-  // The banner comes at once, and stays for as long as the test needs it.
+  // Shows the banner at once, and for as long as the test needs it.
   await page.evaluate(`{
     USER.account.notificationDelayTime = 0;
     const deliver = PICKUPCALL.onGroupPickupCallDelivered;
@@ -56,7 +56,7 @@ test('a colleague’s call is announced without taking the focus, and is ignored
   actions.hangUp({ person: 'dev' });
   await ann.gone();
 
-  // On this call server the softphone fetches a call from the desk by dialling a code too.
+  // With this call server, the softphone also picks up a call at the desk by dialling a code.
   actions.call({ from: 'dev', to: 'bob' });
   dial(all, person('ann'), '*82002');
   await ann.more('Take Call');

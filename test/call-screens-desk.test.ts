@@ -22,7 +22,7 @@ const talksTo = (login: string) =>
 beforeEach(async () => {
   page = await openAs(company, browser);
   ann = callScreens(page);
-  // A call is named as the directory knows its caller when it begins.
+  // The directory must be there first, as a call gets its name from it when it begins.
   const isReady = 'WSP.getStatus() === WSP.WSP_Success && CONTACTS.isSyncDone()';
   await expect.poll(() => page.evaluate(isReady)).toBe(true);
 });
@@ -50,7 +50,7 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   actions.call({ from: 'bob', to: 'ann' });
   for (const text of ['Bob Hale - Sales', '2002', 'Ringing on Desk'])
     await ann.ringing.getByText(text).waitFor();
-  // Neither the typist's next blank nor the way out of dialogs does anything to it.
+  // Neither the next blank of somebody who types nor leaving dialogs has any effect on the call.
   for (const key of ['Space', 'Escape', 'Escape']) await page.keyboard.press(key);
   const at = 'PUT /kvt/rest/api/v1/call/:session';
   const release = troubles.make({ at, answer: { status: 409 } });
@@ -67,7 +67,7 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await page.evaluate(`VIEW_UTILS.closeOverlay('dialog')`);
 
   await page.locator('.call-timer', { hasText: /^00:\d\d$/ }).waitFor();
-  // Who wanted to put Bob on hold just then has answered nobody.
+  // Somebody who wanted to put Bob on hold at that moment must not answer the new call.
   await ann.button('Hold').evaluate(pressWhenAnotherCalls);
   actions.call({ from: 'dev', to: 'ann' });
   expect(await page.evaluate('pressed')).toContain('Accept');
@@ -76,7 +76,7 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await ann.use(ann.button('Accept'));
   await ann.row('Bob').getByText('On hold').waitFor();
 
-  // The buttons are those of the row that was pressed.
+  // The buttons belong to the row that was pressed.
   await press(ann.row('Bob'));
   await ann.screen.getByRole('button', { name: 'Hold', pressed: true }).waitFor();
   await press(ann.row('Dev'));
@@ -98,7 +98,7 @@ test('a second call is turned away, or taken, over the dialog of the first, in w
     await ann.ringing.getByText('Elin Strand').waitFor();
     await page.keyboard.type('v');
     const button = ann.ringing.getByRole('button', { name: label });
-    // A press in its first moment is meant for the dialog.
+    // Until the button is enabled: a press in the first moment is meant for the dialog.
     await expect.poll(() => button.isEnabled()).toBe(true);
     if (label === 'Decline') await press(button);
     else await button.press('Enter');
@@ -136,7 +136,7 @@ test('digits go out in order and stay out of the log; a consultation ends in a t
   await ann.more('Transfer');
   await ann.pick('Elin Strand');
   await ann.use(ann.picker.getByRole('button', { name: 'Blind Transfer' }));
-  // Ann is out of it before anybody has answered.
+  // Ann's part ends before anybody has answered.
   await ann.gone();
   expect(talksTo('elin')).toEqual(['bob', 'elin']);
 
@@ -178,7 +178,7 @@ test('whoever searches types on while a call rings, and the way back spares the 
   const results = page.locator('header.search-anything-active');
   await box.fill('eli');
   await results.waitFor();
-  // The list beside the page shows what is found, and the page stays.
+  // The search's result is in the list, and the page beside it stays.
   await lists.row('First aiders').waitFor({ state: 'hidden' });
   company.servers.actions.call({ from: 'bob', to: 'ann' });
   await page.getByRole('group', { name: 'Incoming Call' }).waitFor();
@@ -188,7 +188,7 @@ test('whoever searches types on while a call rings, and the way back spares the 
   await page.keyboard.press('Enter');
   expect(await box.inputValue()).toBe('elin ');
   expect(states('ann')).toEqual(['ringing']);
-  // The call has shown itself, and makes way for the search. It is answered all the same.
+  // The call was shown and gives way to the search. It can be answered all the same.
   await page.getByRole('search').getByRole('option', { name: 'Elin Strand' }).first().waitFor();
   await ann.answer();
   await results.waitFor({ state: 'detached' });
@@ -200,7 +200,7 @@ test('whoever searches types on while a call rings, and the way back spares the 
   await ann.gone();
   expect(await name.inputValue()).toBe('Crew');
 
-  // Whoever was writing there has the page beside the call.
+  // If somebody was writing on a page, it stays beside the call.
   await name.focus();
   await talkToBob();
   await ann.button('Keypad').focus();
@@ -209,7 +209,8 @@ test('whoever searches types on while a call rings, and the way back spares the 
   await ann.gone();
   expect(await name.inputValue()).toBe('Crew');
 
-  // Enter, meant for somebody in the panel just as a call closes it, dials nothing: the box would be empty.
+  // Enter for an entry in the panel, just when a call closes it, must dial nothing. Otherwise the box would be
+  // empty.
   await box.fill('2005');
   await page.getByRole('search').getByRole('option', { name: 'Elin Strand' }).first().waitFor();
   await box.evaluate((input: HTMLInputElement) => {
@@ -247,7 +248,7 @@ test('in a narrow window the pages stay within reach, and the banner leads back'
   await ann.screen.waitFor({ state: 'hidden' });
   await press(page.getByRole('button', { name: 'Return To Call' }));
   await ann.screen.waitFor();
-  // With a zoom of 400 %, the wheel leads to what has no room.
+  // At a zoom of 400 %, the mouse wheel reaches what doesn't fit.
   await page.setViewportSize({ width: 320, height: 256 });
   await page.mouse.move(160, 120);
   const end = ann.button('End Call');
@@ -261,16 +262,16 @@ test('in a narrow window the pages stay within reach, and the banner leads back'
   await page.setViewportSize({ width: 700, height: 800 });
   const lost = { at: 'PUT /kvt/rest/api/v1/call/:session', answer: { status: 504 }, times: 2 };
   company.servers.troubles.make(lost);
-  // The app may end a call by itself. Only who has pressed the button hears that it goes on.
+  // The app may also end a call by itself. Only a user who has pressed the button is told of a failure.
   await page.evaluate(`CALLS.endCtiCall(CALLS.currentCalls[0].getFirstSession()).catch(() => {})`);
   expect(await page.getByText('End Call request failed').count()).toBe(0);
   await ann.use(ann.button('End Call'));
   await page.getByText('End Call request failed').waitFor();
-  // In the first moment, a second click would be taken for the same one, given twice.
+  // By keyboard, as a second click within the first moment would be taken for a double click.
   await ann.button('End Call').press('Enter');
   await ann.gone();
 
-  // Nothing of the last caller stays, and the keyboard is enough.
+  // The last caller has left no trace, and the keyboard is enough.
   actions.callIn({ to: 'ann', number: '+442079460123' });
   await ann.ringing.getByText('+442079460123').waitFor();
   expect(await ann.ringing.innerText()).not.toMatch(/Bob|BH/);

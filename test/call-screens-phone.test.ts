@@ -17,7 +17,7 @@ beforeEach(async () => {
   await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(true);
 });
 
-/** Plays the native softphone's side of one call, as `call` on the window. */
+/** Plays a call of the native softphone. The window has it as `call`. */
 const softphoneRings = `{
   const tell = (change, removed) => CALLS.handlePspCallUpdate(Object.assign(call, change), null, removed);
   Object.assign(PSP, { isVideoSupported: () => true, isMicMuted: () => false });
@@ -64,7 +64,7 @@ test('a call is answered by a swipe; its video lies between the list and the but
   const message = ann.ringing.getByText('Decline with a message');
   await message.waitFor({ state: 'hidden' });
   const place = await answer.boundingBox();
-  // A thumb that rests on a button means nothing, whatever comes below it.
+  // A thumb that rests on a button does nothing, whatever appears below it.
   await holdDown(answer, async () => {
     release();
     await message.waitFor();
@@ -92,7 +92,7 @@ test('a call is answered by a swipe; its video lies between the list and the but
   await expect.poll(watchesEar).toBe(true);
 
   const video = page.locator('#native-video');
-  /** How far it is from the list above, the buttons below and the window's sides. */
+  /** The distances to the list above, to the buttons below and to both sides of the window. */
   const gaps = async () => {
     const boxes = [page.locator('.call-list-block'), video, page.locator('.incall .call-controls')];
     const [list, picture, buttons] = await Promise.all(boxes.map((each) => each.boundingBox()));
@@ -106,14 +106,14 @@ test('a call is answered by a swipe; its video lies between the list and the but
   await expect.poll(watchesEar).toBe(false);
   await page.setViewportSize({ width: 420, height: 700 });
   await expect.poll(gaps).toEqual([0, 0, 0]);
-  // It lies below the page, which lets it through.
+  // The video lies behind the page, which becomes transparent.
   await page.locator('body.transparent-background').waitFor();
 
   await press(page.getByRole('button', { name: 'Minimize Call' }));
   await video.waitFor({ state: 'hidden' });
   await press(page.getByRole('button', { name: 'Return To Call' }));
   await expect.poll(gaps).toEqual([0, 0, 0]);
-  // Beside another app, too, all buttons are in sight.
+  // All buttons are also visible in a small window beside another app.
   await page.setViewportSize({ width: 360, height: 400 });
   const { x, width } = (await ann.button('End Call').boundingBox())!;
   expect(x + width).toBeLessThanOrEqual(360);
@@ -147,7 +147,7 @@ test('the dial pad corrects in the middle, dials, and brings the number back', a
   await callWith('Desk');
   await expect.poll(() => legsOf(all, all.names.get('bob')!).map(({ state }) => state)).toEqual(['ringing']);
 
-  // A desk phone's call has no screen here, but it can be ended.
+  // A phone has no screen for a desk phone's call, but can end it.
   await press(page.locator('.call-banner', { hasText: 'End Call' }));
   await press(page.getByRole('dialog', { name: 'End call?' }).getByRole('button', { name: 'OK' }));
   await expect.poll(() => all.calls.size).toBe(0);
@@ -166,7 +166,7 @@ test('whoever types a name goes on, however often the phone on the desk rings', 
   for (const caller of ['bob', 'dev']) {
     actions.call({ from: caller, to: 'ann' });
     await banner.waitFor();
-    // Without the focus, the soft keyboard would be gone.
+    // The search keeps the focus, as the soft keyboard would close without it.
     expect(await search.locator(':focus').count()).toBe(1);
     actions.hangUp({ person: caller });
     await banner.waitFor({ state: 'hidden' });

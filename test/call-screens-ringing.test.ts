@@ -11,7 +11,7 @@ const company = useCompany({ softphones: true });
 company.browserArgs.push(...voiceArgs);
 const browser = useBrowser(company.browserArgs);
 
-/** Keeps the files that are playing over and over in `loops`. */
+/** Records in `loops` which files are being played in a loop. */
 const listen = `{
   const { playSound, stopSound } = kivo;
   window.loops = new Map();
@@ -44,7 +44,7 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
   await phones.waitFor();
   actions.call({ from: 'dev', to: 'ann' });
   await ann.ringing.getByText('Dev Patel').first().waitFor();
-  // It was opened for the other call.
+  // The list of phones closes, as it belonged to the other call.
   await phones.waitFor({ state: 'detached' });
   const decline = ann.ringing.getByRole('button', { name: 'Decline' });
   await pressTwice(decline);
@@ -62,7 +62,7 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
   actions.call({ from: 'dev', to: 'ann' });
   await sounds('call_waiting.wav');
   await ann.button('Accept').waitFor();
-  // The list has room for one.
+  // A window in which the list has room for only one call.
   await page.setViewportSize({ width: 1000, height: 400 });
   const isInView = (row: Element) =>
     row.getBoundingClientRect().bottom <= row.closest('.call-list')!.getBoundingClientRect().bottom;
@@ -74,7 +74,10 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
   await ann.gone();
 });
 
-/** As a tab in the background: its timers are late, and nothing moves. Notes who has a notice. */
+/**
+ * Makes the page behave like a tab in the background, whose timers are late and in which nothing moves. Records
+ * who gets a notice.
+ */
 const hide = `{
   const { setTimeout, NOTIFICATIONS } = window;
   const { notifyInboundCall } = NOTIFICATIONS;
@@ -110,7 +113,7 @@ test('a call that fails while another rings leaves that one its buttons', async 
   const page = await openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
   const ann = callScreens(page);
   await switchSoftphoneOn(page);
-  // Each calls the other, and Bob was quicker.
+  // Ann and Bob call each other, and Bob was quicker.
   actions.call({ from: 'bob', to: 'ann' });
   await ann.ringing.getByText('Bob Hale').first().waitFor();
   await page.evaluate(`void PSP.makeCall('2002')`);

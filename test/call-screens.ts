@@ -2,17 +2,17 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { press } from './visit.ts';
 
-/** What a person sees of calls in their app, and presses there. */
+/** What a person sees of their calls, and presses there. */
 export function callScreens(page: Page) {
   const name = 'Incoming Call';
-  // It leaves the focus to whoever types, and is no dialog then.
+  // If somebody is typing, the screen doesn't take the focus. It is then no dialog but a group.
   const ringing = page.getByRole('alertdialog', { name }).or(page.getByRole('group', { name }));
   const screen = page.getByRole('region', { name: 'Active Call' });
   const button = (name: string) => screen.getByRole('button', { name });
   const picker = page.getByRole('dialog', { name: /^(Transfer|Conference)$/ });
   const rows = screen.getByRole('listbox', { name: 'Active Call' }).locator('> li');
 
-  /** One that is switched off takes the press and does nothing. */
+  /** Presses a button that is enabled: a disabled one takes the press and does nothing. */
   const use = async (what: Locator) => {
     await what.and(page.locator(':not([aria-disabled=true])')).waitFor();
     await press(what);
@@ -38,31 +38,34 @@ export function callScreens(page: Page) {
       await press(picker.getByRole('option', { name }).first());
       await picker.locator('.person-card', { hasText: name }).waitFor();
     },
-    /** No call is left on the screen. */
+    /** Expects that there is no call on the screen any more. */
     async gone(): Promise<void> {
       await page.locator('.incall').waitFor({ state: 'hidden' });
       await page.locator('.inboundcall').waitFor({ state: 'hidden' });
-      // A press in the next moment may still be meant for the call, and reaches nobody.
+      // For a moment, a press may still be meant for the ended call, and is ignored.
       const closing = page.locator('.incall[aria-disabled], .inboundcall[aria-disabled]');
       await closing.first().waitFor({ state: 'detached' });
     },
   };
 }
 
-/** As a double click does, or a press just when the other side hangs up: the next call is there by the second one. */
+/**
+ * Presses twice, as in a double click or just when the other side hangs up. The second press comes when the next
+ * call is already there.
+ */
 export async function pressTwice(button: Locator): Promise<void> {
-  // A press as the screen comes does nothing.
+  // Presses while the screen appears are ignored.
   await expect.poll(() => button.isEnabled()).toBe(true);
   await button.evaluate(async (element: HTMLElement) => {
     const begun = performance.now();
     element.click();
     await new Promise((resolve) => setTimeout(resolve, 50));
-    // A busy machine may be late: two slow presses are meant for two calls.
+    // Not if a busy machine is too late: two slow presses are meant for two calls.
     if (performance.now() - begun < 500) element.click();
   });
 }
 
-/** Will press the place of a button as soon as the next call has its own there: `pressed` tells what that was. */
+/** Presses the place of this button as soon as the next call has its own button there. `pressed` tells what was hit. */
 export function pressWhenAnotherCalls(button: Element): void {
   const { left, top, width } = button.getBoundingClientRect();
   const pressed = new Promise((resolve) => {

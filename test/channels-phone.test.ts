@@ -21,7 +21,7 @@ function phoneOf(page: Page) {
     headerButton: (name: string) => lists.pane.getByRole('button', { name: name, exact: true }),
     open: (name: string) =>
       press(page.locator('.channels-area').getByRole('option').filter({ hasText: name }).first()),
-    /** Who gets a touch on the header, and one in the middle. */
+    /** Expects who gets a touch on the header, and who one in the middle. */
     expectTakers: (...takers: string[]) =>
       expect.poll(() => Promise.all([taker(30), taker(500)])).toEqual(takers),
     topOf: async (view: string) =>
@@ -64,7 +64,7 @@ test('a channel and a meeting lie below the page, and take the touches while not
   await press(ann.headerButton('Back'));
   await ann.expectTakers('page', 'native');
 
-  // The account is linked anew, and the channel comes back by itself.
+  // The account is linked again, and the channel returns by itself.
   await page.evaluate('shell.calls.length = 0');
   actions.endChannelTokens();
   await expect.poll(ann.asked).toEqual(['Setup', 'UnlinkAccount', 'InitializeUserAccount', 'OpenChat']);
@@ -119,9 +119,9 @@ test('a list whose first request fails says so, and shows the channels once they
   await bob.tab('Classic Streams');
   await page.locator('.channels-area').getByText('Quillo is not available at the moment').waitFor();
   end();
-  // It may share an answer from before.
+  // Repeated, as it may get an answer from before.
   const isListed = () => page.evaluate('DAVAVA.getChannelList(true).then(() => true, () => false)');
   await expect.poll(isListed).toBe(true);
-  // Its meeting may still go on, and has a row too.
+  // The first row, as the channel's meet may still be going on and has a row too.
   await page.locator('.channels-area').getByRole('option').filter({ hasText: 'Sales' }).first().waitFor();
 });

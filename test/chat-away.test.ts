@@ -12,7 +12,7 @@ const company = useCompany({ platform: 'android', shell: true, chat: 'both', con
 company.browserArgs.push('--use-fake-device-for-media-stream');
 const browser = useBrowser(company.browserArgs, { whole: true });
 
-/** Both kinds of chat, each behind its tab. */
+/** Waits until both kinds of chat are there, each behind its tab. */
 async function bothOn(page: Page) {
   const cloud = await cloudChatsOn(page);
   const server = chatsOn(page);
@@ -37,10 +37,10 @@ test('who turns away from a phone’s chat leaves no microphone on and no clip p
   };
   const held = page.locator('.composer-voice canvas').first();
 
-  // Also where the app is put away with the chat open. What was said is kept.
+  // Also if the app is put into the background with the chat open. The recorded part is kept.
   actions.converse({ from: 'bob', where: 'ann', deed: 'write', what: 'From the cloud' });
   await open(/^WZ Chat/, 'From the cloud');
-  // None reaches the limit at which it would end by itself.
+  // Allows longer recordings, so that none ends by itself.
   await cloud.element.evaluate((chat: HTMLElement & { config: object }) => {
     chat.config = { ...chat.config, maxRecordingTime: 600_000 };
   });
@@ -83,7 +83,7 @@ test('who turns away from a phone’s chat leaves no microphone on and no clip p
   const again = await bothOn(next);
   await again.open(/^Chat/, 'From the server');
   await expect.poll(() => again.server.field.inputValue()).toBe('Half a text for the server');
-  // What is sent must not come back, however the app ends.
+  // A sent text must not return, however the app ends.
   await press(next.getByRole('button', { name: 'Send', exact: true }));
   await expect
     .poll(() => next.evaluate('STORAGE.getChatDrafts().then(JSON.stringify)'))
@@ -93,7 +93,7 @@ test('who turns away from a phone’s chat leaves no microphone on and no clip p
   await again.open(/^WZ Chat/, 'Anything else?');
   await expect.poll(again.cloud.draft).toBe('Half a text for the cloud');
 
-  // The next user finds nothing of it.
+  // The next user finds nothing of the chats.
   const { company: staff } = company.servers;
   await Promise.all([next.waitForEvent('load'), next.evaluate('void SETTINGS.factoryReset()')]);
   await press(next.getByRole('button', { name: 'Accept' }));

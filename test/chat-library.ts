@@ -4,7 +4,7 @@ import { grantFor } from '../dev/servers/company/cloud.ts';
 import type { useBrowser } from './browser.ts';
 import type { useCompany } from './company.ts';
 
-/** The chat library on its bare host, and the company's cloud behind it. */
+/** The chat library on its bare host, with the company's cloud. */
 export function chatLibrary(company: ReturnType<typeof useCompany>, browser: ReturnType<typeof useBrowser>) {
   const cloud = () => company.servers.company.cloud;
   const grant = (login: string) => grantFor(company.servers.company.names.get(login)!);
@@ -24,7 +24,7 @@ export function chatLibrary(company: ReturnType<typeof useCompany>, browser: Ret
     chatOf: (a: string, b: string) => cloud().rooms.chatOf([grant(b).userId], grant(a)).room,
     post: (room: Room, login: string, body: string) => cloud().rooms.post(room, grant(login), { body }),
 
-    /** A new one of Ann and Bob, in which Bob has said hello. */
+    /** A new stream of Ann and Bob, in which Bob has said hello. */
     newStream(): Room {
       const room = cloud().rooms.stream(`Stream ${++streams}`, 'PRIVATE', grant('bob'));
       cloud().rooms.join(room, grant('ann').userId, grant('bob'));
@@ -32,11 +32,12 @@ export function chatLibrary(company: ReturnType<typeof useCompany>, browser: Ret
       return room;
     },
 
-    /** In a profile of the person's own, whose clock runs and can be put forward. */
+    /** Opens the room for a person, in a profile of their own. The page's clock runs and can be put forward. */
     async open(login: string, room: Room, config: object = {}): Promise<Page> {
       const page = await browser.newPage({ viewport: { width: 1280, height: 720 } });
       await page.clock.install();
-      // At a random time after its first connect, a view asks whether it has missed a message. That would race the test.
+      // At a random time after it has connected, a view asks whether it has missed a message. That request is
+      // dropped, as it would disturb the test.
       await page.route(/\/messages\?(?:\$|%24)skip=0&(?:\$|%24)top=1$/, () => {});
       await page.goto(addressOf(login, room, { config: JSON.stringify(config) }));
       return page;
@@ -44,7 +45,10 @@ export function chatLibrary(company: ReturnType<typeof useCompany>, browser: Ret
   };
 }
 
-/** The element takes what it is given with the next frame. Until then, what is typed belongs to what it shows. */
+/**
+ * Sets inputs and waits for the next frame, when the element uses them. Whatever is typed before belongs to the
+ * old conversation.
+ */
 export const assign = (page: Page, inputs: object) =>
   page.locator('ferrun-chat').evaluate(async (element, values) => {
     Object.assign(element, values);
@@ -57,7 +61,7 @@ export const raised = (page: Page, output: string) =>
 export const shownIds = (page: Page) =>
   page.locator('.chat-log chat-item').evaluateAll((items) => items.map(({ id }) => id));
 
-/** Each message's body, with the state of one that isn't sent. */
+/** The text of each message, with the state of unsent ones. */
 export const shownLines = (page: Page) =>
   page
     .locator('.chat-log chat-item')

@@ -21,7 +21,7 @@ export function chatsOn(page: Page) {
       await press(page.getByRole('button', { name: 'Send', exact: true }));
     },
 
-    /** In the picker. */
+    /** Chooses these people in the picker. */
     async pick(...names: string[]): Promise<void> {
       for (const name of names) {
         await page

@@ -34,7 +34,7 @@ test('on a phone a conversation covers the list, and its last message stays abov
   await expect.poll(belowView).toBeLessThan(2);
   await page.setViewportSize({ width: 390, height: 844 });
 
-  // Bob has gone: his room ends with the next text, which can be sent again when he is back.
+  // Bob is gone. His room ends with the next text, which can be sent again when he returns.
   company.servers.company.names.get('bob')!.now.signedIn = false;
   await ann.write('Anybody?');
   await page.getByRole('button', { name: 'Resend' }).waitFor();

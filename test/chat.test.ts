@@ -24,7 +24,7 @@ async function arrive(login: string) {
   return chatsOn(page);
 }
 
-/** Answers what lets the link come back. */
+/** Breaks the person's link, and gives the function that allows a new one. */
 async function unlink(page: Page, person: string): Promise<() => void> {
   const release = company.servers.troubles.make({ at: 'attach', hold: true });
   company.servers.actions.dropLinks({ person });
@@ -46,7 +46,7 @@ test('two people write to each other and in a group, through a cut link, a lost 
   await press(bob.menuItem);
   await expect.poll(bob.texts).toEqual(['Hello <img src=x> [1]']);
   await expect.poll(() => bob.menuItem.innerText()).not.toContain('1');
-  // Where the news begins is marked until he answers.
+  // The beginning of the unread messages is marked until he answers.
   const news = bob.log.getByText('New messages');
   expect(await news.count()).toBe(1);
   await bob.page.evaluate('CHATMODEL.sendTypingIndicator(1, true)');
@@ -57,7 +57,7 @@ test('two people write to each other and in a group, through a cut link, a lost 
   await ann.page.getByText('Bob Hale is typing').waitFor({ state: 'hidden' });
   await news.waitFor({ state: 'detached' });
 
-  // Without a link the text stays in the field. Back in a new session, it lands in the same history.
+  // Without a link, the text stays in the field. In a new session, it is added to the same history.
   await ann.field.fill('Still there?');
   const release = troubles.make({ at: 'attach', hold: true });
   actions.dropLinks({ person: 'ann', forget: true });
@@ -70,7 +70,7 @@ test('two people write to each other and in a group, through a cut link, a lost 
 
   await expect.poll(bob.texts).toEqual(['Hello <img src=x> [1]', 'Hi Ann', 'Still there?']);
 
-  // Who is added while the link is down comes with the next one.
+  // A person who was added while the link was down is there with the next one.
   await press(ann.page.getByRole('button', { name: 'Add Participants' }));
   const relink = await unlink(ann.page, 'ann');
   await ann.pick('Elin Strand');
@@ -108,7 +108,7 @@ test('two people write to each other and in a group, through a cut link, a lost 
   await ann.page.getByRole('button', { name: 'Resend' }).waitFor({ state: 'detached' });
   await expect.poll(async () => (await ann.texts()).slice(-2)).toEqual(['ok', 'Lost and found']);
 
-  // Nobody writes all night.
+  // A night without any message.
   await bob.page.clock.setSystemTime(Date.now() + 24 * 3_600_000);
   await bob.page.clock.fastForward(60_000);
   await bob.row('Lost and found').getByText('Yesterday').waitFor();
@@ -150,7 +150,8 @@ test('beside an open conversation, only the list that is shown selects; search, 
   await farid.bubble('Line 120').waitFor();
   await expect.poll(() => page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(1);
 
-  // Who reads further up stays there, also after a press on the open row, and what comes below is unread until they see it.
+  // Somebody who reads further up stays there, even after a press on the open row. New messages are unread until
+  // they are seen.
   const place = await farid.log.evaluate((log) => log.scrollTop);
   await press(farid.row('Line 120'));
   actions.write({ from: 'elin', to: 'farid', text: 'Another line', count: 2 });
@@ -187,7 +188,7 @@ test('beside an open conversation, only the list that is shown selects; search, 
   await press(page.locator('.headermain-blocker'));
   await farid.row('Second').waitFor();
 
-  // What was read is drawn as the user comes near it.
+  // Older messages are drawn when the user scrolls near them.
   await farid.bubble('Line 120').waitFor();
   expect((await farid.texts()).length).toBeLessThan(122);
   await expect
@@ -206,10 +207,10 @@ test('beside an open conversation, only the list that is shown selects; search, 
   await press(page.getByRole('dialog').getByRole('button', { name: /OK|Yes/ }));
   await expect.poll(farid.texts).toEqual(['First', 'Second']);
   relink();
-  // In the room that he has left, nobody would hear the next text.
+  // He has left the room, so that the next text there would reach nobody.
   await expect.poll(() => company.servers.arrivals.of('chat removeMeMessage').length).toBe(1);
 
-  // The next conversation gets the id of the deleted one, and nothing else of it.
+  // The next conversation gets the id of the deleted one, but nothing else.
   actions.write({ from: 'elin', to: 'farid', text: 'Back again' });
   await press(farid.row('Back again'));
   await expect.poll(farid.texts).toEqual(['Back again']);

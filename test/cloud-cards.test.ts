@@ -77,7 +77,7 @@ test('the bot’s buttons post, open and call their webhooks, and only the platf
   await page.getByRole('dialog').getByText(`POST ${members}`).waitFor();
   await press(page, 'Cancel');
 
-  // The second order finds the thumb there, and leaves it.
+  // The second request finds the reaction already set, and leaves it.
   const webhook = 'workflow POST /webhooks/:';
   company.servers.troubles.make({ at: webhook, answer: { status: 401 }, times: 1 });
   for (const orders of [1, 2]) {
@@ -88,7 +88,7 @@ test('the bot’s buttons post, open and call their webhooks, and only the platf
   const [refused, repeated] = arrivals.of(webhook);
   expect([refused!.status, repeated!.status]).toEqual([401, 200]);
   expect(repeated!.headers!.authorization).not.toBe(refused!.headers!.authorization);
-  // Whoever answers with another address doesn't get the token there.
+  // A server that redirects to another address doesn't get the token there.
   const Location = `${company.servers.company.cloud.askedAddressOf('workflow')}/2017-09-01/webhooks/holiday`;
   company.servers.troubles.make({ at: webhook, answer: { status: 307, headers: { Location } }, times: 1 });
   await press(page, 'Order the curry');
@@ -99,7 +99,7 @@ test('the bot’s buttons post, open and call their webhooks, and only the platf
 
   await assign(page, { hostOffline: true });
   await page.getByRole('button', { name: 'Count me in', disabled: true }).waitFor();
-  // The player stays: it may be playing.
+  // The player is not replaced, as it may be playing.
   await page.getByRole('button', { name: 'Click to download', disabled: true }).waitFor();
 });
 
@@ -112,7 +112,7 @@ test('one clip plays at a time, a video plays after a failed download, and files
   const page = await open('ann', room, patient);
   const clip = page.getByRole('group', { name: 'Audio: Voice note.wav' });
   const voicemail = page.getByRole('group', { name: 'Audio: Voicemail' });
-  // However long the test takes, no clip ends by itself.
+  // Clips are looped, so that none ends by itself, however long the test takes.
   await page.getByText('This picture is a bit large.').waitFor();
   await page
     .locator('app-audio-card')
@@ -128,7 +128,7 @@ test('one clip plays at a time, a video plays after a failed download, and files
   await voicemail.getByRole('button', { name: 'Pause' }).waitFor();
   await clip.getByRole('button', { name: 'Play' }).waitFor();
   expect(arrivals.of(bytes).length).toBe(before + 1);
-  // A message's info shows a second card of it.
+  // The message's info shows its card a second time.
   const message = page.locator('chat-item', { has: voicemail });
   await message.locator('.chat-item').press('Enter');
   await message.getByRole('button', { name: 'More', exact: true }).press('Enter');

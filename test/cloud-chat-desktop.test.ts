@@ -24,7 +24,7 @@ test('a Mac saves and records for the element, and shows the lists as they were 
   const untouched = await colour();
   await bubble.hover();
   expect(await colour()).toBe(untouched);
-  // The user's clock, not that of the language.
+  // Times have the user's format and not that of the language.
   await expect.poll(() => ann.element.locator('time').last().textContent()).toMatch(/^\d\d:\d\d$/);
   await expect.poll(() => ann.isUnread('No hurry')).toBe(false);
 
@@ -50,7 +50,7 @@ test('a Mac saves and records for the element, and shows the lists as they were 
   });
   expect(recorded).toEqual(['audio/wav', expect.closeTo(0.5)]);
 
-  // A call isn't recorded. What was said before it waits in the composer.
+  // A call is not recorded. What was recorded before it is in the composer.
   const calls = callScreens(page);
   await press(ann.button('Record a voice note'));
   await ann.element.getByRole('timer').waitFor();
@@ -58,7 +58,7 @@ test('a Mac saves and records for the element, and shows the lists as they were 
   await calls.answer();
   await ann.element.locator('.composer-voice canvas').first().waitFor({ state: 'attached' });
 
-  // A picture that is open in the chat leaves the call beside it its buttons.
+  // An open picture in the chat leaves the buttons of the call beside it usable.
   const from = grantFor(known.names.get('elin')!);
   const { room } = rooms.chatOf([known.names.get('ann')!.guid], from);
   share({ cloud: known.cloud, room, from }, 'Elin.jpg', portrait(1));
@@ -80,7 +80,7 @@ test('a Mac saves and records for the element, and shows the lists as they were 
 
   const titles = await ann.titles();
   await page.evaluate('Promise.all([SETTINGS.save(), DATASTORE.getWZChatData()]).then(() => {})');
-  // The element fills its cache in the background: with the messages, and with who is signed in.
+  // Waits until the element has stored the messages and the signed-in user, which it does in the background.
   const isCached = async (text: string) =>
     (await storesOf(page)).some(([place, row]) => place.startsWith('WZComponentChat') && row.includes(text));
   for (const text of ['No hurry', 'isLoggedIn true']) await expect.poll(() => isCached(text)).toBe(true);
@@ -90,21 +90,21 @@ test('a Mac saves and records for the element, and shows the lists as they were 
   await expect.poll(() => page.evaluate('globalThis.kivo?.app?.launchedWithoutServer')).toBe(true);
   await expect.poll(() => page.evaluate('Ferrun.isSyncDone() && kivo.app.pages.subPageCount?.()')).toBe(1);
   await press(ann.menuItem);
-  // Somebody whom only the platform knows has no name without it.
+  // The name of somebody whom only the platform knows comes with the cache.
   await expect
     .poll(ann.titles)
     .toEqual(titles.map((title) => title.replace('Greta Voss', 'Unknown Contact')));
-  // A network without the cloud changes nothing.
+  // A network in which the cloud can't be reached changes nothing.
   await page.evaluate('kivo.app.onNetworkStateChange(2)');
   await press(ann.row('No hurry'));
   await ann.message('No hurry').waitFor();
   await press(ann.tab('Streams'));
   await expect.poll(() => ann.isUnread('@Ann Reed could you check')).toBe(true);
 
-  // The cloud needs no server of the company's: neither when it comes back, nor at the next start.
+  // The cloud works without the company's server, both after an outage and at the next start.
   const letIn = async () => {
     const isIn = () => page.evaluate('Ferrun.isSyncDone() && !Ferrun.is_clientoffline()');
-    // In an outage, the attempts come to lie a minute apart.
+    // During an outage, the pauses between attempts grow to a minute.
     await expect.poll(isIn, { timeout: 90_000 }).toBe(true);
     await ann.element.getByText('You’re offline').waitFor({ state: 'detached' });
   };

@@ -16,7 +16,7 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   const { page } = ann;
   const unread = () => page.evaluate('Ferrun.getUnreadCount(false)');
   await press(ann.menuItem);
-  // The messages may be there before the service has told how far she had read.
+  // The messages may come before the service has told how far she has read.
   const release = troubles.make({ at: 'chat GET /conversations/:', hold: true });
   await press(ann.row('From Bob'));
   await ann.message('From Bob').waitFor();
@@ -35,7 +35,7 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   await expect.poll(unread).toBe(2);
   expect(await ann.element.count()).toBe(1);
 
-  // The phone's own way back leaves first what the conversation has opened.
+  // The phone's back key first closes what was opened in the conversation.
   await page.setViewportSize({ width: 360, height: 640 });
   await press(ann.message('Hello both'));
   const bar = await page.locator('.message-options:popover-open').boundingBox();
@@ -56,7 +56,7 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   await ann.message('Behind another page').waitFor();
   await expect.poll(unread).toBe(1);
 
-  // Where its news begins is told until she leaves.
+  // The beginning of the unread messages is marked until she leaves.
   expect(await news.locator('chat-item').innerText()).toContain('Behind another page');
   await press(ann.button('Back'));
   await ann.element.waitFor({ state: 'hidden' });
@@ -64,7 +64,7 @@ test('the one element follows the top of a phone’s pages, and reads nothing wh
   await ann.message('Behind another page').waitFor();
   expect(await news.count()).toBe(0);
   await press(ann.button('Back'));
-  // What comes while the conversation still slides away has been seen.
+  // Messages that come while the conversation slides away count as read.
   await ann.element.waitFor({ state: 'hidden' });
   write('bob', 'Behind the list');
   await press(ann.row('Behind the list'));

@@ -26,7 +26,7 @@ export async function cloudChatsOn(page: Page) {
 
     draft: () => field.evaluate((box) => (box instanceof HTMLTextAreaElement ? box.value : box.textContent)),
 
-    /** Reads a dialog, and closes it. */
+    /** Waits for a dialog with this text, and closes it. */
     async dismiss(text: string): Promise<void> {
       const dialog = page.locator('dialog', { hasText: text });
       await press(dialog.getByRole('button', { name: 'OK' }));
@@ -38,7 +38,7 @@ export async function cloudChatsOn(page: Page) {
       await field.press('Enter');
     },
 
-    /** From a row's context menu. */
+    /** Chooses an action from a row's context menu. */
     async choose(name: string, action: string): Promise<void> {
       await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
       await row(name).click({ button: 'right', position: { x: 80, y: 20 } });

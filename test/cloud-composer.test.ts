@@ -112,7 +112,7 @@ test('Enter takes whom the typed name means, also before the directory has answe
   await mention(page, 'carl', /Carla/);
   await expect.poll(() => fieldOf(page).textContent()).toMatch(/^@Carla /);
 
-  // So does a press that is under way as the answer comes.
+  // The same happens if a button is being pressed when the answer comes.
   await fieldOf(page).fill('');
   company.servers.troubles.end();
   await page.keyboard.type('@');
@@ -150,7 +150,7 @@ test('who opens a conversation on a slow line writes at once, and sees what they
   await choose(other);
   await fieldOf(page).fill('On my way');
   await page.keyboard.press('Enter');
-  // Only what nothing covers can be clicked.
+  // A trial click succeeds only if nothing covers the element.
   await page.locator('chat-item').getByText('On my way').click({ trial: true });
 
   await choose(known);
@@ -178,7 +178,7 @@ test('pasted lines end where they ended, and a key pressed before Enter is up be
   await expect.poll(() => last(room)).toBe(`${'line\n'.repeat(40)}last`);
   expect(await field.textContent()).toBe('Next');
 
-  // In an outage only sending waits.
+  // During an outage, everything but sending works.
   await keyboard.press('ArrowLeft');
   await assign(page, { hostOffline: true });
   await page.getByText('You’re offline.').waitFor();
@@ -243,7 +243,7 @@ test('a mention goes as one word, and the line that it began stays', async () =>
   await keyboard.press('Enter');
   await expect.poll(() => last(room)).toBe('one\ntwo\nthree\nfour\nfive');
 
-  // It has brought the blank that people type behind it.
+  // The mention has added the blank that people type after it, so there aren't two.
   await mention(page, '@', /Bob/);
   await keyboard.type(' look');
   await keyboard.press('Enter');
@@ -261,7 +261,7 @@ test('the list stays at its end while one writes, and is there again after an ed
       .evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight);
   await page.locator('chat-item').getByText('Line 30').waitFor();
   await fieldOf(page).click();
-  // An emptied line vanishes for a moment.
+  // While an emptied line is being redrawn, it vanishes for a moment.
   for (const key of ['a', 'Shift+Enter', 'b', 'Backspace', 'Shift+Enter', 'c']) await keyboard.press(key);
   await expect.poll(toEnd).toBeLessThan(2);
   await keyboard.press('Enter');

@@ -27,12 +27,12 @@ test('a long stream opens at its end, pages back in place, is searched, and jump
   const room = stream('Operations');
   const page = await open('ann', room);
   await raised(page, 'onConversationFirstFetch').waitFor();
-  // One of the page's forty is hidden.
+  // The page has forty messages, of which one is hidden.
   await expect.poll(() => count(page)).toBe(39);
   await expect.poll(() => fromBottom(page)).toBe(0);
   await page.getByText('Unknown user').waitFor();
 
-  // A page that fails says so until the next one comes.
+  // A page that fails to load is reported until the next one comes.
   const relent = company.servers.troubles.make({ at: pages, answer: { status: 400 } });
   const failure = page.getByText('The messages couldn’t be loaded.');
   await expect.poll(() => scrollTo(page, 90).then(() => failure.count())).toBe(1);
@@ -79,7 +79,8 @@ test('a long stream opens at its end, pages back in place, is searched, and jump
   await expect.poll(() => fromBottom(page)).toBe(0);
   expect(await draft.textContent()).toBe('A draft');
 
-  // A snapshot that reaches the newest message is the plain list, and still pages back.
+  // If the newest message is among those around the found one, the list is the usual one again, and older pages can
+  // still be loaded.
   await assign(page, { goToMessageInput: room.messages.at(-3)!.messageId });
   await expect.poll(() => count(page)).toBe(42);
   await expect.poll(() => page.locator('.chat-placeholder, .chat-exit').count()).toBe(0);
@@ -94,7 +95,7 @@ test('who is at the top of what is shown already when the first page comes gets 
   const before = asked();
   await assign(page, { reloadConversationInput: true });
   await expect.poll(asked).toBe(before + 1);
-  // Also where something grows in the very frame in which she gets there.
+  // This also works if something grows in the same frame in which she gets there.
   await page.locator('.maincontent').evaluate((list) => {
     list.scrollTop = 0;
     list.querySelector<HTMLElement>('.chat-log')!.style.paddingBottom = '40px';
@@ -159,7 +160,7 @@ test('an invitation is refused, or accepted when the host wants that; so is a pu
   const page = await open('ann', stream('Budget'));
   await page.getByText('You aren’t a member of this conversation.').waitFor();
 
-  // The host's list holds it too. Of what she can't read yet, the cache asks for nothing.
+  // The host's list has this room too. The cache must not request what she can't read yet.
   const refused = () => company.servers.arrivals.of(pages).filter(({ status }) => status === 403).length;
   const before = refused();
   const list = cloud().rooms.of(grant('ann').userId).map(conversationOf);

@@ -34,7 +34,7 @@ test('an agent sends and rates suggestions, and sees those of one customer at a 
   await page.locator('chat-item').first().waitFor();
 
   const question = rooms.post(desk, customer, { body: 'I forgot my <i>password' });
-  // Told again until the page has subscribed. It counts once.
+  // Repeated until the page has subscribed. The message must appear only once.
   const assisting = rooms.find(desk.tags.get('suggestionsConversationId')!.value!);
   const suggestion = assisting.messages.at(-1)!;
   const hasNews = () => {
@@ -75,7 +75,7 @@ test('an agent sends and rates suggestions, and sees those of one customer at a 
   await card.evaluate((item: HTMLElementTagNameMap['chat-suggestion-item']) => item.archiveSuggestion());
   await card.waitFor({ state: 'detached' });
 
-  // Two pages back.
+  // A message that is two pages back.
   const { messageId } = desk.messages[9]!;
   await list.evaluate(
     (element, findMessageInput) => void Object.assign(element, { findMessageInput }),

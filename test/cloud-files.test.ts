@@ -30,7 +30,7 @@ const file = (name: string, buffer: Buffer = Buffer.from('Some bytes'), mimeType
 const choose = (page: Page, ...files: ReturnType<typeof file>[]) =>
   page.locator('.chat-composer input[type=file]').setInputFiles(files);
 
-/** What was said after the greeting: a text, or the name of the file that a message or notice stands for. */
+/** All messages after the greeting: their texts, or the names of their files. */
 const said = ({ messages, files }: Room) =>
   messages
     .slice(1)
@@ -86,7 +86,7 @@ test('files are dropped, chosen and sent with a line, arrive across a switch, an
   const release = company.servers.troubles.make({ at: uploads, hold: true });
   await write(page, 'For tomorrow');
   await page.getByText('Uploading…').waitFor();
-  // The words don't wait for the files, nor do those after them.
+  // Neither this text nor the next ones wait for the files.
   await write(page, 'More follows');
   await expect.poll(() => said(room)).toEqual(['For tomorrow', 'More follows']);
   await assign(page, { conversationId: other.record.conversationId });
@@ -127,7 +127,7 @@ test('a group ends whichever of its files fails, and doubles no message; the fil
   await raised(page, 'onMessageSendSuccess').waitFor();
   await button(page, 'Close: a.txt').waitFor();
 
-  // Files of one size have the same tag.
+  // All files of the same size have the same tag.
   actions.setPublications({ lag: 0, toDrop: 0, isDoubling: true, isHasty: true });
   troubles.make({
     at: 'chat POST /conversations/:/messages',
@@ -151,7 +151,7 @@ test('a group ends whichever of its files fails, and doubles no message; the fil
   await raised(page, 'onUploadError "d.txt"').waitFor();
   await page.getByText('Uploading…').waitFor({ state: 'detached' });
 
-  // One that fails while the user is elsewhere waits where it was written.
+  // If sending fails while the user is elsewhere, the text stays in its own conversation.
   const [here, elsewhere] = [roomWith(false), roomWith(false)].map(({ record }) => record.conversationId);
   await assign(page, { conversationId: here });
   await page.locator('chat-item').getByText('Never announced').waitFor({ state: 'detached' });
@@ -192,7 +192,7 @@ test('a picture far back opens large and zooms, and Escape closes it', async () 
   for (let line = 0; line < 100; line++) post(room, 'bob', `Line ${line}`);
   const page = await opened(room);
   const viewer = page.getByRole('dialog', { name: 'Bob.jpg' });
-  // The element waits only so long for the picture, and a busy machine may need another go.
+  // Repeated, as the element waits only for a limited time, which may be too short on a busy machine.
   const show = async () => {
     await page
       .locator('ferrun-chat')
@@ -206,7 +206,7 @@ test('a picture far back opens large and zooms, and Escape closes it', async () 
   await viewer.getByText('140%').waitFor();
   await page.keyboard.press('Space');
   await viewer.getByText('100%').waitFor();
-  // Who selects the name may let go over the picture.
+  // Somebody who selects the name may release the mouse over the picture.
   await viewer.getByText('Bob.jpg').hover();
   await page.mouse.down();
   await viewer.locator('.viewer-stage').hover();
@@ -219,7 +219,7 @@ test('a picture far back opens large and zooms, and Escape closes it', async () 
 test('a voice note outlasts a failed upload and a switch, and arrives as a WAV; afterwards no device is on', async () => {
   const room = roomWith(false);
   const page = await opened(room, { showShareVideo: true, maxRecordingTime: 600_000, saveInput: true });
-  // Hosts tell the user of a recording: of one that the browser refuses they hear nothing.
+  // Hosts are told of a recording. If the browser refuses it, they must not be.
   await page.locator('ferrun-chat').evaluate((chat) => {
     const told: string[] = Object.assign(globalThis, { told: [] }).told;
     for (const name of ['onRecordStart', 'onRecordEnd']) chat.addEventListener(name, () => told.push(name));
@@ -252,7 +252,7 @@ test('a voice note outlasts a failed upload and a switch, and arrives as a WAV; 
   expect(decoded).toBeGreaterThan(0);
   expect(decoded).toBeCloseTo((bytes.length - 44) / 2 / bytes.readUInt32LE(24), 2);
 
-  // A call ends a recording, and whoever is typing goes on.
+  // A call ends the recording. Somebody who is typing can continue.
   await button(page, 'Record a voice note').click();
   await page.getByRole('timer').waitFor();
   await page.getByRole('textbox', { name: 'Type a message' }).click();
@@ -301,7 +301,7 @@ test('a location is refused, cancelled by the host, dismissed by a switch, and s
     const cancel = (event: Event) => (event as CustomEvent<Event>).detail.preventDefault();
     chat.addEventListener('onShareLocation', cancel, { once: true });
   });
-  // The button comes back: behind a dialog, the second press would find it disabled.
+  // Waits until the button is enabled again: behind a dialog, the second press would find it disabled.
   await button(page, 'Share your location').click();
   await button(page, 'Share your location').click();
   await dialog.getByText('52.50000, 13.25000').waitFor();

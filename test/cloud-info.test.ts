@@ -21,7 +21,7 @@ test('the info panel follows members and files, and nothing of a conversation th
   const crowd = streamOf(cloud(), 'Crowd', withGuests(cloud(), [bob, carla], 510));
   const upload = (room: typeof design, name: string) =>
     store({ cloud: cloud(), room, from: farid }, name, pdf(name));
-  /** Tells a change before each look, since the page may not have subscribed yet. It must count once. */
+  /** Repeats a change before each look, as the page may not have subscribed yet. It must count only once. */
   const told = (path: string, record: object, look: () => Promise<unknown>) => () => {
     rooms.tell(design, 'POST', path, record);
     return look();
@@ -82,7 +82,8 @@ test('the info panel follows members and files, and nothing of a conversation th
     .poll(told(`/participants/${bob.userId}`, newcomer, firstNames))
     .toEqual(['Ann', 'Bob', 'Carla', 'Farid']);
 
-  // Too many for the conversation view: the panel pages by itself, and counts a repeated notice once.
+  // There are too many files for the conversation view. The panel loads pages itself, and counts a repeated notice
+  // once.
   const askedForFiles = () =>
     arrivals
       .of('chat GET /conversations/:/attachments')
@@ -101,7 +102,7 @@ test('the info panel follows members and files, and nothing of a conversation th
   };
   await expect.poll(scrolled).toBeGreaterThan(80);
   expect((await members()).length).toBeLessThanOrEqual(10);
-  // Nobody of them is in the directory.
+  // None of these members is in the directory.
   await press(panel.locator('.info-member').last());
   await page.getByText('Error locating contact').waitFor();
 

@@ -13,7 +13,7 @@ const company = useCompany();
 const browser = useBrowser(company.browserArgs);
 const plainBrowser = useBrowser();
 
-/** What the page's scripts define, and below it what `openWindow` keeps there. */
+/** Globals of the page's scripts, followed by those of `openWindow`. */
 declare const ferrun: Ferrun;
 declare const MqttClient: typeof Client;
 declare const notify: ReturnType<Ferrun['createNotify']>;
@@ -22,8 +22,8 @@ declare const subscribe: () => Promise<{ subscriptionId: string }>;
 declare const changeToken: (token: string) => void;
 
 /**
- * The app's page with its SDK alone, signed in by way of the company's own server. Each message shows in it as
- * it arrives. With a push token it is a phone's.
+ * Opens the app's page with only its SDK, signed in through the company's own server. It shows each message when
+ * it arrives. With a push token, it acts as a phone.
  */
 async function openWindow(
   login: string,
@@ -84,7 +84,7 @@ const subscriptionsOf = (login: string) => cloud().publisher.subscriptionsOf(per
 const room = () => cloud().rooms.chatOf([person('bob').guid], grantFor(person('ann'))).room;
 const post = (author: string, body: string) => cloud().rooms.post(room(), grantFor(person(author)), { body });
 
-/** Writes in the window to the room of Ann and Bob. */
+/** Writes to the room of Ann and Bob from this window. */
 const write = (page: Page, text: string) =>
   page.evaluate(
     async ([conversationId, body]) => {
@@ -93,7 +93,7 @@ const write = (page: Page, text: string) =>
     [room().record.conversationId, text],
   );
 
-/** What was asked since a moment, in seconds after it. */
+/** The times of the requests with this name, in seconds after the given moment. */
 const askedSince = (moment: number, name: string) =>
   company.servers.arrivals
     .of(name)
@@ -105,7 +105,7 @@ test('a message shows in the other window at once, also after the process cut al
   const bob = await browser.newPage();
   await bob.clock.install();
   await openWindow('bob', { page: Promise.resolve(bob) });
-  // Time stands still in Bob's window: what waits for nothing shows all the same.
+  // The clock of Bob's window stands still. Whatever needs no timer must appear all the same.
   await stopClock(bob);
   for (const text of ['One', 'Two', 'Three']) {
     await write(ann, text);

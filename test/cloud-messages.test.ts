@@ -10,7 +10,7 @@ const company = useCompany({ showcase: true });
 const browser = useBrowser(company.browserArgs);
 const { open, stream, newStream, post, grant, cloud, addressOf } = chatLibrary(company, browser);
 
-/** Banners stay until the test has seen them. */
+/** Banners stay long enough for the test to see them. */
 const patient = { dialogVisibleTimeout: 600_000 };
 
 const itemWith = (page: Page, text: string) =>
@@ -18,7 +18,7 @@ const itemWith = (page: Page, text: string) =>
     .locator('.chat-log chat-item')
     .filter({ has: page.locator('.chat-message, .edit-area').getByText(text) });
 
-/** The list may still move under the pointer, which closes the bar: the keyboard keeps it open. */
+/** Uses the bar by keyboard: with the pointer, it would close when the list moves. */
 async function useBar(item: Locator, control: string): Promise<void> {
   await item.page().mouse.move(0, 0);
   await item.page().locator('.maincontent:not([inert])').waitFor();
@@ -57,7 +57,7 @@ test('two people react, reply, edit, see who has read, and delete', async () => 
   await ann.keyboard.press('Escape');
   await reply.getByRole('menuitem', { name: 'Edit message' }).press('Enter');
 
-  // The service refuses the first save, and the words are still there.
+  // The service refuses the first attempt to save. The text is still there.
   company.servers.troubles.make({
     at: 'chat PUT /conversations/:/messages/:',
     answer: { status: 403 },
@@ -110,14 +110,14 @@ test('words that couldn’t be saved or run come back, and leave the focus to wh
   const ann = await open('ann', room, patient);
   const { keyboard } = ann;
   const composer = ann.getByRole('textbox', { name: 'Type a message' });
-  // Arrow Up opens nothing until the service has said that she may edit.
+  // Arrow Up does nothing until the service has said that she may edit messages.
   const old = itemWith(ann, 'Old');
   await useBar(old, 'More');
   await old.getByRole('menuitem', { name: 'Edit message' }).waitFor();
   await composer.press('ArrowUp');
   const box = ann.locator('.edit-text-area');
   await box.locator(':scope:focus').waitFor();
-  // The save is refused however late it arrives.
+  // The save is refused, even if the answer comes late.
   const { troubles } = company.servers;
   const saves = 'chat PUT /conversations/:/messages/:';
   const release = troubles.make({ at: saves, hold: true });
@@ -130,7 +130,7 @@ test('words that couldn’t be saved or run come back, and leave the focus to wh
   await keyboard.type(' one');
   expect([await composer.textContent(), await box.textContent()]).toEqual(['New one', 'Older']);
 
-  // The message is deleted elsewhere.
+  // Somebody deletes the message on another device.
   cloud().rooms.remove(room, room.messages.at(-1)!);
   await ann.getByText('This message was deleted.').waitFor();
   expect(await composer.innerText()).toBe('New one\nOlder');

@@ -1,6 +1,6 @@
 import * as library from '../www/libs/ferrun-chat/sdk/index.ts';
 
-/** The chat library's build of the SDK is on no window. For its journey it is. */
+/** Puts the chat library's build of the SDK on the window, where it usually isn't, for its journey. */
 export type Library = typeof library;
 
 Object.assign(globalThis, { library });

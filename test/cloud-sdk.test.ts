@@ -26,7 +26,7 @@ const { arrivals, rooms, tokens, troubles } = cloud.platform;
 const browser = useBrowser(cloud.browserArgs);
 let server: Awaited<ReturnType<typeof servePage>>;
 
-/** What the page's scripts define. */
+/** Globals of the page's scripts. */
 interface Scripts {
   ferrun: Ferrun;
   library: Library;
@@ -35,7 +35,7 @@ interface Scripts {
 beforeAll(async () => {
   server = await servePage();
   await buildScript({ entry: 'test/cloud-sdk-library.ts', file: 'cloud-sdk-library.js' }, 'dist/dev');
-  // The app's page with its policy and its SDK; in the app's own place stands the library's build.
+  // The app's page with its policy and its SDK. In place of the app's own script, it has the library's build.
   const page = await readFile('dist/www/index.html', 'utf8');
   await writeFile(
     'dist/dev/cloud-sdk.html',
@@ -82,7 +82,7 @@ test('a colleague is found, a long conversation read and a file brought back who
       return messages.map(({ body }) => body);
     };
 
-    /** Uploads a file and tells whether the same bytes come back. */
+    /** Uploads a file, and gives whether the same bytes come back. */
     const isKept = async (attachmentId: string, type: string, body: Uint8Array<ArrayBuffer>) => {
       const options = { headers: { 'content-type': type } };
       await chat.updateAttachmentBinary({ conversationId, attachmentId, body, options });

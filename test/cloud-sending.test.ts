@@ -27,7 +27,10 @@ async function opened(login: string, room: Room, config?: object): Promise<Page>
   return page;
 }
 
-/** Lets the page's timers run out until it shows what is expected: ever more seldom, so that a slow request gets through. */
+/**
+ * Puts the page's clock forward until it shows these lines. The steps come at growing intervals, so that slow
+ * requests have time.
+ */
 async function inTime(page: Page, lines: string[]): Promise<void> {
   let [gap, waited] = [4, 4];
   const look = async () => {
@@ -70,7 +73,7 @@ test.each<[string, Trouble, isEchoLost: boolean, then: ('reload' | 'retry')[]]>(
   await (then.includes('retry')
     ? inTime(page, ['Hello', 'Once'])
     : expect.poll(() => shownLines(page)).toEqual(['Hello', 'Once']));
-  // What the service has stored twice, it is asked to delete.
+  // If the service has stored a text twice, it is asked to delete one.
   await expect.poll(() => stored(room)).toEqual(['Hello', 'Once']);
 
   await page.reload();
@@ -156,7 +159,7 @@ test('what was written during a cut shows as soon as the socket is back', async 
   await stopClock(page);
   cloud().publisher.cut();
   post(room, 'bob', 'In the gap');
-  // All else is fetched after seven seconds at the earliest.
+  // Less than seven seconds, as all other requests come later.
   let left = 6000;
   const look = async () => {
     const step = left > 0 ? 250 : 16;
@@ -175,7 +178,7 @@ test('while the lists lag, a miss is no reason to send again; nor is another mem
   company.servers.troubles.make({ at: sends, times: 1, after: true, answer: refusal });
   await write(page, 'Late');
   await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Late (failed)']);
-  // The page's clock stands, so that the attempt stays young however slow the machine is.
+  // The page's clock stands still, so that the attempt doesn't get old on a slow machine.
   const tried = Date.parse(
     await page
       .locator('chat-item')
@@ -216,7 +219,7 @@ test('what is written offline outlasts the page, and goes out in order once the 
       return result(database.transaction(name).objectStore(name).count()).finally(() => database.close());
     }, table);
   await expect.poll(() => rows('users')).toBe(2);
-  // The second text still waits for its turn when the network goes.
+  // The second text is still waiting for the first when the network goes.
   const release = company.servers.troubles.make({ at: sends, times: 1, hold: true });
   for (const text of ['Slow', 'Behind it']) await write(page, text);
   await assign(page, { hostOffline: true });
@@ -247,7 +250,7 @@ test('two people type, read and write through cuts, and end with what the servic
   const typing = async () => (await field.press('a'), bob.locator('.chat-typing').innerText());
   await expect.poll(typing).toBe('Ann Reed is typing');
   await write(ann, 'Are you there :)');
-  // Who has never read anything hasn't read the greeting either.
+  // Somebody who has never read anything has not read the greeting either.
   await bob.getByText('2 unread since').waitFor();
   await bob.getByRole('textbox', { name: 'Type a message' }).click();
   await expect.poll(() => readUpTo('bob')).toBe(room.messages[1]!.createdOn);
@@ -276,19 +279,19 @@ test('a burst shows whole, and somebody who is removed keeps the messages and lo
   company.servers.actions.converse({ from: 'bob', where, deed: 'burst', what: '300' });
   await expect.poll(() => shownLines(page)).toEqual(stored(room));
 
-  // She reads it at another device.
+  // She reads it on another device.
   const banner = page.getByText(/unread since/);
   await banner.waitFor();
   company.servers.actions.converse({ from: 'ann', where, deed: 'read' });
   await banner.waitFor({ state: 'detached' });
 
-  // Nor does one push away what she is writing.
+  // A text that she is writing isn't moved away by new messages either.
   await write(page, 'Mine');
   await expect.poll(() => stored(room).at(-1)).toBe('Mine');
   await page.getByText('Delivered').waitFor();
   await page.keyboard.press('ArrowUp');
   const box = page.locator('.edit-text-area:focus');
-  // A trial waits until nothing moves any more.
+  // A trial click waits until nothing moves any more.
   await box.click({ trial: true });
   const placeOf = async () => (await box.boundingBox())!.y;
   const top = await placeOf();
@@ -313,7 +316,7 @@ test('an old cache never sets the last-read date back, and every line that is re
   post(other, 'bob', 'Elsewhere');
   await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Elsewhere']);
 
-  // She answers and reads on at another device, while this one only caches the messages.
+  // She answers and reads on another device, while this one only caches the messages.
   const answer = post(room, 'ann', 'Answer');
   await expect.poll(() => Date.now()).toBeGreaterThan(Date.parse(answer.createdOn));
   own().lastReadMessageDate = post(room, 'bob', 'Thanks').createdOn;

@@ -3,20 +3,20 @@ import { afterAll, beforeAll } from 'vitest';
 import { startCompany, type Running, type StartOptions } from '../dev/servers/start.ts';
 
 /**
- * Gives a test file a company of its own, under the addresses of production. Call it before `useBrowser`
- * and hand over `browserArgs`: they lead every host and port to it. The page lies at `address`.
+ * Starts a company for the test file, with the addresses of production. Call this before `useBrowser` and pass
+ * `browserArgs` to it: they lead all hosts and ports here. The page's address is `address`.
  */
 export function useCompany(options: StartOptions = {}) {
   const browserArgs: string[] = [];
   let running: Running;
 
   const platform = options.platform ?? 'browser';
-  // A browser would fetch its configuration at some moment after the login, and restart its softphone then.
+  // In a browser, nobody: it would fetch a configuration some time after the login and then restart its softphone.
   const selfDeployment = platform === 'browser' ? 'nobody' : 'everybody';
 
   beforeAll(async () => {
     running = await startCompany({ secure: true, selfDeployment, ...options });
-    // The browser starts after this and reads the list then.
+    // Added to the same list, which the browser reads when it starts later.
     browserArgs.push(...everyHostAt(running.port));
   });
   afterAll(() => running?.close());
@@ -25,7 +25,7 @@ export function useCompany(options: StartOptions = {}) {
     browserArgs,
     platform,
     address: 'https://uc.test/',
-    /** The company and the hands in it: `servers.actions`, `servers.troubles`, `servers.arrivals`. */
+    /** The company, with `servers.actions`, `servers.troubles` and `servers.arrivals` to change and watch it. */
     get servers(): Running {
       return running;
     },

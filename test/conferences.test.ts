@@ -23,7 +23,7 @@ const legsOfUser = (login: string) =>
   legsOf(company.servers.company, company.servers.company.names.get(login)!);
 
 async function open(login: string) {
-  // A banner goes by itself after ten seconds, which a busy machine may need to find it.
+  // Banners stay longer than ten seconds, which may be too short on a busy machine.
   const prepare = (page: Page) =>
     page.addInitScript(`{
       const later = setTimeout;
@@ -31,7 +31,7 @@ async function open(login: string) {
     }`);
   const page = await openAs(company, browser, login, { viewport: { width: 1440, height: 900 }, prepare });
   await expect.poll(() => page.evaluate('DAVAVA.isSyncSuccess() && CONTACTS.isSyncDone()')).toBe(true);
-  // Each pause before the access code takes its time.
+  // Without the pauses before the access code, which take time.
   await page.evaluate(`void SETTINGS.set('accounts.name_of_account.zam.office_number_pause', '0')`);
   const lists = listsOf(page);
   const screen = page.locator('.meeting');
@@ -78,7 +78,7 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
   const { accessCode, attendees, lines } = meetNamed('Ann - meeting')!;
   expect([...lines.keys()][1]!.party.digits).toContain(`${accessCode}0${attendees[1]!.personalId}#`);
 
-  // What one shares on the conference's page, the other sees there.
+  // What one of them shares on the conference's page appears on the other's.
   const bobsTab = await bob.tabOpened();
   await annsTab.getByText(/^Bob /).waitFor();
   await bobsTab.evaluate(() => {
@@ -133,7 +133,7 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   actions.actInMeet({ from: 'bob', name: 'Sales', deed: 'speak' });
   await expect.poll(() => onThePhone('Sales')).toBe(1);
 
-  // The screen gives way to the call, and comes back with the same frame.
+  // The call covers the screen. Afterwards it is back with the same frame.
   const frame = await ann.screen.locator('iframe').elementHandle();
   await ann.page.locator('.meeting.minimised').waitFor();
   await press(ann.page.locator('.incall').getByRole('button', { name: 'Return To Sharing' }));
@@ -147,7 +147,7 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   await ann.control('Join').waitFor();
   expect(await frame!.evaluate(({ isConnected }) => isConnected)).toBe(true);
 
-  // The list of meets comes only after her pages are up.
+  // The list of meets comes only when her pages are already there.
   const release = troubles.make({ at: 'GET /kvt/rest/api/v1/meets', hold: true });
   await ann.page.reload();
   await logIn(ann.page, 'ann');
@@ -156,7 +156,7 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   await ann.dialDialog.waitFor();
   await ann.answer('Cancel');
 
-  // The server refuses the end: she is out, and it goes on.
+  // The server refuses to end the conference: she leaves, and it goes on.
   troubles.make({ at: 'DELETE /kvt/rest/api/v1/meets/:id', answer: { status: 500, body: '<html>' } });
   await press(ann.control('End Meet'));
   await press(ann.page.getByRole('menuitem', { name: 'End Meet for All' }));

@@ -1,6 +1,9 @@
 import type { Page } from 'playwright-core';
 
-/** Those of the labels that stand on the screen and are cut off, break within their only word, or reach out of their control or the window. */
+/**
+ * The labels on the screen that are cut off, break within their only word, or reach out of their control or the
+ * window.
+ */
 export const cutLabels = (page: Page, labels: string[]): Promise<string[]> =>
   page.evaluate((wanted) => {
     const known = new Set(wanted.map((label) => label.trim()));
@@ -14,14 +17,14 @@ export const cutLabels = (page: Page, labels: string[]): Promise<string[]> =>
       const range = new Range();
       range.selectNode(text);
       const ink = range.getBoundingClientRect();
-      // What lies wholly beside the window waits there: a swipe's actions, the next tab's page.
+      // Elements completely beside the window are waiting there: the actions behind a swipe, or the next tab's page.
       if (ink.left >= innerWidth || ink.right <= 0) continue;
       const isOneWord = /^\p{Script=Latin}+$|^\p{Script=Cyrillic}+$/u.test(label);
       if (isOneWord && range.getClientRects().length > 1) cut.add(label);
       for (let box: HTMLElement | null = owner; box; box = box.parentElement) {
         const { overflowX, display } = getComputedStyle(box);
         const room = box.getBoundingClientRect();
-        // What is only there for screen readers, and what scrolls sideways, loses nothing.
+        // Texts only for screen readers and texts that scroll sideways are not cut off.
         if ((room.width <= 1 && display !== 'contents') || (box.role === 'tablist' && overflowX === 'auto'))
           break;
         const confines = overflowX !== 'visible' || box.matches('button, [role=button], [role=tab], body');

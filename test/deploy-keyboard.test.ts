@@ -11,14 +11,14 @@ test('a new user gets in by the keyboard alone', async () => {
   const { keyboard } = page;
   const type = async (label: string, text: string, lastKey = 'Enter') => {
     await page.getByLabel(label).waitFor();
-    // As it comes in, it takes what is typed.
+    // Waits until the page has come in and its field has the focus.
     await expect.poll(() => page.evaluate('document.activeElement.ariaPlaceholder')).toBe(label);
     await keyboard.type(text);
     await keyboard.press(lastKey);
   };
   await page.getByRole('button', { name: 'Accept' }).press('Enter');
   await type('Enter Authentication Key', '555 000 0002');
-  // Escape is the PIN page's Cancel.
+  // Escape means Cancel on the page for the PIN.
   await type('Enter PIN', '24', 'Escape');
   await type('Enter Authentication Key', '555 000 0002');
   await type('Enter PIN', '1111');

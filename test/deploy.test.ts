@@ -12,13 +12,13 @@ const company = useCompany({ platform: 'android' });
 const browser = useBrowser(company.browserArgs);
 let page: Page;
 
-/** What the app has put on the window. */
+/** Set by the app on the window. */
 declare const ANDROID_PLUGIN: (typeof import('../www/app/device/plugin/index.ts'))['AndroidPlugin'];
 declare const kivo: (typeof globals)['kivo'];
 declare const DEPLOYU: (typeof globals)['DEPLOYU'];
 declare const onLoadFileRequest: (typeof globals)['onLoadFileRequest'];
 
-/** Ann's has no PIN, Bob's has 2468. */
+/** The deployment codes. Ann's has no PIN, Bob's has 2468. */
 const [anns, bobs] = ['5550000001', '5550000002'];
 const steps = ['nonce', 'token', 'getconfigtokenandurl/:code'].map((step) => `GET /api/v1/${step}`);
 const [nonceStep, tokenStep, codeStep] = steps as [string, string, string];
@@ -37,7 +37,7 @@ const button = (name: string) => page.getByRole('button', { name });
 const code = () => page.getByLabel('Enter Authentication Key');
 const pin = () => page.getByLabel('Enter PIN');
 
-/** While a page moves, nobody's presses count. */
+/** Taps a button when no page is moving, as presses are ignored before. */
 async function tap(name: string): Promise<void> {
   await button(name).waitFor();
   await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
@@ -49,7 +49,7 @@ async function submit(text: string): Promise<void> {
   await tap('Login');
 }
 
-/** Whose client it is after the restart. Ask for it before what leads to that. */
+/** The user of the client after its restart. Call this before the step that leads to the restart. */
 async function configuredFor(): Promise<string> {
   await page.waitForEvent('load');
   const account = () =>
@@ -61,7 +61,7 @@ async function configuredFor(): Promise<string> {
   return account();
 }
 
-/** What the deployment's servers were asked, in order. */
+/** The requests to the deployment's servers, in order. */
 const asked = () =>
   company.servers.arrivals.all
     .filter(({ server }) => /^(redirect|config)/.test(server))
@@ -186,7 +186,7 @@ test('an answer sealed in the minute before can be read', async () => {
     answer: { ...sealed, headers: { ...sealed.headers, Date: now } },
   });
   await submit(anns!);
-  // It lacks the password.
+  // The password is missing in that configuration.
   await page.getByText('Sign in to uc.test as ann').waitFor();
   await page.getByLabel('Enter Password').fill('pw1');
   const configured = configuredFor();
@@ -194,7 +194,7 @@ test('an answer sealed in the minute before can be read', async () => {
   expect(await configured).toBe('uc.test ann pw1');
 });
 
-/** The link that Ann's other device shows. */
+/** The link on Ann's other device. */
 const anotherDevicesLink = () =>
   page.evaluate(async () => {
     const headers = { Authorization: `Basic ${btoa('ann:pw1')}` };
@@ -234,7 +234,7 @@ test('a link configures a new client at once; one that has an account asks first
   await tap('Cancel');
   await question.waitFor({ state: 'detached' });
 
-  // Only a PIN tells whose account it is: the page behind it says so.
+  // Only the PIN tells whose account it is. The page after it shows that.
   await page.evaluate((url) => onLoadFileRequest(url), link(bobs!));
   await page.getByText(/from uc\.test \(ann\) to redirect/).waitFor();
   await tap('OK');
@@ -264,15 +264,15 @@ test('a link configures a new client at once; one that has an account asks first
     onLoadFileRequest(url);
   }, link('5550000004'));
   await question.waitFor();
-  // Who was typing elsewhere has said nothing, and says no, if anything.
+  // The question must not count as agreed to if the user was typing elsewhere at that moment.
   expect(await page.evaluate('pressed')).toBe(true);
   await page.locator('dialog :focus', { hasText: 'Cancel' }).waitFor();
   const changed = configuredFor();
   await tap('OK');
   expect(await changed).not.toContain('ann');
 
-  // Who would hand out the next configurations is named too. At a server that refuses the next user, nothing is said
-  // of the present one.
+  // The question also names the server for future configurations. If that refuses the next user, nothing is said
+  // about the present one.
   const zam = { server_ip: 'other.test', user_name: 'bob' };
   answer(configStep, { general: {}, accounts: { 'name of account': { zam } } });
   await page.locator('.maindiv').first().waitFor();

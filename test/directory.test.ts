@@ -17,11 +17,11 @@ const browser = useBrowser(company.browserArgs);
 
 afterEach(() => company.servers.troubles.end());
 
-/** The app with Ann's account and the directory that the device holds. */
+/** Opens the app with Ann's account and the directory from the device. */
 async function open(page: Page, { softphone = false, offline = false } = {}): Promise<Page> {
   await page.goto(company.address);
   await page.getByRole('button', { name: 'Accept' }).waitFor();
-  // Without a softphone, large directories come in chunks too.
+  // Without a softphone, even a large directory comes in chunks.
   if (!softphone) await page.evaluate('void (PSP.supported = () => false)');
   await page.evaluate(async (isOffline) => {
     const { COMMS, CONTACTS, DATASTORE, SETTINGS, USER, kivo } = globalThis as unknown as App;
@@ -50,7 +50,7 @@ const sync = (page: Page) =>
     ),
   );
 
-/** The names that a text finds. */
+/** The names of the people found by this text. */
 const find = (page: Page, text: string) =>
   page.evaluate((typed) => {
     const found = (globalThis as unknown as App).CONTACTS.getContacts(typed);
@@ -63,7 +63,7 @@ const caller = (page: Page, number: string) =>
     return contact && `${contact.firstName} ${contact.lastName}`;
   }, number);
 
-/** How often the server was asked for each since then. */
+/** The number of requests of each kind since the given moment. */
 function asked(since = 0): Record<string, number> {
   const names = company.servers.arrivals.all.filter(({ number }) => number > since).map(({ name }) => name);
   return {
@@ -90,7 +90,7 @@ test('10,000 people come in 50 requests, follow the server, and are there withou
   actions.removePerson({ person: 'dev' });
   start = now();
   expect(await sync(page)).toBe('done');
-  // Everybody's ids first, to see whether the device is worth keeping; then only what has changed.
+  // First a list of all ids, to see whether the stored directory can be kept. Then only the changes.
   expect(asked(start)).toEqual({ lists: 2, chunks: 1 });
   const check = async () => {
     expect(await find(page, 'bob quist')).toEqual(['Bob Quist']);
@@ -118,7 +118,7 @@ test('a chunk that is refused or cut off is asked for again; what never came is 
     .toHaveLength(9999);
   expect(await synced).toBe('done');
 
-  // One person changes, and the server keeps refusing to say how.
+  // A person changes, and the server keeps refusing to give the new record.
   actions.changePerson({ person: 'bob', record: { lastName: 'Moss' } });
   const end = troubles.make({ at: CHUNK, answer: { status: 500 } });
   const failed = sync(page);
@@ -161,7 +161,7 @@ test('an answer without lists deletes nobody; a refresh that breaks off is begun
 test('with a softphone, everybody comes in one encrypted file; a bad one is made good in chunks', async () => {
   const { actions, company: founded, troubles } = company.servers;
   const page = await browser.newPage();
-  /** A device that knows nobody yet. */
+  /** Starts a device without any directory. */
   const startAfresh = async () => {
     await open(page, { softphone: true });
     await page.evaluate(async () => {
@@ -171,7 +171,7 @@ test('with a softphone, everybody comes in one encrypted file; a bad one is made
     expect(await find(page, '')).toEqual([]);
     return now();
   };
-  // The server writes the file once, and names those who have changed since.
+  // The server writes the file once, and adds the names of those who have changed since then.
   founded.directoryFile = await writeDirectoryFile(founded);
   actions.changePerson({ person: 'bob', record: { lastName: 'Field' } });
 

@@ -6,7 +6,7 @@ import { useBrowser } from './browser.ts';
 const browser = useBrowser();
 beforeAll(() => buildGallery());
 
-/** The native side of a phone: it notes what the page tells it. */
+/** The native side of a phone. It records what the page reports. */
 const nativeSide = `
   globalThis.told = [];
   globalThis.HtmlEditor = {
@@ -20,19 +20,20 @@ test('the native side formats the text and hears what is on at the caret', async
   const page = await browser.newPage({ viewport: { width: 390, height: 600 } });
   await page.addInitScript(nativeSide);
   await page.goto(`${server.url}editor/index.html`);
-  /** What the native side hears before the command has ended. */
+  /** Runs a command, and gives what the native side was told before the command returned. */
   const run = (command: string) => page.evaluate(`told = []; mx_editor.${command}; told`);
 
-  // A heading needs a place.
+  // Without a selection, there is no block to turn into a heading.
   expect(await run("execCommand('h1')")).toEqual([]);
   expect(await run('init()')).toEqual([true]);
 
-  // Each time the page says what is on, then hides the keyboard. A web view counts what a block brings by itself.
+  // Each time, the page reports the active formats and then hides the keyboard. A web view also counts the format
+  // that a block has by itself.
   await page.keyboard.type('Agenda');
   for (const [key, name, status] of [
     ['End', 'h1', 'bold,justifyLeft,h1'],
     ['Control+A', 'italic', 'bold,italic,justifyLeft,h1'],
-    // Only the innermost element counts, and that is the italic text.
+    // Only the innermost element counts, which is the italic text.
     ['End', 'h1', 'bold,italic,justifyLeft,h1'],
     ['Control+A', 'italic', 'bold,justifyLeft,h1'],
     ['End', 'h1', 'justifyLeft,p'],
@@ -44,7 +45,7 @@ test('the native side formats the text and hears what is on at the caret', async
   await page.keyboard.type('!');
   expect(await page.locator('li').innerText()).toBe('Agenda!');
 
-  // The soft keyboard takes half of the window, and the browser may then scroll as it likes.
+  // The soft keyboard covers half of the window. The browser may then scroll in any way.
   for (let line = 0; line < 40; line++) await page.keyboard.press('Enter');
   await page.evaluate('told = []');
   await page.keyboard.press('ArrowUp');

@@ -7,13 +7,13 @@ interface Point {
 
 type Step = 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel';
 
-/** Real touches in a page test: where the fingers are now; none lifts them. */
+/** Sends real touches in a page test. The points are where the fingers are now; without any, all fingers are lifted. */
 export function touch(type: Step, ...fingers: Point[]): Promise<void> {
   return touchAt(Date.now(), type, fingers);
 }
 
 async function touchAt(time: number, type: Step, fingers: Point[]): Promise<void> {
-  // The page under test is a frame, scaled to fit, and the browser counts from the window's corner.
+  // The page under test is a scaled frame, while the browser counts from the window's corner.
   const frame = window.frameElement!.getBoundingClientRect();
   const scale = frame.width / window.innerWidth;
   const touchPoints = fingers.map(({ x, y }, id) => ({
@@ -30,8 +30,8 @@ async function touchAt(time: number, type: Step, fingers: Point[]): Promise<void
 const STEP_MS = 16;
 
 /**
- * One finger that goes from point to point and lifts at the last; without points, a tap. However busy the machine
- * is, the page is told of a quick movement.
+ * Moves one finger from point to point and lifts it at the last. Without further points, taps. The movement
+ * counts as quick, however busy the machine is.
  */
 export async function swipe(from: Point, ...points: Point[]): Promise<void> {
   let time = Date.now();

@@ -25,7 +25,7 @@ test('a call ends the tour; the footer mutes it, and switches the softphone and 
   await calls.answer();
   await press(footer.getByRole('button', { name: 'Mute', disabled: false }));
   await footer.getByRole('button', { name: 'Mute', pressed: true }).waitFor();
-  // The call has the place of the tiles, which move beside it.
+  // The call takes the place of the tiles, which move beside it.
   await page.getByRole('main').locator(tile(page, 'Carla')).waitFor();
   company.servers.actions.hangUp({ person: 'bob' });
   await footer.getByRole('button', { name: 'Mute' }).waitFor({ state: 'detached' });

@@ -7,10 +7,10 @@ import { skipTour } from './visit.ts';
 
 const company = useCompany({ platform: 'win10' });
 const browser = useBrowser(company.browserArgs);
-/** Finds the page's own server. */
+/** A browser that uses the page's own server. */
 const alone = useBrowser();
 
-/** A Windows shell as far as it installs updates: it stops halfway. */
+/** The part of a Windows shell that installs updates. It stops halfway. */
 const installer = `
   addEventListener('load', () => Object.assign(PLATFORM_PLUGIN, {
     isAppUpdateAllowed: async () => true,

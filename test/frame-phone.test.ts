@@ -50,7 +50,7 @@ test('who taps a notice while a form is half filled may stay there', async () =>
   await answer('Discard');
   await title('Phone').waitFor();
 
-  // People who were chosen are a loss, too.
+  // Leaving also asks if people have been chosen.
   await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'createGroup' })`);
   await press(page.getByRole('button', { name: 'Add' }));
   await press(page.getByRole('option', { name: 'Bob Hale' }));
@@ -60,7 +60,7 @@ test('who taps a notice while a form is half filled may stay there', async () =>
   await answer('Discard');
   await title('Phone').waitFor();
 
-  // What is stored when its field is left isn't one, nor is a search.
+  // It doesn't ask for fields that are saved when they are left, nor for a search.
   await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' })`);
   const message = page.getByPlaceholder('Your personal message');
   await message.fill('At lunch');

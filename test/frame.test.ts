@@ -13,7 +13,7 @@ const button = (name: string) => page.getByRole('button', { name });
 const menu = (name: string) => page.getByRole('menuitem', { name });
 const title = (name: string) => page.getByRole('heading', { name, exact: true });
 
-/** Two people's pages, as a list of contacts opens them. */
+/** Opens the pages of two people, as a list of contacts does. */
 async function openPeople(): Promise<void> {
   await page.evaluate(() => {
     const app = globalThis as unknown as typeof globals;
@@ -26,7 +26,7 @@ async function openPeople(): Promise<void> {
     }
   });
   await title('Carla Mendes').waitFor();
-  // It has arrived once it covers the other.
+  // The page has arrived when it covers the other one.
   await title('Bob Hale').waitFor({ state: 'hidden' });
 }
 
@@ -36,7 +36,7 @@ beforeEach(async () => {
 afterEach(() => company.servers.troubles.end());
 
 test('the menu leads to the pages, and each way back leads back', async () => {
-  // Also where the page's store has no room left.
+  // This also works if the page's store has no room left.
   await page.evaluate(
     `Storage.prototype.setItem = () => { throw new DOMException('', 'QuotaExceededError'); }`,
   );
@@ -45,7 +45,7 @@ test('the menu leads to the pages, and each way back leads back', async () => {
   expect(await menu('Contacts').getAttribute('aria-current')).toBe('page');
 
   await openPeople();
-  // The browser's button at once: what is there a moment later isn't meant.
+  // Presses the browser's back button at once: a page that appears a moment later isn't meant.
   const pagesLeft = page.evaluate(`new Promise((resolve) => {
     addEventListener('popstate', () => resolve(kivo.app.pages.subPageCount()), { once: true });
     history.back();

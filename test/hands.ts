@@ -11,24 +11,24 @@ interface Place {
   y: number;
 }
 
-/** What somebody does in a browser, by the ways in which every browser can be driven. */
+/** What a person does in a browser, for every browser and by its own way of being driven. */
 export interface Hands {
   open(address: string): Promise<unknown>;
   evaluate(expression: string): Promise<unknown>;
   type(text: string): Promise<unknown>;
   press(key: Key): Promise<unknown>;
-  /** The mouse goes down at the first place, over the others, and up at the last. */
+  /** Presses the mouse at the first place, moves it over the others, and releases it at the last. */
   drag(...places: Place[]): Promise<unknown>;
   close(): Promise<unknown>;
 }
 
-/** By their codes in WebDriver. */
+/** The codes of keys in WebDriver. */
 const keys = { Enter: '\uE007', Backspace: '\uE003', Escape: '\uE00C' };
 type Key = keyof typeof keys;
 
 const screen = { width: 1440, height: 900 };
 
-/** Its microphone is a tone, it has no speaker, and it asks for no permission. */
+/** Its microphone is a tone, it has no speaker, and it doesn't ask for permission. */
 async function openFirefox(): Promise<Hands> {
   const browser = await launch({
     browser: 'firefox',
@@ -49,7 +49,7 @@ async function openFirefox(): Promise<Hands> {
     type: (text) => page.keyboard.type(text),
     press: (key) => page.keyboard.press(key),
     async drag(first, ...others) {
-      // One request, or on a busy machine the press would be a long one.
+      // In one request, as the press would otherwise be a long one on a busy machine.
       if (others.length === 0) return page.mouse.click(first!.x, first!.y);
       await page.mouse.move(first!.x, first!.y);
       await page.mouse.down();
@@ -60,9 +60,9 @@ async function openFirefox(): Promise<Hands> {
   };
 }
 
-/** Safari's engine in its plainest window, on a screen that nobody sees. */
+/** Safari's engine in a plain window on an invisible screen. */
 async function openWebKit(): Promise<Hands> {
-  // It ends with the last window.
+  // The screen ends with its last window.
   const display = spawn('Xvfb', [
     '-terminate',
     '-displayfd',
@@ -73,14 +73,14 @@ async function openWebKit(): Promise<Hands> {
   ]);
   const [number] = await once(display.stdout, 'data');
   const port = await freePort();
-  // All of it ends with its input, and so also when the tests are broken off.
+  // All processes end when their input closes, also when the tests are interrupted.
   const driver = spawn(
     'dbus-run-session',
     ['sh', '-c', `WebKitWebDriver --port=${port} & read end; kill 0`],
     {
       detached: true,
       stdio: ['pipe', 'ignore', 'ignore'],
-      // By this locale, the browser names a language that there isn't.
+      // With this locale, the browser names a language that doesn't exist.
       env: { ...process.env, LC_ALL: 'C.UTF-8', NO_AT_BRIDGE: '1', DISPLAY: `:${String(number).trim()}` },
     },
   );

@@ -48,12 +48,12 @@ test('a missed call leaves a message: from the badges to the tone, sought and de
   await expect.poll(() => page.evaluate('CALLS.currentCalls.length')).toBe(1);
   actions.toMailbox({ person: 'ann' });
   actions.hangUp({ person: 'bob' });
-  // Long enough not to end while the test looks at it.
+  // Long enough not to end during the test.
   account('ann').voicemail[0]!.length = 120;
   await expect.poll(() => page.getByRole('menuitem', { name: 'Phone' }).innerText()).toContain('2');
 
   await callScreens(page).gone();
-  // The app hasn't fetched this one yet.
+  // A call that the app hasn't fetched yet.
   actions.call({ from: 'dev', to: 'ann' });
   await expect.poll(() => page.evaluate('CALLS.currentCalls.length')).toBe(1);
   actions.answer({ person: 'ann' });
@@ -64,7 +64,7 @@ test('a missed call leaves a message: from the badges to the tone, sought and de
   await expect.poll(() => Promise.all([badge('Missed'), badge('Voicemail')])).toEqual(['1', '1']);
   await ann.tab('Missed');
   await expect.poll(() => badge('Missed')).toBe('');
-  // The server's "since" includes the call that is listed.
+  // The server's "since" includes the call that is already in the list.
   await page.evaluate('CALL_LOGS.fetchCallLogs("MISSED")');
   expect(await ann.names()).toEqual(['Bob Hale']);
 
@@ -78,7 +78,7 @@ test('a missed call leaves a message: from the badges to the tone, sought and de
   await expect.poll(() => badge('Voicemail')).toBe('');
   await expect.poll(() => ann.list.locator('.unread').count()).toBe(0);
 
-  // Also where a desk phone's calls have no screens.
+  // This also works where a desk phone's calls have no screens.
   await page.evaluate('settings.fullCTIEnabled = false');
   actions.call({ from: 'dev', to: 'ann' });
   await expect.poll(() => page.evaluate('player.paused')).toBe(true);
@@ -107,7 +107,7 @@ test('two quick deletions and a refused one; a second client follows', async () 
   for (const lists of [bob, other]) await lists.go('Phone');
   const count = (lists = bob) => lists.rows().count();
   await expect.poll(count).toBe(calls.length);
-  // A client that is still fetching takes that for its answer to a deletion.
+  // Both must have finished fetching, as they would take that answer for the one to a deletion.
   for (const each of [page, otherPage]) await each.evaluate('CALL_LOGS.fetchAllCallLogs().then(() => {})');
 
   const deletion = 'POST /kvt/rest/api/v1/me/calllogs/deletelist';
@@ -126,7 +126,7 @@ test('two quick deletions and a refused one; a second client follows', async () 
   }
   await expect.poll(() => count(other)).toBe(calls.length - 2);
 
-  // The second comes while the lists are still being compared with the server's.
+  // The second one comes while the lists are still being compared with the server's.
   await page.evaluate(`(async () => {
     for (const { sessionUuid, type } of CALL_LOGS.getAllCallLogs().slice(0, 2)) await CALL_LOGS.deleteCallLogs([sessionUuid], type);
   })()`);
@@ -135,7 +135,7 @@ test('two quick deletions and a refused one; a second client follows', async () 
   await bob.answer('OK');
   await bob.list.getByText('No Call History').waitFor();
 
-  // An empty history is not the same as one that didn't come.
+  // Fetches everything, and gives whether that has failed: an empty history is something else.
   const fetchAll = () => page.evaluate('CALL_LOGS.fetchAllCallLogs(true).then(() => CALL_LOGS.hasFailed())');
   company.servers.troubles.make({ at: 'getCallLogs', answer: refusal() });
   await expect.poll(fetchAll).toBe(true);
@@ -172,7 +172,7 @@ test('a wrong PIN doesn’t pass for a sync’s sake, and the right one opens th
   release();
   expect(await page.evaluate('verdict')).toBe('refused');
 
-  // What is no sound says so, and can be tried again.
+  // If the file is no sound, the user is told, and can try again.
   troubles.make({ at: AUDIO, times: 1, answer: { headers: { 'Content-Type': 'text/html' }, body: '<p>' } });
   await press(hugo.rows().nth(4));
   await hugo.pane.getByRole('alert').getByText('Voicemail Error:').waitFor();
@@ -180,7 +180,7 @@ test('a wrong PIN doesn’t pass for a sync’s sake, and the right one opens th
   await press(hugo.pane.getByRole('button', { name: 'Refresh' }));
   await hugo.pane.getByRole('button', { name: 'Play', disabled: false }).waitFor();
 
-  // A forwarded message is read inside the one that holds it.
+  // A forwarded message is marked as read inside the one that contains it.
   account('hugo').voicemail[4]!.child![0]!.read = 0;
   await page.evaluate('VOICEMAIL.fetchVoiceMailMessages()');
   await page.evaluate('VOICEMAIL.markVMAsRead(VOICEMAIL.getVoiceMailMessages()[4].message.child[0])');
@@ -194,7 +194,7 @@ test('a wrong PIN doesn’t pass for a sync’s sake, and the right one opens th
   await opened;
   await page.bringToFront();
 
-  // Safari plays from decoded data, with the same controls.
+  // Safari plays decoded data, with the same controls.
   account('hugo').voicemail[3]!.length = 100;
   await page.evaluate('kivo.platformData.BF = "safari"');
   await press(hugo.rows().nth(3));
@@ -203,7 +203,7 @@ test('a wrong PIN doesn’t pass for a sync’s sake, and the right one opens th
   await press(hugo.pane.getByRole('button', { name: 'Play' }));
   await hugo.pane.getByText(/^1:(0[1-9]|[1-3]\d)$/).waitFor();
 
-  // Here each mark asks at once.
+  // In this list, each deletion asks at once.
   await hugo.fromListMenu('Delete Voicemail');
   await hugo.mark(hugo.list, /./);
   await hugo.answer('OK');

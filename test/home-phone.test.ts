@@ -18,7 +18,7 @@ async function expectFingertip(what: Locator): Promise<void> {
   await expect.poll(smallerSide).toBeGreaterThanOrEqual(44);
 }
 
-/** One finger that goes from point to point, and lifts at the last. */
+/** Moves one finger from point to point, and lifts it at the last. */
 async function swipe(page: Page, from: Point, ...points: Point[]): Promise<void> {
   const screen = await page.context().newCDPSession(page);
   await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
@@ -67,7 +67,7 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
   await page.keyboard.type('carla');
   await page.getByRole('search').getByRole('option', { name: 'Carla Mendes' }).first().waitFor();
   await leaveByBackKey(page.getByRole('search'));
-  // What was pressed for the search has the focus again, and no ring from the typing.
+  // The element with which the search was opened has the focus again, without a ring, as the user was typing before.
   const ring = () =>
     page.evaluate(
       `document.activeElement.ariaLabel + ': ' + getComputedStyle(document.activeElement).outlineStyle`,

@@ -17,7 +17,7 @@ const storedValues = (person: string) =>
   company.servers.actions.shortcuts({ person }).map(({ value }) => JSON.parse(value));
 
 async function drag(page: Page, name: string, onto: string, across: number): Promise<void> {
-  // Another device's change is on its way for a while.
+  // Waits until another device's change has arrived.
   await page.locator('.spinner-shortcuts').waitFor({ state: 'hidden' });
   const [from, to] = [await pointOn(page, name, 0.5), await pointOn(page, onto, across)];
   await page.mouse.move(from.x, from.y);
@@ -28,7 +28,7 @@ async function drag(page: Page, name: string, onto: string, across: number): Pro
 }
 
 async function add(page: Page, what: string): Promise<void> {
-  // A page that is still closing would close the menu too.
+  // Waits until the page has closed, as it would close the menu too.
   await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
   await tile(page, 'Bob').click({ button: 'right', position: { x: 8, y: 60 } });
   await press(page.getByRole('menuitem', { name: what }));
@@ -86,7 +86,7 @@ test('tiles are dragged, deleted and added, and a second browser follows', async
   await other.getByText('Your shortcuts were changed elsewhere').waitFor();
   await expect.poll(() => tileOrder(other)).toBe('Carla <b>Wiki</b> Bob Elin My Taxi Handbook Help');
 
-  // A group that comes while one is being chosen can be chosen.
+  // A group that comes while the user is choosing one can be chosen.
   await add(page, 'Add group');
   await page.getByRole('textbox', { name: 'Search', exact: true }).waitFor();
   await page.evaluate(`GROUPS.addContactGroup('Latecomers').then(() => {})`);
@@ -174,7 +174,7 @@ test('a tile is deleted only when the server says that its person has gone; what
   const keys = () => actions.shortcuts({ person: 'elin' }).map(({ key }) => key);
   await expect.poll(() => tiles(page).count()).toBe(1);
 
-  // While a doubled one is being removed, the other shows.
+  // While the duplicate is being removed, the other one stays visible.
   const goOn = troubles.make({ at: 'DELETE /kvt/rest/api/v1/keystore/:key', hold: true });
   actions.setShortcut({ person: 'elin', key: '5_shortcut', value: values[4]! });
   const second = await openAs(company, browser, 'elin');

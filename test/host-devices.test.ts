@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { startHostServer } from './host-server.ts';
 
-// What `test/host-page.ts` and the host put on the window.
+// Set on the window by `test/host-page.ts` and the host.
 declare const ask: typeof import('../www/host/app.fixture.ts').ask;
 declare const heard: typeof import('../www/host/app.fixture.ts').heard;
 declare const Quendar: typeof import('../www/host/quendar.ts').quendar;
@@ -50,7 +50,7 @@ test('sounds that the browser refuses start when the user first touches the page
     ]);
     const file = `data:audio/wav;base64,${btoa(String.fromCharCode(...second))}`;
     Object.assign(window, { sounds, Audio: Watched });
-    // A script of the test would count as a gesture.
+    // When the page loads, as a script of the test would count as a gesture.
     window.addEventListener('load', () => {
       Quendar.playSound(1, file, 'audio/wav', 40, true, 0);
       Quendar.playSound(2, file, 'audio/wav', 100, true, 0);
@@ -76,7 +76,7 @@ test('sounds that the browser refuses start when the user first touches the page
   expect((await sounds())[0]).toBe('played');
 });
 
-/** A photo of 40 by 20 pixels, red on the left, that a phone held upright has marked to be turned right. */
+/** A photo of 40 by 20 pixels with red on the left. A phone that was held upright has marked it as turned. */
 async function sidewaysPhoto(page: Page): Promise<Buffer> {
   const dataUrl = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 20 });
@@ -101,7 +101,7 @@ test('the question for notices follows a gesture that browsers take for one', as
     const { userActivation } = navigator;
     Object.defineProperty(Notification, 'permission', { value: 'default' });
     Notification.requestPermission = async () => (console.log(userActivation.isActive), 'default');
-    // A script of the test would count as a gesture.
+    // When the page loads, as a script of the test would count as a gesture.
     window.addEventListener('load', () => zamPlugin.makeNotification('chat', 1, 'Anna', 'Hello', '{}'));
   });
   const asked = page.waitForEvent('console', (message) => /^(true|false)$/.test(message.text()));
@@ -147,7 +147,7 @@ test('photos come upright, scaled, and square when asked; a cancelled one lets t
   ]);
   expect(await page.locator('input').count()).toBe(0);
 
-  // Too long after the click that asked for the photo, the picker needs one of its own.
+  // If the click on "take a photo" was too long ago, the picker needs another one.
   await page.evaluate(() =>
     Object.defineProperty(navigator, 'userActivation', { value: { isActive: false } }),
   );
@@ -189,7 +189,7 @@ test('a notice leads to its conversation and goes when the app takes it back', a
   await page.goto(server.url);
   const seen = await page.evaluate(() => {
     const notices: Notification[] = [];
-    // The browser may take half a minute to tell that a notice has closed.
+    // Records closed notices directly, as the browser may take half a minute to report them.
     class Watched extends Notification {
       constructor(title: string, options: NotificationOptions) {
         super(title, options);

@@ -1,7 +1,7 @@
 import { ask, heard, installListener } from '../www/host/app.fixture.ts';
 import { installBrowserHost } from '../www/host/index.ts';
 
-// The host alone, as the app's page would have it. The tests speak to it as the app does.
+// The host without the app. The tests use it in the same way as the app.
 installBrowserHost();
 installListener();
 Object.assign(globalThis, { ask, heard });

@@ -11,7 +11,7 @@ interface Received {
   body: Buffer;
 }
 
-/** Serves the host's page under the app's content policy, takes uploads and gives out a file piece by piece. */
+/** Serves the host's page with the app's content policy, accepts uploads, and sends a file in pieces. */
 export async function startHostServer() {
   const folder = await mkdtemp(join(tmpdir(), 'host-page-'));
   await buildScript({ entry: 'test/host-page.ts', file: 'host-page.js' }, folder);
@@ -36,7 +36,7 @@ export async function startHostServer() {
       case '/upload':
         uploads.push({ headers: request.headers, body: await buffer(request) });
         return send('text/plain', 'taken');
-      // These two end when the test says so.
+      // These two wait until the test ends them.
       case '/held-upload':
         request.resume();
         return held.push(response);

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { startHostServer } from './host-server.ts';
 
-// What `test/host-page.ts` and the host put on the window.
+// Set on the window by `test/host-page.ts` and the host.
 declare const ask: typeof import('../www/host/app.fixture.ts').ask;
 declare const heard: typeof import('../www/host/app.fixture.ts').heard;
 declare const Quendar: typeof import('../www/host/quendar.ts').quendar;
@@ -20,7 +20,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-/** How the host starts the app on this page. */
+/** The values with which the host starts the app on this page. */
 async function started(page: Page): Promise<unknown[]> {
   await page.waitForFunction(() => heard.some(([entry]) => entry === 'onStdLoad'));
   return page.evaluate(() => heard.find(([entry]) => entry === 'onStdLoad')!.slice(1));
@@ -41,7 +41,7 @@ test('a restart tells its reason once and loses neither text nor log', async () 
     zamPlugin.log(4, 'App', 'refused: ß');
     const save = (text: string) =>
       ask('setTextCallback', () => Quendar.setText('settings.txt', text, '_internal'));
-    // The app sends a second write when it has heard of the first.
+    // Like the app, which sends the second write when it has been told of the first.
     void save('x'.repeat(2_000_000)).then(() => save('newest'));
     Quendar.nativeFunc('loadapp:authFailed');
   });

@@ -10,8 +10,8 @@ import { vi } from 'vitest';
 import type { Kamailio } from '../tools/kamailio.ts';
 
 /**
- * Runs a SIP server that we didn't write. Browsers reach it at `port`, which stays through a restart. It gives calls
- * to numbers with a 4 in front to the phone at that UDP port, and believes what that one says.
+ * Runs a SIP server that we didn't write. Browsers reach it at `port`, which stays the same after a restart. It
+ * sends calls to numbers with a 4 in front to the phone at the given UDP port, and trusts it.
  */
 export async function startKamailio(kamailio: Kamailio, phonePort: number) {
   const folder = await mkdtemp(join(tmpdir(), 'kamailio-'));
@@ -21,8 +21,8 @@ export async function startKamailio(kamailio: Kamailio, phonePort: number) {
   });
   let running = await launch(kamailio, folder, phonePort);
 
-  // A port that is let go may be somebody else's a moment later: this one is never let go. It encrypts as well: the
-  // server's own encryption frees memory twice when connections break off, and may crash of it.
+  // Forwards the port of browsers. This one is never released, as another program could take it a moment later. It
+  // also does the encryption: the server's own frees memory twice when connections break, and may crash.
   const open = new Set<Socket>();
   let isShut = false;
   const door = createTlsServer({ key: made.private, cert: made.cert }, (outer) => {
@@ -40,16 +40,16 @@ export async function startKamailio(kamailio: Kamailio, phonePort: number) {
 
   return {
     port: (door.address() as AddressInfo).port,
-    /** Where phones reach it over UDP. */
+    /** The port for phones over UDP. */
     get plainPort() {
       return running.port;
     },
-    /** Lets no new connection in until the result is called. */
+    /** Refuses new connections until the returned function is called. */
     shut() {
       isShut = true;
       return () => void (isShut = false);
     },
-    /** Breaks off every connection as well. */
+    /** Refuses new connections and breaks all present ones. */
     cut() {
       const letIn = this.shut();
       open.forEach((socket) => socket.destroy());
@@ -65,7 +65,10 @@ export async function startKamailio(kamailio: Kamailio, phonePort: number) {
   };
 }
 
-/** It takes no port 0. Where another program was quicker to take a free one, it ends, and gets others. */
+/**
+ * Starts the server on free ports, as it accepts no port 0. If another program has taken one in the meantime, it
+ * ends and gets others.
+ */
 async function launch(
   kamailio: Kamailio,
   folder: string,
@@ -114,7 +117,7 @@ async function launch(
   return {
     port,
     async stop() {
-      // With its workers, as in a crash.
+      // Ends the server with its workers, as in a crash.
       if (!hasEnded()) process.kill(-child.pid!, 'SIGKILL');
       await exited;
     },

@@ -83,7 +83,7 @@ test('groups, calls and messages are there without a server, also after a list h
   company.servers.troubles.make({ cut: true });
   await page.reload();
   await expect.poll(() => page.evaluate('globalThis.kivo?.app?.launchedWithoutServer')).toBe(true);
-  // This entry comes last, and moves the one for Contacts.
+  // Waits for this entry, which comes last and moves the one for Contacts.
   await page.getByRole('menuitem', { name: 'Messages' }).waitFor();
   await ann.go('Contacts');
   await expect.poll(() => ann.names()).toEqual(['First aiders', 'Lunch', 'My team']);

@@ -17,7 +17,7 @@ export function listsOf(page: Page) {
     dialog,
     rows: () => rowsIn(list),
     row: (name: string | RegExp) => rowsIn(list).filter({ hasText: name }),
-    /** The first lines of the list's rows, or of those in the pane. */
+    /** The first lines of the rows in the list, or in the given place. */
     names: (where = list) => rowsIn(where).locator('.line-name').allInnerTexts(),
     go: (entry: string) => press(page.getByRole('menuitem', { name: entry })),
     tab: (name: string) => press(page.getByRole('tab', { name })),
@@ -25,7 +25,7 @@ export function listsOf(page: Page) {
       choose(page.locator('.maindiv > .view-with-header > .header').first(), entry),
     fromPaneMenu: (entry: string) => choose(pane, entry),
     answer: (label: string) => press(dialog.getByRole('button', { name: label })),
-    /** In delete mode. */
+    /** Marks a row in delete mode. */
     async mark(where: typeof list, name: string | RegExp): Promise<void> {
       await where.locator('.slide-bar.activated').waitFor();
       const id = await rowsIn(where).filter({ hasText: name }).first().getAttribute('id');
@@ -36,5 +36,5 @@ export function listsOf(page: Page) {
   };
 }
 
-/** What the servlet says when it doesn't want to. */
+/** The servlet's answer when it refuses a request. */
 export const refusal = (code = 'GENERIC') => ({ body: JSON.stringify({ apperror: { code } }) });

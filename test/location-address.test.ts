@@ -60,7 +60,7 @@ test.each(['RedSky', 'Intrado'] as const)(
     await expect.poll(() => page.evaluate('notices.at(-1)')).toContain('unknown location');
     await press(alert(page));
     await press(button('Add'));
-    // The office's address has come along: nobody has said that Ann is there.
+    // The office's address was only filled in: nobody has said that Ann is there.
     await expect.poll(() => field('Number and street').inputValue()).toBe('100 Market St');
     await expect.poll(() => button('Save').isDisabled()).toBe(true);
     await enter('12 Main Street', 'Home');
@@ -96,7 +96,7 @@ test.each(providers)(
     expect(await field('Number and street').inputValue()).toBe('1 <b>Nowhere</b> & Co');
 
     await field('Number and street').fill('12 Main St');
-    // Of a save without an answer, only the provider knows what has become.
+    // If there is no answer to a save, only the provider knows the outcome.
     const mend = troubles.make({ at: saves[type], cut: true });
     await refused(notSaved);
     await expect.poll(() => told(page)).toHaveLength(2);
@@ -149,7 +149,7 @@ test('a save that is answered after a move is kept, and is not the new place’s
   actions.moveComputer({ to: 'home' });
   await expect.poll(() => now(page)).toBe(home);
 
-  // A refused one is told of, though its page has been left meanwhile.
+  // The user is told of a refusal, even if they have left the page in the meantime.
   await button('Edit').click();
   await field('Number and street').fill('1 Nowhere');
   const refuse = troubles.make({ at: saves.RedSky, hold: true });
@@ -159,7 +159,7 @@ test('a save that is answered after a move is kept, and is not the new place’s
     document.querySelector('raybaum-location').remove();
     indicator.after(document.createElement('raybaum-location'));
   `);
-  // The form goes a moment after its element.
+  // The form disappears a moment later than its element.
   await textOf('.raybaum-current').toContain('12 Main St');
   await field('Number and street').waitFor({ state: 'detached' });
   refuse();
@@ -180,7 +180,7 @@ test('in a virtual environment the address outlasts a reload, and is renewed whe
   await host(page, 'RedSky', { virtualEnv: true });
   await expect.poll(() => now(page)).toBe(home);
 
-  // The provider's clock stands where it stood, so the page's goes back before the renewal may succeed.
+  // The provider's clock has stood still, so the page's clock is set back before the renewal can succeed.
   await button('Edit').click();
   await field('City').fill('Spring');
   const mend = company.servers.troubles.make({ at: 'redsky', cut: true });
@@ -207,7 +207,7 @@ test('a renewal that is answered after a save does not bring the old address bac
   const before = arrivals.of(saves.RedSky).length;
   const release = troubles.make({ at: saves.RedSky, hold: true, times: 1 });
   await page.clock.fastForward('01:30');
-  // Only the renewal is held.
+  // Only the renewal is affected by the trouble.
   await hurried(page, () => troubles.list()).toEqual([]);
   await button('Save').click();
   await expect.poll(() => now(page)).toContain('5 Park Ln');
@@ -220,7 +220,7 @@ test('a renewal that is answered after a save does not bring the old address bac
   await expect.poll(() => now(page)).toContain('5 Park Rd');
   expect((await told(page)).at(-2)).toContain('5 Park Ln');
 
-  // An address that the provider refuses by now is withdrawn at once, and doesn't come back with the next start.
+  // An address that the provider no longer accepts is withdrawn at once, and isn't back after the next start.
   troubles.make({ at: saves.RedSky, answer: json({ provisionResult: 2 }) });
   await page.clock.fastForward('55:00');
   await hurried(page, () => now(page)).toBe('none');

@@ -38,11 +38,11 @@ describe.each(providers)('with %s', (type) => {
     const { page, isAt, lastError } = await open(type);
     await isAt(office);
 
-    // A new address at the same place asks again, and withdraws nothing.
+    // Another IP address at the same place leads to a new request, but the location stays.
     move('office cable, new address');
     await expect.poll(() => told(page)).toEqual([office, office]);
 
-    // The answer for the second floor is overtaken by that for the third.
+    // The answer for the second floor comes after that for the third, and is ignored.
     const before = asked().length;
     const release = troubles.make({ at, hold: true, times: 1 });
     move('second floor');
@@ -53,7 +53,7 @@ describe.each(providers)('with %s', (type) => {
     release();
     await expect.poll(() => asked()[before]!.status).toBe(200);
 
-    // The cable is pulled while the provider is being asked.
+    // The cable is unplugged while the provider is being asked.
     const late = asked().length;
     const answer = troubles.make({ at, hold: true, times: 1 });
     move('second floor');
@@ -77,7 +77,7 @@ describe.each(providers)('with %s', (type) => {
     }
     expect(await page.evaluate('told.errors')).toEqual([]);
 
-    // A hotel's page comes in place of the answer; the next check asks again.
+    // The page of a hotel's network comes in place of the answer. The next check asks again.
     const mend = troubles.make({ at, answer: { body: '<html><body>Welcome!</body></html>' } });
     move('second floor');
     await lastError().toBe('RequestLocationError');
@@ -111,7 +111,7 @@ test.each(['RedSky', 'LIS'] as const)(
     await page.clock.fastForward('01:30');
     await hurried(page, async () => (await told(page)).slice(0, 2)).toEqual([office, office]);
 
-    // A provider that refuses to renew has said nothing against its last answer.
+    // If the provider refuses to renew, its last answer is still valid.
     const at = questions[type];
     const before = company.servers.arrivals.of(at).length;
     const mend = company.servers.troubles.make({ at, answer: { status: 403 } });
@@ -166,7 +166,7 @@ test('a computer that has slept is asked where it is, also when nobody has notic
   const { page, isAt } = await open('Intrado');
   await isAt(office);
   world().network = 'third floor';
-  // Its timers have stood still. An emergency call may be the first thing that is done there.
+  // While it slept, its timers have stood still. An emergency call may be the first thing after that.
   await page.clock.setSystemTime(Date.now() + 600_000);
   await page.clock.runFor(1000);
   expect(await now(page)).not.toBe(office);

@@ -11,7 +11,7 @@ import { giveVoice, switchSoftphoneOn } from './voice.ts';
 export const providers = ['RedSky', 'Intrado', 'LIS'] as const;
 export type ProviderName = (typeof providers)[number];
 
-/** Hands for journeys about the emergency location. Each test begins on the office cable, with all well. */
+/** Functions for journeys about the emergency location. Each test begins on the office cable, without troubles. */
 export function useWhereabouts(company: ReturnType<typeof useCompany>) {
   const world = () => company.servers.company.whereabouts;
 
@@ -40,13 +40,13 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
     return { type, params: { url: `${origin}/location/${type.toLowerCase()}`, ...params[type] } };
   }
 
-  /** The address that a reference leads to at the providers. */
+  /** The address that the providers have for a reference. */
   function meaning(reference: unknown): string {
     const place = world().references.get(String(reference));
     return place ? placeText(place) : reference ? 'an unknown reference' : 'none';
   }
 
-  /** Both elements in a page without the app. The window keeps what the indicator has told. */
+  /** Opens both elements in a page without the app. The window keeps what the indicator reports. */
   async function host(page: Page, type: ProviderName, inputs: object = {}): Promise<void> {
     await page.goto(`${company.address}legal/dynamic-e911`);
     await page.addScriptTag({ url: '/start.js' });
@@ -64,14 +64,14 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
     `);
   }
 
-  /** Every location that the bare host was told of, in order. */
+  /** All locations that the page was told, in order. */
   async function told(page: Page): Promise<string[]> {
     return (await page.evaluate<unknown[]>('told.references')).map(meaning);
   }
 
   const report = () => locationReport(company.servers.company, company.servers.arrivals);
 
-  /** Ann's app, with the softphone on. What it writes to the console goes into the list. */
+  /** Opens Ann's app with the softphone on. Its console output is added to the list. */
   async function openApp(browser: ReturnType<typeof useBrowser>, written: string[] = []): Promise<Page> {
     const page = await openAs(company, browser, 'ann', {
       async prepare(opened) {
@@ -84,14 +84,17 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
     return page;
   }
 
-  /** Where the reference that the call carries leads. The app ignores a number that was dialled just before. */
+  /**
+   * Dials, and gives the address for the call's reference. Waits first, as the app ignores a number that was
+   * dialled just before.
+   */
   async function dial(page: Page, number: string): Promise<string> {
     const before = report().calls.length;
     await page.evaluate(`void PHONE_UI.makePhoneCall('${number}')`);
     await expect.poll(() => report().calls.length).toBe(before + 1);
     await expect.poll(() => company.servers.company.calls.size).toBe(1);
     await expect.poll(() => page.evaluate('CALLS.getPspCallCount()')).toBe(1);
-    // The user reads who is called, and with which phone.
+    // The user sees who is being called, and with which phone.
     await expect
       .poll(() => page.evaluate('notices'))
       .toContainEqual(expect.stringContaining(`\n${number} – Softphone`));
@@ -100,7 +103,7 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
   }
 
   async function hangUp(page: Page): Promise<void> {
-    // The server's report of a call that is over here would be taken for another one.
+    // The server's report must be there first: if the call were already over, it would be taken for another one.
     await expect.poll(() => page.evaluate('CALLS.currentCalls.every((call) => call.ctiCallId)')).toBe(true);
     await page.evaluate('Object.values(PSP.allCalls).forEach((call) => call.hangup())');
     await expect.poll(() => company.servers.company.calls.size).toBe(0);
@@ -110,7 +113,7 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
   const inKey = (page: Page) =>
     expect.poll(async () => meaning(await page.evaluate('localStorage.rayBaumLocation')));
 
-  /** Waits until an app that is none of the earlier ones hears of changes to its account. */
+  /** Waits until an app that wasn't there before is told of changes to its account. */
   async function listens(earlier: unknown[] = []): Promise<void> {
     const sessions = () => [...company.servers.company.sessions].filter((each) => !earlier.includes(each));
     await expect
@@ -136,7 +139,7 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
 
 export const alert = (page: Page) => page.getByRole('button', { name: 'Please set your location' });
 
-/** Waits for something while the page's clock runs fast. */
+/** Polls while the page's clock runs fast. */
 export function hurried<Value>(page: Page, look: () => Value | Promise<Value>) {
   return expect.poll(async () => {
     await page.clock.runFor(1000);
@@ -144,7 +147,7 @@ export function hurried<Value>(page: Page, look: () => Value | Promise<Value>) {
   });
 }
 
-/** Notices go by themselves: this keeps their texts. Call it before the page loads. */
+/** Records the texts of notices, as these disappear by themselves. Call it before the page loads. */
 async function keepNotices(page: Page): Promise<void> {
   await page.addInitScript(`
     window.notices = [];

@@ -25,7 +25,7 @@ const ann = () => button('Ann Reed');
 const cutOff = () => page.getByText('No server connection.');
 const killServer = () => company.servers.troubles.make({ at: 'service', cut: true });
 
-/** With her deployment code; the client restarts and logs in by itself. */
+/** Sets the client up with her deployment code. It restarts and logs in by itself. */
 async function deploy(): Promise<void> {
   await page.getByLabel('Enter Authentication Key').fill('5550000001');
   await press(button('Login'));
@@ -42,7 +42,7 @@ async function logInByHand(user = 'ann', password = 'pw1'): Promise<void> {
   await press(button('Login'));
 }
 
-/** Lets time pass until it has come to this. */
+/** Puts the clock forward until the condition holds. */
 const wait = (condition: () => Promise<boolean>, step = 5000) =>
   expect
     .poll(async () => (await condition()) || (await page.clock.fastForward(step), condition()), {
@@ -60,7 +60,7 @@ test('a deployed client works on without its server, and offers to restart when 
   answer();
   await ann().waitFor();
   await cutOff().waitFor();
-  // What the directory says of her stays stored, although it can't be asked.
+  // Her record from the directory stays stored, although the directory can't be asked.
   await page.evaluate('CONTACTS.isFullyLoaded()');
   expect(await page.evaluate('STORAGE.getUserContact().then(({ _isComposite }) => _isComposite)')).toBe(
     undefined,
@@ -78,7 +78,7 @@ test('a changed password ends in one notice, and then in the login, also without
   await logInByHand();
   await ann().waitFor();
   await wait(() => page.evaluate('CONTACTS.isSyncDone()'), 100);
-  // Else her configuration would bring the new one.
+  // Without this, her configuration would bring the new password.
   company.servers.company.configurationTokens.clear();
   company.servers.actions.changePerson({ person: 'ann', password: 'pw2' });
   const notice = page.getByText('Authentication failed.');
@@ -123,7 +123,7 @@ test('who has waited long for a silent server can cancel', async () => {
   await password.press('Enter');
   await expect.poll(() => page.clock.runFor(1000).then(() => button('Cancel').isVisible())).toBe(true);
   await press(button('Cancel'));
-  // The page has come back once it has given the field the focus.
+  // The page is back when the field has the focus.
   await expect.poll(() => password.evaluate((field) => field === document.activeElement)).toBe(true);
   end();
   await password.press('Enter');
@@ -133,12 +133,12 @@ test('who has waited long for a silent server can cancel', async () => {
 test('a device that logs in alone tells of a silent server, and can be made to try again', async () => {
   await deploy();
   const silence = (at: string) => company.servers.troubles.make({ at, silent: true });
-  // When the app looks for its server, when it logs in, and when it has.
+  // The server is silent at three moments: when the app looks for it, during the login, and after it.
   let end = silence('getServerInfo');
   await page.reload();
   for (const next of ['attach', 'getFeaturesV2', '']) {
     await expect.poll(() => page.clock.runFor(2000).then(() => button('Retry').isVisible())).toBe(true);
-    // It hasn't given up.
+    // The app is still trying.
     for (const text of ['Connecting...', 'There has been a problem communicating with server'])
       await page.getByText(text).waitFor();
     end();

@@ -34,7 +34,7 @@ test('a meeting with a call outlives a silent link, and a colleague’s call in 
     addAppMessageListener(({ name, status }) => name === 'wspStatus' && told.push(status));
   }`);
   const isReplaced = async () => {
-    // What was still on its way by then is a sign of life.
+    // Messages that were still on their way count as a sign of life.
     await page.evaluate('WSP.reconnect(true)');
     return session.link !== undefined && session.link !== silent;
   };

@@ -7,7 +7,10 @@ import { press, signInAsCarla, skipTour } from './visit.ts';
 const company = useCompany({ chat: 'cloud' });
 const browser = useBrowser(company.browserArgs);
 
-/** The tab that opens. On a slow machine the code may come too late for one, and the app asks first. */
+/**
+ * The tab that the app opens. On a slow machine the code may come too late to open one directly, and the app asks
+ * first.
+ */
 async function launched(page: Page, launch: () => Promise<unknown>): Promise<Page> {
   const opening = page.context().waitForEvent('page');
   await launch();
@@ -26,7 +29,7 @@ test('the meetings app knows who has launched it, and for what', async () => {
   const home = await launched(page, () => press(page.getByRole('menuitem', { name: 'Meetings' })));
   await home.getByRole('heading', { name: 'Hello, Carla Mendes' }).waitFor();
   await home.getByText('Here are your meetings.').waitFor();
-  // A code is good once.
+  // A code can be used only once.
   await home.reload();
   await home.getByRole('alert').waitFor();
   await home.close();

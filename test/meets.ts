@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { press } from './visit.ts';
 
-/** The ways into a meet or a conference. */
+/** What a person does with meets and conferences. */
 export function meetsOn(page: Page) {
   const dialDialog = page.getByRole('dialog', { name: 'Place Call With:' });
   return {
@@ -17,7 +17,7 @@ export function meetsOn(page: Page) {
       }
       await press(picker.getByRole('button', { name: 'Add', exact: true }));
     },
-    /** At once while the user's press counts, else by way of a question. */
+    /** The tab that opens: at once as long as the user's press counts, otherwise after a question. */
     async tabOpened(): Promise<Page> {
       const question = page.getByRole('button', { name: 'Open', exact: true });
       const found = () =>

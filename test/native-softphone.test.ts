@@ -30,7 +30,10 @@ async function openAnnsPhone() {
   return { ...callScreens(page), page };
 }
 
-/** The company serves a phone's page: his gets the browser's record, and no native parts. */
+/**
+ * Opens Bob's browser. The company serves a phone's page, so his gets the browser's build record and no native
+ * parts.
+ */
 async function openBobsBrowser() {
   const page = await openAs(Object.create(company, { platform: { value: 'browser' } }), browser, 'bob', {
     async prepare(fresh) {
@@ -56,7 +59,7 @@ test('a phone talks to a browser through its native stack, and hands the call on
   await ann.use(ann.button('Hold'));
   await hears(bob.page, 'ann');
 
-  // Out of the Wi-Fi, and a while later in the mobile network.
+  // The phone leaves the Wi-Fi, and is in the mobile network a while later.
   await ann.page.context().setOffline(true);
   actions.cutSoftphones({ person: 'ann' });
   await until(ann.page, 'PSP.getStackState() === PSP.PSP_Offline');
@@ -64,7 +67,7 @@ test('a phone talks to a browser through its native stack, and hands the call on
   await until(ann.page, 'PSP.isPSPReady()');
   await Promise.all([hears(ann.page, 'bob'), hears(bob.page, 'ann')]);
 
-  // The speaker gives the sound back to the headset, if that is still there.
+  // When the speaker is switched off, the sound returns to the headset, if that is still there.
   const plugIn = (paths: string) =>
     `shell.hands.softphone.emit({ messageId: 7001, properties: { 37: '${paths}' } });`;
   await ann.page.evaluate(
@@ -81,7 +84,7 @@ test('a phone talks to a browser through its native stack, and hands the call on
   await ann.use(ann.button('Mute'));
   await hears(bob.page);
 
-  // A refused transfer leaves the call hers: its end would be told to her.
+  // If the transfer is refused, she keeps the call. Its end would have been reported to her.
   await ann.page.evaluate(`shell.hands.softphone.refuseNext(3008); ${firstCall}.blindTransfer('2004')`);
   await until(
     ann.page,
@@ -90,7 +93,7 @@ test('a phone talks to a browser through its native stack, and hands the call on
   await ann.page.getByText('Call transfer failed!').waitFor();
   await press(ann.page.getByRole('button', { name: 'OK' }));
 
-  // Off and on during the call: the stack hears of neither, also after its end.
+  // Switched off and on during the call: the stack is told of neither, not even after the call.
   await ann.page.evaluate(`${sent}.length = 0`);
   await ann.page.evaluate('void PSP.enablePSPStack(false, true); PSP.enablePSPStack(true, true)');
   await ann.more('Transfer');
@@ -123,7 +126,7 @@ test('a phone talks to a browser through its native stack, and hands the call on
   actions.befall({ number: '82001', mishap: 'End the mobile call' });
   await until(ann.page, `${sent}.lastIndexOf(3015) > ${sent}.lastIndexOf(3016)`);
 
-  // Switching off waits for the end of the call.
+  // Switching the softphone off waits for the end of the call.
   await ann.page.evaluate(`PSP.makeCall('1000')`);
   await until(ann.page, 'PSP.isAnsweredCall()');
   await ann.page.evaluate('void PSP.shutdown()');

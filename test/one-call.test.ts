@@ -20,7 +20,7 @@ const talksTo = () =>
     .filter(({ state }) => state === 'talking')
     .map(({ party }) => party.peer.number);
 
-/** Each call with the parts that it has: "HYBRID" for the server's and the softphone's. */
+/** Expects these calls, by their parts: "HYBRID" is a call of both the server and the softphone. */
 const hasCalls = (page: Page, ...kinds: string[]) =>
   expect.poll(() => page.evaluate('CALL_UI.lastUIMsg?.calls.map(({ type }) => type) ?? []')).toEqual(kinds);
 
@@ -74,7 +74,7 @@ test(
       await expect.poll(() => history.length).toBe(entries + 1);
     }
 
-    // Two at once, from numbers that end alike.
+    // Two calls at once, from numbers with the same ending.
     actions.setCompany({ sipNumbers: 'extension' });
     for (const number of ['12345', '52345']) actions.callIn({ to: 'ann', number });
     await hasCalls(ann.page, 'HYBRID', 'HYBRID');

@@ -5,10 +5,10 @@ import { canDrive, type OtherBrowser } from '../tools/other-browsers.ts';
 import { openBrowser } from './hands.ts';
 import { switchSoftphoneOn } from './voice.ts';
 
-/** They start slowly where other browsers run as well. */
+/** Longer limits, as these browsers start slowly while others are running. */
 const patience = { timeout: 60_000 };
 
-/** On plain http: only Chromium can be led to the addresses of production. */
+/** Over plain http, as only Chromium can be led to the addresses of production. */
 async function openCompany(): Promise<Running> {
   const servers = await startCompany({
     chat: 'cloud',
@@ -20,14 +20,17 @@ async function openCompany(): Promise<Running> {
   return servers;
 }
 
-/** The browser, and a person who looks for things by what they say. */
+/** Opens the browser, with functions that find elements by their text. */
 async function sitDown(name: OtherBrowser) {
   const hands = await openBrowser(name);
   onTestFinished(async () => void (await hands.close()));
   const until = (question: string, answer: unknown = true) =>
     expect.poll(() => hands.evaluate(question), { message: question, ...patience }).toEqual(answer);
 
-  /** A point so far down what is seen with this text, once it lies still and can be pressed. */
+  /**
+   * A point on the element with this text, once it stands still and can be pressed. `down` is the share of its
+   * height.
+   */
   async function find(selector: string, text = '', down = 0.5) {
     const look = `(() => {
       if (!kivo.app.userInputEnabled) return null;
@@ -43,7 +46,7 @@ async function sitDown(name: OtherBrowser) {
     const isAtRest = async () => {
       const [before, asked] = [place, performance.now()];
       place = await hands.evaluate(look);
-      // On a page that is busy, a press lasts long and is a hold.
+      // If the page is busy, a press takes long and counts as a hold.
       const isQuick = performance.now() - asked < 150;
       return Boolean(place) && isQuick && JSON.stringify(place) === JSON.stringify(before);
     };
@@ -96,7 +99,7 @@ test.for(['Firefox', 'WebKit'] as const)('a morning in %s', async (name, { skip 
   await expect.poll(said, patience).toContain(`@${carla}, please call the customer`);
 
   if (name !== 'Firefox') return;
-  // It neither plays nor records without a speaker, and would call a good message damaged.
+  // Without a speaker, this browser neither plays nor records, and would call a good message damaged.
   const shows = (text: string) =>
     ann.until(`document.querySelector('.maindiv').innerText.includes('${text}')`);
   await ann.click('ferrun-chat [aria-label="Record a voice note"]');
@@ -116,7 +119,7 @@ test.for(['Firefox', 'WebKit'] as const)('a morning in %s', async (name, { skip 
   const isLoud = () => heard.mock.results.some(({ value }) => value?.some((sample: number) => sample > 1000));
   await expect.poll(isLoud, patience).toBe(true);
 
-  // The end of the call takes away the button that has the focus, and the one that had it before.
+  // When the call ends, the focused button disappears, and also the one that had the focus before.
   const mute = `document.querySelector('[aria-label=Mute]')`;
   await ann.evaluate(`${mute}.focus()`);
   await ann.evaluate(`document.querySelector('.incall-hold-btn').focus()`);

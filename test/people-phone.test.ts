@@ -23,7 +23,7 @@ beforeEach(async () => {
 test('the list follows each key, and a card covers it until it is left', async () => {
   await expect.poll(seen).toBeGreaterThan(20);
   await press(filter());
-  /** How many the list has now, and how many it should. */
+  /** How many people the list has for this text, and how many it should have. */
   const counts = (text: string) =>
     page.evaluate((typed) => {
       const { CONTACTS } = globalThis as unknown as typeof globals;

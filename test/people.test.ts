@@ -35,7 +35,7 @@ interface Shown {
   mark: string;
 }
 
-/** Whom the user sees now, with what the rows say. */
+/** The people in the visible rows, with the rows' texts. */
 const visibleRows = () =>
   page.getByRole('option').evaluateAll((rows): Shown[] =>
     rows
@@ -50,7 +50,7 @@ const visibleRows = () =>
       })),
   );
 
-/** The mark for all that the company's people do in this test. */
+/** The mark for this person's state, for all states in this test. */
 function markOf(person: Person): string {
   const [ann] = company.servers.company.people.values();
   const { telephonyState, imState } = presenceRecord(company.servers.company, person, ann!);
@@ -62,7 +62,7 @@ function markOf(person: Person): string {
   return imState === 'Away' ? 'away' : 'online';
 }
 
-/** Everybody on the screen is shown as they are, by the company's own record. */
+/** Expects that every visible person is shown as in the company's own record. */
 async function expectTruth(): Promise<void> {
   const { people } = company.servers.company;
   const truth = new Map(
@@ -93,7 +93,7 @@ const scrollTo = (place: number) =>
     list.scrollTop = share * list.scrollHeight;
   }, place);
 
-/** As many as the list shows, so that no row keeps what it said. */
+/** Changes as many people as the list shows, so that every row has to change. */
 async function changeThoseOnScreen(statusId: number): Promise<void> {
   for (const { name } of await visibleRows()) {
     const [firstName, lastName] = name.split(' ');
@@ -108,11 +108,11 @@ async function changeThoseOnScreen(statusId: number): Promise<void> {
 }
 
 test('whoever is on the screen is shown as they are: while scrolling, and after the link was cut', async () => {
-  // Names that two people have would need more than a name to be told apart.
+  // Without people who share their name, as the name alone must identify a row.
   await openContacts();
   await expectTruth();
 
-  // The answers to one place come when the list is at the next.
+  // The answers for one place in the list come when the next one is already visible.
   company.servers.company.presenceDelay = 600;
   for (const place of [0.5, 0, 0.9, 0.5]) {
     await scrollTo(place);
@@ -125,7 +125,7 @@ test('whoever is on the screen is shown as they are: while scrolling, and after 
   await company.servers.stop();
   await page.getByText('No server connection').waitFor();
   await changeThoseOnScreen(3);
-  // The server has forgotten whom the client wants to see.
+  // The server has forgotten whose presence the client watches.
   company.servers.company.sessions.clear();
   company.servers.arrivals.all.length = 0;
   await company.servers.listen();
@@ -138,7 +138,10 @@ test('whoever is on the screen is shown as they are: while scrolling, and after 
 
 test('the server is told of whom the list shows, once it rests', async () => {
   await openContacts(1280);
-  /** What it was told since the last question: everybody, or how many come and go. */
+  /**
+   * What the server was told since the last call: to watch everybody again, or how many people were added and
+   * removed.
+   */
   let heard = 0;
   const told = () =>
     company.servers.arrivals.all
@@ -151,16 +154,16 @@ test('the server is told of whom the list shows, once it rests', async () => {
         );
         return `${increment ? '+' : '='}${added} -${removed}`;
       });
-  /** Long enough for a frame that nobody should have sent. */
+  /** Waits long enough for a frame that should not be sent. */
   async function rest(): Promise<void> {
     await letPass(page, 700);
-    // Frames keep their order: when this one is there, so are all before it.
+    // Frames keep their order: when this one has arrived, all earlier ones have too.
     const marks = () => company.servers.arrivals.of('callNotif subscribeForCallNotifications').length;
     const before = marks();
     await page.evaluate('WSP.registerPhoneEvents()');
     await expect.poll(marks).toBeGreaterThan(before);
   }
-  // Who stood beside the list before is let go.
+  // The presence of the person who was open beside the list is no longer watched.
   const { name: first } = (await visibleRows())[1]!;
   await row(first).first().click();
   await title(first).waitFor();
@@ -180,7 +183,7 @@ test('the server is told of whom the list shows, once it rests', async () => {
     await page.clock.runFor(16);
   }
   await page.clock.resume();
-  // One message for all the way. The user stays, and so does whose card is open.
+  // One message for the whole way. The user and the person with the open card are still watched.
   await expect.poll(told).not.toEqual([]);
   await rest();
   const rows = await page.locator('.virtual-list .contact-row:not([hidden])').count();
@@ -205,7 +208,7 @@ test('with the keyboard alone, somebody is found, opened and left', async () => 
   await page.keyboard.press('b');
   const active = page.locator('.active-row .line-name');
   await expect.poll(() => active.innerText()).toMatch(/^B/);
-  // Two may have the same name.
+  // By position, as two people may have the same name.
   const place = () => page.locator('.active-row').getAttribute('aria-posinset');
   const first = await place();
   await page.keyboard.press('ArrowDown');

@@ -1,6 +1,6 @@
 import { request } from 'node:https';
 
-/** A phone as far as pushes go: its shell gets them also while no page of the app is open. */
+/** A phone's push connection: its shell gets pushes also while no page of the app is open. */
 export async function startPhone(port: number, token: string) {
   const pushes: { subject: string; content: { body: string } }[] = [];
   const line = request({

@@ -8,7 +8,7 @@ import { pageHandler, type Platform, type RecordChanges } from '../dev/page-serv
 import { useBrowser } from './browser.ts';
 import { phoneScreen } from './visit.ts';
 
-/** What the app has put on the window. */
+/** Set by the app on the window. */
 declare const kivo: (typeof import('../www/app/core/kivo.ts'))['kivo'];
 declare const LOG: (typeof import('../www/app/globals.ts'))['globals']['LOG'];
 declare const COMMS: (typeof import('../www/app/server/http/index.ts'))['COMMS'];
@@ -20,7 +20,7 @@ const browser = useBrowser();
 let close: () => unknown = () => {};
 afterEach(() => close());
 
-/** Serves the page, and takes what it uploads to the service server. */
+/** Serves the page, and accepts its uploads to the service server. */
 async function serve(platform: Platform, changes?: RecordChanges) {
   const uploads: { request: IncomingMessage; body: Buffer }[] = [];
   const page = pageHandler(platform, changes);
@@ -40,7 +40,7 @@ async function serve(platform: Platform, changes?: RecordChanges) {
 const started = (page: Page) => page.getByRole('button', { name: 'Accept' }).waitFor();
 
 test('diagnostics arrive as a form with a zip that tells the start', async () => {
-  // A debug page that came over plain http asks its server over plain http too.
+  // A debug page that was loaded over http also asks its server over http.
   const { url, uploads } = await serve('browser', () => ({ debug: true }));
   const page = await browser.newPage();
   await page.goto(url);
@@ -77,7 +77,10 @@ test('diagnostics arrive as a form with a zip that tells the start', async () =>
   expect(log).toContain('Short Description : No sound');
 });
 
-/** A phone that a push has started: its shell, and its native part, whose user answers the last question first. */
+/**
+ * A phone on which a push has started the app: its shell and its native part. The user answers the latest
+ * question first.
+ */
 function phone() {
   const calls: unknown[][] = [];
   const later = (answer: () => void) => setTimeout(answer, 5);
@@ -181,7 +184,7 @@ test('a phone that a call has woken locks its screen again when the call is gone
   await page.clock.install();
   await page.goto(url);
   const names = ['resetLaunchForCallPush', 'overrideLockScreen'];
-  // It gives its softphone 25 seconds to come up.
+  // The softphone gets 25 seconds to start.
   const wakeUp = async () => {
     await page.clock.runFor(5000);
     return page.evaluate((wanted) => calls.filter(([name]) => wanted.includes(name)), names);

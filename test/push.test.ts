@@ -6,10 +6,10 @@ import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
 import { openAs, press } from './visit.ts';
 
-/** So long that the app gives up its link. */
+/** Sleeps long enough for the app to close its link. */
 async function sleepForAMinute(page: Page): Promise<void> {
   await page.evaluate('shell.hands.push.sleep()');
-  // The minute begins when the app has heard of the pause, which is posted.
+  // The minute begins only when the app has been told of the pause, which is posted.
   await page.clock.runFor(1);
   await page.clock.fastForward(61_000);
 }
@@ -28,7 +28,7 @@ describe('on a phone', () => {
   const write = (from: string, where: string, what: string) =>
     company.servers.actions.converse({ from, where, deed: 'write', what });
 
-  /** Once both know of the phone. */
+  /** The phone's push token, once the server and the cloud both know it. */
   async function tokenOf(page: Page): Promise<string> {
     await expect.poll(() => page.evaluate('window.shell?.hands.push.state.isListening')).toBe(true);
     await expect.poll(() => page.evaluate('Ferrun.isSubscribedToPush()')).toBe(true);
@@ -66,11 +66,11 @@ describe('on a phone', () => {
     expect(counts(token)()).toEqual([0, 0]);
     expect(subscriptions(next).every((each) => each.publicationFilter?.includes(ann().guid))).toBe(true);
 
-    // Whoever has signed out gets no more, also where a request is lost.
+    // After signing out, a user gets no more pushes, even if a request was lost.
     const { troubles } = company.servers;
     const answer = { status: 504, body: '{}' };
     troubles.make({ at: 'notifications DELETE /subscriptions/:', times: 1, answer });
-    // Nor does it wait for a subscription that keeps failing.
+    // Signing out doesn't wait for a subscription that keeps failing.
     const mend = troubles.make({ at: 'notifications PUT /subscriptions/:', answer });
     await page.evaluate('void Ferrun.subscribeToPush().catch(() => {}); void SETTINGS.factoryReset(true)');
     await expect.poll(counts(next)).toEqual([0, 0]);
@@ -87,7 +87,7 @@ describe('on a phone', () => {
     await choose('Do not disturb');
     await expect.poll(counts(token)).toEqual([1, 0]);
 
-    // The app's own subscriptions are made in the same way: only a push may meet the trouble.
+    // The app's own subscriptions are made first, as they use the same request and only a push may be affected.
     await page.evaluate('Ferrun.createWebSocketSubscriptions()');
     const { troubles } = company.servers;
     const at = 'notifications POST /subscriptions';
@@ -96,12 +96,12 @@ describe('on a phone', () => {
     await choose('In office');
     await expect.poll(counts(token)).toEqual([1, 2]);
     expect(await page.evaluate('Ferrun.isSubscribedToPush()')).toBe(false);
-    // The next status comes before the app knows of the failure.
+    // The next status comes before the app knows that the last one has failed.
     await choose('On the road');
     answer();
     await tokenOf(page);
 
-    // A phone may run the app for weeks.
+    // Subscriptions are prolonged, as a phone may run the app for weeks.
     const ends = () => subscriptions(token).map(({ expiryDateTime }) => Date.parse(String(expiryDateTime)));
     const before = Math.max(...ends());
     await page.evaluate('{ const now = Date.now; Date.now = () => now() + 2 * 86_400_000; }');
@@ -116,7 +116,7 @@ describe('on a phone', () => {
     await page.evaluate('shell.hands.push.refuse(false)');
     await tokenOf(page);
 
-    // None of them is missing under the next token, though one could not be moved.
+    // Under the next token none is missing, although one could not be moved.
     const at = 'notifications DELETE /subscriptions/:';
     company.servers.troubles.make({ at, times: 1, answer: { status: 504, body: '{}' } });
     await page.evaluate('shell.hands.push.changeToken()');
@@ -155,7 +155,10 @@ describe('in the browser', () => {
   const company = useCompany();
   const browser = useBrowser(company.browserArgs);
 
-  /** Runs in the page: a browser without a screen shows no notices, and its page is always in front. */
+  /**
+   * Makes the page believe that it is in the background, and records its notices. Runs in the page, as a browser
+   * without a screen shows none.
+   */
   function playNotices(): void {
     const standing = new Set<object>();
     class Notification extends EventTarget {

@@ -13,7 +13,7 @@ const isOn = (page: Page, name: string, checked = true) =>
   page.getByRole('switch', { name, checked, disabled: false }).waitFor();
 
 async function show(page: Page, pageName: string): Promise<void> {
-  // The app's first page would take its place.
+  // Waits for the app's first page, which would replace this one.
   await expect.poll(() => page.evaluate('kivo.app.pages.currentPage')).toBeTruthy();
   await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showPage', pageName: '${pageName}' })`);
 }
@@ -33,7 +33,7 @@ describe('in the browser', () => {
     await show(page, 'manageStatus');
     await ann.tab('Time Settings');
 
-    // Nothing is there before Done: neither Discard nor a reload leaves half a schedule.
+    // Nothing is saved before Done: neither Discard nor a reload leaves half a schedule.
     await press(button(page, 'New'));
     await press(ann.button('Cancel'));
     await ann.answer('Discard');
@@ -62,7 +62,7 @@ describe('in the browser', () => {
     await page.locator('.sched-item').getByText('Off').waitFor();
     await press(toggle(page, 'Weekdays at'));
     await page.locator('.sched-item').getByText('Off').waitFor({ state: 'hidden' });
-    // Changed, it stays on.
+    // A schedule stays switched on when it is changed.
     await press(page.locator('.sched-item').getByText('Busy'));
     await press(page.getByRole('checkbox', { name: 'Friday' }));
     await press(ann.button('Done'));
@@ -97,7 +97,7 @@ describe('in the browser', () => {
     await search.fill('ham');
     await press(page.getByRole('option', { name: /^Hamburg/ }));
     await expect.poll(() => search.inputValue()).toBe('Hamburg, Germany');
-    // The frame loads again, and keeps the pin.
+    // The frame is loaded again, and the pin is still there.
     const reloaded = page.waitForResponse(/reverse\?lat=53\.551/);
     company.servers.actions.setPlace({ name: 'Lyon office', lat: 45.76, lng: 4.83 });
     await reloaded;
@@ -108,7 +108,7 @@ describe('in the browser', () => {
     await press(elin.button('Done'));
     await isOn(page, 'Customer');
 
-    // Back and forth: the watch may begin only now, and its first position is no crossing.
+    // Moves back and forth, as the watch may begin only now, and its first position is no crossing.
     const goTo = (latitude: number, longitude: number) =>
       page.context().setGeolocation({ latitude, longitude });
     let isThere = false;
@@ -153,13 +153,13 @@ describe('in the browser', () => {
     await page
       .locator('.line', { hasText: /Bob Hale.*Asks to see your presence/s })
       .getByRole('button', { name: /Accept/ })
-      // At once: a mouse's second press might be on the next row already.
+      // Both clicks at once: the mouse's second one might hit the next row.
       .evaluate((button: HTMLElement) => [button.click(), button.click()]);
     await seen(/In office|Busy/).waitFor();
     const additions = company.servers.arrivals.all.filter(({ name }) => name.endsWith('/whitelist/add'));
     expect(additions).toHaveLength(1);
 
-    // One answer of the server's names both.
+    // The server names both of them in one answer.
     await openPrivacy();
     await press(ann.button('Add Contacts'));
     for (const name of ['Dev Patel', 'Farid Amini']) {
@@ -211,7 +211,7 @@ describe('in the browser', () => {
       await settingsOf(page).hears('Unable to update group presence');
       await isOn(page, 'Support');
 
-      // What only loses its answer is done, and nothing is told of a failure.
+      // If only the answer is lost, the change is made, and no failure is reported.
       for (const at of ['updateGlobalGroupPresence', 'updateGroupPresence'])
         troubles.make({ at, times: 1, after: true, answer: { status: 504 } });
       await press(toggle(page, 'Ring Groups'));

@@ -4,7 +4,7 @@ import type { globals } from '../www/app/globals.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 
-// A phone's page: one in a plain browser doesn't ask whether its server is there.
+// As a phone's page, since one in a plain browser doesn't ask whether its server can be reached.
 const company = useCompany({ platform: 'android' });
 const browser = useBrowser(company.browserArgs);
 let page: Page;
@@ -44,7 +44,7 @@ test('a request is on its way before the page gets busy, and no sync holds it up
   await expect.poll(() => arrivals('getDirectoryContacts')).toHaveLength(1);
 });
 
-/** Asks for the statuses, and gives what the caller gets. */
+/** Asks for the statuses, and gives the caller's result. */
 const ask = () =>
   page.evaluate(() => {
     const { SERVICES } = globalThis as unknown as typeof globals;
@@ -56,7 +56,7 @@ const ask = () =>
 
 test('a server may break off, be gone or say nothing: the caller hears of it and the page goes on', async () => {
   const { troubles, stop, listen } = company.servers;
-  // However often: the browser itself asks again when a connection breaks that it had kept.
+  // All attempts fail, as the browser itself repeats a request if a kept connection breaks.
   troubles.make({ at: 'getStatuses', cut: true });
   expect(await ask()).toEqual([-2, 0]);
   troubles.end();

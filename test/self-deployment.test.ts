@@ -15,7 +15,7 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const ownNumber = (page: Page) => page.evaluate(`SETTINGS.get('accounts.name_of_account.pbx.sip_user_name')`);
 const inApp = (page: Page) => page.getByRole('button', { name: 'Ann Reed' }).first().waitFor();
 
-/** What a camera reads from the screen. */
+/** The text that a camera reads from the code on the screen. */
 async function scan(page: Page, label: string): Promise<string> {
   const picture = await page.getByRole('img', { name: `QR code for ${label}` }).screenshot();
   const { width, height, data } = await page.evaluate(async (png) => {
@@ -50,7 +50,7 @@ describe('in a browser', () => {
       'pw1',
     ]);
 
-    // What somebody sends as a link changes nothing here, and isn't even read.
+    // A link that somebody sends changes nothing here, and isn't even read.
     await page.evaluate(`onLoadFileRequest('dravix://redirectserver?authtoken=5550000002&from=mail')`);
 
     const settings = settingsOf(page);
@@ -142,7 +142,7 @@ describe('on a phone', () => {
 
     await shows.clock.fastForward(240_000);
     await shows.getByText('The code has expired.').waitFor();
-    // For so long, no timer can wait.
+    // A time that is too long for a timer.
     company.servers.actions.setLinkLife({ seconds: 30 * 86_400 });
     await press(button(shows, 'Refresh'));
     await shows.getByRole('img', { name: 'QR code for Softphone (82001)' }).waitFor();
@@ -215,7 +215,7 @@ describe('on Windows', () => {
     await inApp(page);
     expect(await ownNumber(page)).toBe('92001');
 
-    // A dead link that somebody opens later begins nothing.
+    // Opening an expired link later has no effect.
     await page.reload();
     await inApp(page);
     for (const code of ['9000000001', '9000000002']) {

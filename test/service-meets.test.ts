@@ -28,7 +28,7 @@ async function open(login: string) {
     use: (name: string) => room.getByRole('button', { name, exact: true }).click(),
     join: () => press(row.getByRole('button', { name: 'Join' })),
     present: () => room.getByRole('listitem').locator('.name').allInnerTexts(),
-    /** Whether pictures of the other's camera arrive. */
+    /** Waits until pictures from the other's camera arrive. */
     sees: (name: string) =>
       room
         .getByRole('listitem')
@@ -60,7 +60,7 @@ test('two people meet in the service’s own room, which outlasts its leader’s
   await ann.page.getByText('Your outgoing audio will be audible in the call, too!').first().waitFor();
   actions.hangUp({ person: 'dev' });
 
-  // A message that it has failed would cover the room.
+  // A message about a failure would cover the room, so there must be none.
   troubles.make({ at: 'POST /kvt/rest/api/v1/meets/:id/invite', after: true, answer: { status: 504 } });
   await ann.use('Invite');
   await ann.pane.getByRole('textbox', { name: 'Search' }).fill('guest@outside.test');
@@ -73,7 +73,7 @@ test('two people meet in the service’s own room, which outlasts its leader’s
   await ann.screen.waitFor({ state: 'hidden' });
   await expect.poll(bob.present).toEqual(['Bob Hale']);
 
-  // A room that doesn't come has a way out.
+  // If the room doesn't open, there is a way out.
   await ann.page.clock.install();
   await ann.join();
   await ann.screen.locator('iframe').waitFor({ state: 'attached' });

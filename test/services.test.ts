@@ -18,7 +18,7 @@ let page: Page;
 beforeEach(async () => {
   page = await browser.newPage();
   await page.goto(company.address);
-  // The start has read the settings by then.
+  // When this button is there, the start has read the settings.
   await page.getByRole('button', { name: 'Accept' }).waitFor();
   const { password } = company.servers.company.names.get('ann')!;
   await page.evaluate((given) => {
@@ -28,7 +28,7 @@ beforeEach(async () => {
   }, password);
 });
 
-/** Calls each operation after the one before, and gives what came of those that failed. */
+/** Calls the operations one after another, and gives the failures. */
 function failuresOf(calls: Calls): Promise<Record<string, unknown>> {
   return page.evaluate(async (given) => {
     const { SERVICES } = globalThis as unknown as typeof globals;
@@ -108,7 +108,7 @@ test('the server takes every operation', async () => {
     virtualRaybaumAuditLog: [audit, 'POST'],
   });
   expect(failures).toEqual({});
-  // What nobody here needs an answer to.
+  // Operations whose answer this company doesn't need to give.
   expect(['com.vorlund.kvt.ws.model.GetFeatures getFeatures']).toEqual(expect.arrayContaining(unanswered));
 });
 

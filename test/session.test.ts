@@ -8,10 +8,10 @@ const company = useCompany();
 const browser = useBrowser(company.browserArgs);
 let page: Page;
 
-/** What the page has heard on its bus: sessions by their state, other messages by name. */
+/** The messages on the page's bus: those about the session as its status, all others by name. */
 const heard = () => page.evaluate<(string | number)[]>('heard');
 
-/** Opens the local database and logs in, as the app does once its user has signed in. */
+/** Opens the local database and logs in, as the app does after the sign-in. */
 async function logIn(): Promise<void> {
   await page.goto(company.address);
   await page.getByRole('button', { name: 'Accept' }).waitFor();
@@ -42,7 +42,7 @@ afterEach(() => company.servers.troubles.end());
 const push = (command: number) =>
   company.servers.actions.push({ to: 'ann', message: { source: 'notif', command, message: {} } });
 
-/** The server need not keep anything for the page any more. */
+/** Whether the server has nothing left to repeat for this page. */
 const acknowledged = () =>
   expect
     .poll(() => [...company.servers.company.sessions].find(({ link }) => link)?.waiting, { timeout: 3000 })
@@ -68,7 +68,7 @@ test('a server that was killed and comes back has lost nothing, and a dead link 
   const notable = (await heard()).filter((name) => typeof name === 'number' || /^(pbx|groupP)/.test(name));
   expect(notable).toEqual([1, -3, 1, 'pbxFailure', 'groupPresenceUpdated']);
 
-  // The network has changed: the link looks open, and nothing comes by it.
+  // After a change of the network, the link looks open, but nothing arrives.
   for (const { link } of company.servers.company.sessions) if (link) link.send = () => {};
   push(2053);
   await page.evaluate(`dispatchEvent(new Event('online'))`);

@@ -34,7 +34,7 @@ test('options reach the shell, the day’s code opens the extended ones, and all
   await page.keyboard.press('Tab');
   await settings.pane.locator('[aria-invalid]').waitFor();
   expect(await port()).toBeUndefined();
-  // Left without a change event, after a rebuild.
+  // The field is removed without a change event, as the page is redrawn.
   await settings.field('Proxy Port').fill('5061');
   await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'rebuildMenu' }), STORAGE.getAdminSettings()`);
   await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'clearPageStack' })`);
@@ -156,7 +156,7 @@ describe('on a Mac, where the settings are a dialog', () => {
     await calls.button('End Call').waitFor();
     await press(page.getByRole('menuitem', { name: 'Contacts' }));
     await page.getByRole('heading', { name: 'Contacts' }).waitFor();
-    // Asked for, they come also during the call.
+    // The settings also open during a call, if the user asks for them.
     await page.evaluate('kivo.onNativeMenuItem(1000)');
     await summary.waitFor();
     company.servers.actions.call({ from: 'dev', to: 'ann' });

@@ -5,7 +5,7 @@ import { dayCode } from '../www/app/views/settings/day-code.ts';
 import { listsOf } from './lists.ts';
 import { press } from './visit.ts';
 
-/** The ways through the settings. */
+/** What a person does in the settings. */
 export function settingsOf(page: Page) {
   const lists = listsOf(page);
   const { pane, dialog } = lists;
@@ -13,7 +13,7 @@ export function settingsOf(page: Page) {
   const settled = () => page.locator('.slidepageout').waitFor({ state: 'detached' });
   const button = (name: string) => pane.getByRole('button', { name, exact: true });
 
-  /** A section, and the links from there on. */
+  /** Opens a section, then follows these links. */
   async function go(section: string, ...links: string[]): Promise<void> {
     await press(sections.getByRole('button', { name: section }));
     for (const link of links) await press(page.locator(`.subpage:not([inert]) [data-label="${link}"]`));
@@ -27,7 +27,7 @@ export function settingsOf(page: Page) {
     toggle: (name: string) => pane.getByRole('switch', { name, exact: true }).first(),
     field: (name: string) => page.locator('.subpage:not([inert])').getByLabel(name, { exact: true }),
     async open(): Promise<void> {
-      // The app's first page would take its place.
+      // Waits for the app's first page, which would replace this one.
       await expect.poll(() => page.evaluate('kivo.app.pages.currentPage')).toBeTruthy();
       await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showPage', pageName: 'settings' })`);
       await sections.waitFor();
@@ -36,13 +36,13 @@ export function settingsOf(page: Page) {
       await press(pane.getByRole('combobox', { name }));
       await press(page.getByRole('option', { name: option, exact: true }));
     },
-    /** A notice that waits for its OK. */
+    /** Waits for a notice with this text, and closes it. */
     async hears(text: string): Promise<void> {
       const notice = page.getByRole('alertdialog').filter({ hasText: text });
       await press(notice.getByRole('button', { name: 'OK' }));
       await notice.waitFor({ state: 'detached' });
     },
-    /** The page's clock has to stand at this day. */
+    /** Unlocks the extended settings. The page's clock must be at this day. */
     async unlock(day: Date): Promise<void> {
       await go('About');
       await page.getByText('Server Version:').waitFor();

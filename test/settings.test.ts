@@ -41,7 +41,7 @@ test('options act at once, and what needs the server turns grey and back', async
     await expect.poll(() => phones.isDisabled()).toBe(reason === 'browserDisconnected');
   }
 
-  // The file takes no more.
+  // The settings' file can't be written any more.
   await page.evaluate(`kivo.saveTextFile = (name, text, done) => done(false)`);
   await settings.choose('Call Using', 'Prompt');
   await page.getByText('Your settings could not be saved').waitFor();
@@ -91,7 +91,7 @@ test('a number is added, published and removed, and the server has the last word
   await page.keyboard.press('Enter');
   await settings.hears('Number already exists');
   await dialog.getByLabel('Number').fill('0305551234');
-  // It is there all the same, but the list can't be had before the second try.
+  // The entry was added although the request has failed. The list can be read only at the second try.
   const { arrivals, troubles } = company.servers;
   const listed = arrivals.of('getDestinations').length;
   const release = troubles.make({ at: 'getDestinations', hold: true });
@@ -159,7 +159,7 @@ test('the calendar takes credentials, and two choices in a row both stay', async
   await settings.hears('Failed to update calendar status');
   await expect.poll(() => settings.pane.getByRole('combobox', { name: 'On Busy' }).innerText()).toBe('Busy');
 
-  // The advisory shows as off without the integration, and is.
+  // The advisory is shown as off when the integration is off, and it is.
   await press(settings.toggle('Set Advisory'));
   await expect.poll(() => account('ann').calendar).toMatchObject({ advisoryEnabled: 1 });
   await press(settings.toggle('Calendar Integration'));

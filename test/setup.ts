@@ -1,6 +1,6 @@
-// Unit and page tests see the browser's build record, as the page's start script defines it.
+// Unit and page tests use the browser's build record, which the page's start script defines.
 import '../www/start/browser.ts';
 import { followFocus } from '../www/app/core/input/focus.ts';
 
-// In a page, the focus finds its way back as it does in the app.
+// Returns the focus when the focused element vanishes, as in the app.
 if (typeof document !== 'undefined') followFocus();

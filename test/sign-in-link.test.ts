@@ -54,7 +54,7 @@ test('a forgotten password is replaced by way of a mail', async () => {
   await page.getByText('The new password does not meet the requirements.').waitFor();
   await page.keyboard.press('Enter');
   await type('secret1');
-  // Only the answer gets lost: the token is used up.
+  // Only the answer is lost: the token has been used.
   const end = company.servers.troubles.make({
     at: 'POST /kvt/unauth/api/v1/users/:name/password',
     cut: true,
@@ -93,7 +93,8 @@ test('a second tab waits until the first is closed', async () => {
 
   await second.evaluate('void (window.isOld = true)');
   await first.close();
-  // Side by side, the second one was seen all the time. The first may be gone for good only a moment later.
+  // Repeated, as the first tab may be gone only a moment later. Side by side, the second one has been visible all
+  // the time.
   const isNew = async () => {
     await second.keyboard.press('Enter');
     return second.evaluate('!window.isOld').catch(() => false);

@@ -10,7 +10,10 @@ const browser = useBrowser(company.browserArgs);
 
 const openPopup = 'Quendar.openRemote = (id, url) => void open(url)';
 
-/** The phone's shell shows the platform's page in a window of its own, and catches the address that leads back. */
+/**
+ * Opens the app on a phone, whose shell shows the platform's page in a window of its own, and catches the address
+ * that leads back.
+ */
 async function openPhone(): Promise<Page> {
   const page = await browser.newPage(phoneScreen);
   await page.goto(company.address);
@@ -34,7 +37,7 @@ test('a code for a cloud user leads to the platform’s page, and back into the 
   const carla = page.getByRole('button', { name: 'Carla Mendes' }).first();
   const popup = page.waitForEvent('popup');
   await page.getByLabel('Enter Authentication Key').fill('5550000003');
-  // While a page moves, no press counts.
+  // Waits until no page is moving, as presses are ignored before.
   await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
   await page.getByRole('button', { name: 'Login' }).tap();
   await signIn(page, await popup);
@@ -47,7 +50,7 @@ test('a code for a cloud user leads to the platform’s page, and back into the 
   expect(exchanged.length).toBeGreaterThan(0);
   expect(new Set(exchanged).size).toBe(exchanged.length);
 
-  // A stranger's link names Carla, and a server of his own.
+  // A stranger's link, with Carla's name and a server of his own.
   const zam = {
     server_ip: 'mallory.test',
     user_name: 'carla',
@@ -66,12 +69,12 @@ test('a code for a cloud user leads to the platform’s page, and back into the 
   await page.evaluate(openPopup);
   const opened = page.waitForEvent('popup');
   await press(page.getByRole('button', { name: 'Next →' }));
-  // A window that is still going to its page can't be closed.
+  // Waits until the window has loaded its page, as it can't be closed before.
   const signInPage = await opened;
   await signInPage.getByLabel('Password').waitFor();
   await signInPage.close();
 
-  // She turns back, and is still signed in.
+  // She goes back, and is still signed in.
   await account.waitFor({ state: 'hidden' });
   await Promise.all([page.waitForEvent('load'), press(page.getByRole('button', { name: 'Cancel' }))]);
   await carla.waitFor();

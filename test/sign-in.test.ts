@@ -18,7 +18,7 @@ const nameField = (page: Page) => page.getByLabel('Enter Email or Login ID');
 
 const openLogin = (clock = false) => openSignIn(company, browser, clock);
 
-/** From the app's page to the platform's, which asks for the password. */
+/** Goes from the app's page to the platform's, which asks for the password. */
 async function goToPlatform(page: Page): Promise<void> {
   await nameField(page).fill('carla');
   await page.keyboard.press('Enter');
@@ -31,7 +31,7 @@ async function signIn(page: Page): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-/** Each refresh token is good for one use. */
+/** Expects this many renewals, each with another refresh token, as these can be used once. */
 function expectExchanged(times: number): void {
   const { exchanged } = platform().tokens;
   expect(exchanged).toHaveLength(times);
@@ -94,7 +94,7 @@ test('a token is renewed before it ends, also after a night with the lid closed'
   await person(page, 'Carla Mendes').waitFor();
   await page.clock.fastForward('00:29:00');
   expectExchanged(0);
-  // The night would take an answer along that is still on its way, and the new token with it.
+  // Waits for the answer, as the new token would be lost if the night began before it.
   const answered = page.waitForEvent('requestfinished', (request) => request.url().endsWith('/token'));
   await page.clock.fastForward('00:02:00');
   await answered;
@@ -142,7 +142,7 @@ test('a code serves once', async () => {
   const before = platform().arrivals.of(tokenRequest).length;
   await page.goto((await back).url());
   await person(page, 'Carla Mendes').waitFor();
-  // The token was renewed; nothing else was asked for.
+  // The token was renewed, and nothing else was requested.
   expect(platform().arrivals.of(tokenRequest).length).toBe(before + 1);
   expectExchanged(1);
 });

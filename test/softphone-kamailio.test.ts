@@ -10,7 +10,8 @@ import { logIn, openAs } from './visit.ts';
 import { giveVoice, hears, openMicrophones, switchSoftphoneOn, voiceArgs, type Speaker } from './voice.ts';
 import { openWirePhone } from './wire-phone.ts';
 
-// Our own SIP server and our softphone could share a mistake. This one is a plain proxy: the phones do all the rest.
+// Our own SIP server and our softphone could have the same mistake, so this uses another server. It is a plain
+// proxy: the phones do everything else.
 
 const kamailio = findKamailio();
 let proxy: Awaited<ReturnType<typeof startKamailio>> | undefined;
@@ -130,7 +131,7 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await dev.ask('hangup()');
   await Promise.all([ann.has('callState', ACTIVE), ann.hears('bob'), bob.hears('ann')]);
 
-  // Both tell each other at once over which socket they can be reached now.
+  // Both phones tell each other at the same time about their new sockets.
   const letIn = proxy!.cut();
   await ann.until('PSP.getStackState() === PSP.PSP_Offline');
   await Promise.all([ann.hears('bob'), bob.hears('ann')]);
@@ -145,7 +146,7 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await bob.ask('hold(false)');
   await Promise.all([ann.has('holdState', 0), ann.hears('bob'), bob.hears('ann')]);
 
-  // He has another socket himself when she hangs up.
+  // He has a new socket himself when she hangs up.
   const letBothIn = proxy!.cut();
   await Promise.all([ann, bob].map((each) => each.until('PSP.getStackState() === PSP.PSP_Offline')));
   await ann.ask('hangup()');
@@ -153,7 +154,7 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await bob.has('callId');
   await Promise.all(everybody.map((each) => each.until('PSP.isPSPReady()')));
 
-  // While only Ann's is lost, the server finds nobody who could agree to a hold.
+  // While only Ann's socket is lost, the server finds nobody who could agree to a hold.
   await annCallsBob();
   await bob.until('lastRequest', 'ACK');
   const letAnnIn = proxy!.shut();
@@ -212,13 +213,13 @@ test.skipIf(!kamailio)('two softphones that both act at once', { timeout: 180_00
   const loseSocket = (of: typeof ann) =>
     of.page.evaluate(`sockets.forEach((each) => each.protocol === 'sip' && each.close())`);
 
-  // She changes to another network while it rings, and his phone doesn't ring on.
+  // She changes to another network while it rings. His phone must stop ringing.
   await ann.dial('3006');
   await bob.has('callState', RINGING);
   await loseSocket(ann);
   await Promise.all([ann, bob].map((each) => each.has('callId')));
 
-  // He answers, and his socket goes before she hears of it.
+  // He answers, and his socket breaks before she is told.
   await ann.dial('3006');
   await bob.has('callState', RINGING);
   await bob.page.evaluate('askForMicrophone = () => new Promise((allow) => (window.allow = allow))');
@@ -240,7 +241,7 @@ test.skipIf(!kamailio)('two softphones that both act at once', { timeout: 180_00
   await ann.ask('hangup()');
   await bob.has('callId');
 
-  // This time the answer itself goes down with the socket, and he holds the call at once.
+  // The answer itself is lost with the socket, and he holds the call at once.
   await bob.page.evaluate(`{
     askForMicrophone = async () => {};
     const send = (socket, text) =>
@@ -262,7 +263,7 @@ test.skipIf(!kamailio)('offers that cross, are lost or can’t be taken leave th
   const { invite, body } = await phone.answer();
   await ann.hears('ann');
   const offer = (change = (sdp: string) => sdp) => phone.request(invite, 'INVITE', { body: change(body) });
-  /** One that overtakes an answer on the way has to be repeated. */
+  /** An offer that overtakes an answer on its way has to be repeated. */
   const offerAgain = async () => {
     let answer: Awaited<ReturnType<typeof phone.next>> | undefined;
     const statusOfNext = async () => {
@@ -283,7 +284,7 @@ test.skipIf(!kamailio)('offers that cross, are lost or can’t be taken leave th
   await phone.next(488);
   await ann.hears('ann');
 
-  // The phone wants something itself just now. It never says that it has had the answer.
+  // The phone makes an offer at the same moment. It never confirms the answer to it.
   await ann.ask('hold(true)');
   const first = await phone.next('INVITE');
   offer();
@@ -293,7 +294,7 @@ test.skipIf(!kamailio)('offers that cross, are lost or can’t be taken leave th
   await agree('sendonly');
   await ann.has('holdState', 1);
 
-  // A proxy has looked for the phone in vain. It is back, and says so.
+  // The proxy has not found the phone. When the phone is back, it says so.
   await ann.ask('hold(false)');
   phone.reply(await phone.next('INVITE'), 408);
   await offerAgain();
@@ -301,14 +302,14 @@ test.skipIf(!kamailio)('offers that cross, are lost or can’t be taken leave th
   await ann.has('holdState', 0);
   await ann.hears('ann');
 
-  // The next offer is lost without a word.
+  // The next offer is lost without an answer.
   await ann.ask('hold(true)');
   await phone.next('INVITE');
   await offerAgain();
   await agree('sendonly');
   await ann.has('holdState', 1);
 
-  // It asks for an offer, and hasn't answered that yet.
+  // The phone asks for an offer, and hasn't answered that yet.
   phone.request(invite, 'INVITE');
   await phone.next(200);
   await ann.ask('hold(false)');
@@ -335,7 +336,7 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
     await ann.has('callId');
   };
 
-  // One plays an announcement, and two others answer at once: the second is ended, and the first stays.
+  // One phone plays an announcement, and two others answer at once. The second answer is ended, and the first stays.
   await ann.dial('4001');
   const invite = await phone.next('INVITE');
   phone.reply(invite, 183, { body: await phone.answerTo(invite) }, 'announcement');
@@ -351,7 +352,7 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   phone.reply(end, 200);
   await ann.hears('ann');
 
-  // The line has no key tones.
+  // The line can't send key tones.
   await ann.ask(`sendDtmf('1#')`);
   for (const key of ['1', '#']) {
     const info = await phone.next('INFO');
@@ -372,7 +373,7 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   await ann.has('waitingForHold', 0);
   await ann.has('dtmfHistory', '1#');
 
-  // While she talks to somebody else, it hears nobody, whatever it says of that.
+  // While she talks to somebody else, the phone gets no sound, whatever its offers say.
   await ann.ask(`conference('4002')`);
   phone.reply(await phone.next('INVITE'), 488);
   await phone.answer();
@@ -384,8 +385,8 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   await ann.has('holdState', 0);
   await ann.hears('ann');
 
-  // It refers to somebody else: a code or a header of its own is refused, a colleague is called, any other number is
-  // the user's decision.
+  // The phone refers the call to somebody else. Codes and additional headers are refused, a colleague is called, and
+  // for any other number the user is asked.
   const refer = (to: string) => phone.request(invite, 'REFER', { headers: [['Refer-To', to]] });
   for (const trick of [
     '*21*4005%23@uc.test',
@@ -424,13 +425,13 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   await ann.has('displayNumber', '4002');
   phone.reply(await phone.next('BYE'), 200);
   await hangUp();
-  // Another phone has answered too.
+  // A second phone has answered too.
   phone.reply(last, 200, { body: await phone.answerTo(last) }, 'another');
   const lastEnd = await phone.next('BYE');
   expect(header(lastEnd, 'To')).toContain('tag=another');
   phone.reply(lastEnd, 200);
 
-  // An answer that crosses the hang-up.
+  // An answer that comes at the same moment as the hang-up.
   await ann.dial('4001');
   const late = await phone.next('INVITE');
   phone.reply(late, 180);
@@ -441,13 +442,13 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   await phone.next('ACK');
   phone.reply(await phone.next('BYE'), 200);
 
-  // Phone links in the place of addresses.
+  // Phone numbers in the place of addresses.
   const from = '<tel:+4930123;phone-context=+49>';
   await phone.call('3004', proxy!.plainPort, from);
   expect(header(await phone.next(180), 'From')).toBe(`${from};tag=one`);
   await ann.has('displayNumber', '+4930123');
 
-  // The line takes one device: after a reload it is the same.
+  // The line accepts one device. After a reload, the page counts as the same one.
   await page.reload();
   await logIn(page, 'ann');
   await ann.until('PSP.isPSPReady()');

@@ -53,7 +53,7 @@ test('without a microphone nothing is dialled and a call rings on; one that is g
   await expect.poll(() => openMicrophones(page)).toBe(0);
   expect(arrivals.of('sip INVITE')).toEqual([]);
 
-  // Switched off, it would ring nowhere.
+  // If the softphone were switched off, the call would ring nowhere.
   await page.evaluate('PSP.shutdown(true)');
   await until('Boolean(USER.getActiveSipPhoneDest())', false);
   await page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, true)`);
@@ -63,7 +63,7 @@ test('without a microphone nothing is dialled and a call rings on; one that is g
   expect(legs()).toEqual([]);
   await press(chooser.getByRole('option', { name: 'Desk (2001)' }));
   await expect.poll(() => legs().length).toBeGreaterThan(0);
-  // The next test finds a quiet company.
+  // Ends the calls, so that the next test begins without any.
   actions.hangUp({ person: 'ann' });
 });
 
@@ -86,7 +86,7 @@ test('switched off and on during a call, it stays until the end and comes back; 
   await hears(page, 'ann');
   await company.servers.stop();
   for (const leg of legs()) hangUp(company.servers.company, leg);
-  // Nobody can tell the phone of that. Its browser gives the silent road up after a while, and the call with it.
+  // The phone can't be told of that. After a while, its browser gives up the silent connection and ends the call.
   await expect.poll(() => page.evaluate('Object.keys(PSP.allCalls).length'), { timeout: 60_000 }).toBe(0);
   await until('PSP.getStackState() === PSP.PSP_Offline', true);
   expect(await openMicrophones(page)).toBe(0);

@@ -7,7 +7,7 @@ import { giveVoice, hears, voiceArgs } from './voice.ts';
 const browser = useBrowser(voiceArgs);
 
 test('a newcomer signs in over plain http, dials the echo and hears herself', async () => {
-  // A configuration would come at some moment after the login, and restart the softphone then.
+  // Without configurations, as one would come some time after the login and restart the softphone.
   const servers = await startCompany({ softphones: true, selfDeployment: 'nobody' });
   try {
     const page = await browser.newPage();

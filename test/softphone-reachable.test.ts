@@ -59,7 +59,7 @@ test(
     await until(first, '[CALLS.currentCtiCalls.length, CALLS.currentPspCalls.length]', [1, 0]);
     actions.hangUp({ person: 'bob' });
 
-    // A window that is closed gives nothing back. The server finds out after a while, and tells nobody.
+    // A closed window doesn't release its claim. The server finds out after a while, and tells nobody.
     await second.close();
     await expect.poll(registered).toBe(0);
     for (const claim of claims().values()) claim.seen = 0;
@@ -89,7 +89,7 @@ test('while the page’s timers stand still it renews, comes back after a cut, a
   }`);
   const locks = `navigator.locks.query().then(({ held }) => held.some(({ name }) => name === 'dravix-softphone'))`;
   await until(page, locks);
-  // The clock can only be stopped in its future.
+  // The clock can only be stopped at a future time.
   await page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 25_000);
 
   const renewals = () =>
@@ -98,8 +98,9 @@ test('while the page’s timers stand still it renews, comes back after a cut, a
     () => {},
     () => actions.cutSoftphones(),
     () => {},
-    // On a slow machine four seconds may run out between two renewals, so the call comes after a longer registration.
-    // The cut asks for one: a renewal under way may already get the longer time, and then no other follows.
+    // The call comes after a longer registration, as four seconds may end between two renewals on a slow machine.
+    // The cut leads to that registration: a renewal under way may already get the longer time, and then no other
+    // follows.
     () => {
       actions.setCompany({ longestRegistration: 3600 });
       actions.cutSoftphones();

@@ -47,7 +47,7 @@ test('three people talk, and at each step hear whom they should', threeCalls, as
   const mute = ann.page.getByRole('button', { name: 'Mute' });
   await ann.use(mute);
   await Promise.all([ann.hears('bob'), bob.hears()]);
-  // Another microphone is as silent as the last.
+  // The new microphone is muted like the last one.
   await speakInto('Fake Audio Input 2');
   await bob.hears();
   await ann.use(mute);
@@ -77,7 +77,7 @@ test('three people talk, and at each step hear whom they should', threeCalls, as
   await dev.use(dev.button('End Call'));
   await bob.gone();
 
-  // Where the call server joins no calls, the page does.
+  // If the call server can't join calls, the page does.
   await ann.page.evaluate(`delete PSP.psp3Config.conference; void PHONE_UI.makePhoneCall('2002')`);
   await bob.answer();
   await bob.hears('ann');
@@ -113,7 +113,7 @@ test('a call outlives a lost socket, and is held and ended as ever', threeCalls,
     await bob.answer();
     await Promise.all([ann.hears('bob'), bob.hears('ann')]);
   };
-  /** The result lets Ann's next socket through. */
+  /** Breaks Ann's socket, and gives the function that allows the next one. */
   const loseSocket = async () => {
     const release = troubles.make({ at: 'sip', hold: true });
     actions.cutSoftphones({ person: 'ann' });
@@ -157,7 +157,7 @@ test('a call outlives a lost socket, and is held and ended as ever', threeCalls,
   await ann.gone();
   expect(await ann.page.getByRole('alertdialog').count()).toBe(0);
 
-  // What she does in between goes out over the next socket.
+  // Does something without a socket. It is sent over the next one.
   const doWithoutSocket = async (deed: string) => {
     const done = ann.page.evaluate(`(async () => {
       while (PSP.isPSPReady()) await new Promise((resolve) => setTimeout(resolve));

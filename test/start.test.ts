@@ -50,7 +50,7 @@ test('a missing language falls back to English', async () => {
   expect(await page.evaluate('kivo.appLang')).toBe('ru');
 });
 
-/** A phone's shell: it records each call and answers late, as a native part does. */
+/** A phone's shell. It records all calls and answers later, as a native part does. */
 const phoneShell = `
   const calls = (globalThis.calls = []);
   const later = (answer) => setTimeout(answer, 5);
@@ -89,7 +89,7 @@ test('a second start call changes nothing', async () => {
   await page.goto(await serve());
   await accept(page).click();
   await login(page).waitFor();
-  // A start begins by asking the shell about the platform.
+  // The start begins with a question to the shell about the platform.
   const asked = await page.evaluate(`{
     let asked = 0;
     kivo.getPlatformData = () => asked++;

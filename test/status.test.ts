@@ -27,7 +27,7 @@ describe('in the browser', () => {
     await press(button(ann, 'Ann Reed'));
     await press(button(ann, 'Edit').last());
     await ann.keyboard.type('Back so');
-    // The first one is for what was typed, and not for the pop-up.
+    // The first Escape cancels what was typed, and doesn't close the pop-up.
     await ann.keyboard.press('Escape');
     expect(await ann.getByPlaceholder('Your personal message').inputValue()).toBe('');
     await press(button(ann, 'Edit').last());
@@ -55,7 +55,7 @@ describe('in the browser', () => {
     goOn();
     await expect.poll(() => availability.innerText()).toBe('On the road');
 
-    // The change is refused however late it arrives.
+    // The change is refused, even if the answer comes late.
     const release = troubles.make({ at: 'setCurrentStatusId', hold: true });
     troubles.make({ at: 'setCurrentStatusId', times: 1, answer: { status: 500 } });
     await choose(ann, 'Availability', 'Do not disturb');
@@ -65,7 +65,7 @@ describe('in the browser', () => {
     await press(button(ann, 'OK'));
     if (!(await popup(ann).isVisible())) await press(button(ann, 'Ann Reed'));
     await expect.poll(() => availability.innerText()).toBe('On the road');
-    // Colleagues still read it.
+    // Colleagues still read the old text.
     troubles.make({ at: 'setCurrentStatusIMInlineText', times: 2, answer: { status: 504 } });
     await press(button(ann, 'Delete').last());
     await ann.getByText('Your personal message could not be saved').waitFor();
@@ -108,7 +108,7 @@ describe('in the browser', () => {
     await own.filter({ hasText: 'In office' }).waitFor();
     await expect.poll(() => bob.evaluate('MODEL.isLateStartFinished()')).toBe(true);
     await servers.stop();
-    // A server that starts anew knows no session, so it has nobody to tell.
+    // A restarted server has no sessions, so it tells nobody.
     servers.company.sessions.clear();
     const { statuses, destinations, groups } = accountOf(servers.company, person('bob'));
     const idOf = (name: string) => statuses.find((status) => status.name === name)!.id;
@@ -133,7 +133,7 @@ describe('in the browser', () => {
     await choose(bob, 'Availability', 'In office');
     await expect.poll(() => person('bob').now.statusId).toBe(idOf('In office'));
 
-    // The next time the user is back before the network is.
+    // This time, the user returns before the network does.
     await servers.stop();
     await bob.evaluate(`SETTINGS.set('lastCompletedSyncTime', 0); _onKivoResume()`);
     await servers.listen();
@@ -143,7 +143,7 @@ describe('in the browser', () => {
 
   test('a photo that lies on its side comes out upright and square, and can be removed', async () => {
     const ann = await openAs(company, browser);
-    // Left red, right blue, and a note that says: turn it a quarter to the right.
+    // A picture with red on the left and blue on the right, which is marked as turned by a quarter.
     const wide = await ann.evaluate(() => {
       const canvas = Object.assign(document.createElement('canvas'), { width: 400, height: 300 });
       const context = canvas.getContext('2d')!;
@@ -211,7 +211,7 @@ describe('on a Mac, under the one-number service', () => {
     await shows('Busy');
 
     await press(button(ann, 'Edit'));
-    // By name: Busy, Do not disturb, In office, On the road.
+    // The order by name is Busy, Do not disturb, In office, On the road.
     for (const place of [3, 0]) await press(ann.locator('.status-list-slide > *').nth(place));
     await press(button(ann, 'Done'));
     await press(button(ann, 'OK'));

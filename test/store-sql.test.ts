@@ -4,7 +4,7 @@ import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { openAs } from './visit.ts';
 
-// More people than are read in one piece.
+// More people than are read at a time.
 const company = useCompany({ platform: 'win10', store: 'sql', people: 520 });
 const browser = useBrowser(company.browserArgs);
 
@@ -23,7 +23,7 @@ test('on the SQL store the app starts without its server, and finds a colleague'
   company.servers.troubles.make({ at: 'service', cut: true });
   await page.reload();
   await inApp(page);
-  // It waits some seconds for the file, while the first one goes on.
+  // The second page waits some seconds for the file, and the first one goes on.
   const second = await page.context().newPage();
   await second.goto(company.address, { waitUntil: 'commit' });
 

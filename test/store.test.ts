@@ -15,7 +15,7 @@ let page: Page;
 
 type Globals = typeof globals & { DATASTORE: DataStore };
 
-/** The app with an account, up to where the local database is open. */
+/** Opens the app with an account, and waits until the local database is open. */
 async function open(): Promise<void> {
   await page.goto(company.address);
   await page.getByRole('button', { name: 'Accept' }).waitFor();
@@ -47,7 +47,7 @@ test('what was stored is there after a restart, credentials too', async () => {
   );
 });
 
-/** The picture's beginning, or "none", after what was heard while waiting for it. */
+/** The beginning of the picture, or "none". Before it, what `onProgress` was given. */
 const picture = (address: string, refetch = false) =>
   page.evaluate(
     async ([url, again]) => {
@@ -117,14 +117,14 @@ test('a refused account asks for no more pictures until its password is taken ag
   expect(arrivals.of(PICTURE)).toHaveLength(before + 1);
   end();
   await page.evaluate(() => (globalThis as unknown as Globals).SETTINGS.validatePassword('pw1', 1, 'ann'));
-  // The one that failed waits its minute.
+  // The picture that has failed isn't requested again within a minute.
   expect([await picture(address), await picture(other)]).toEqual([['none'], [JPEG]]);
 });
 
 test('whoever leaves stops waiting for a picture; the others get it', async () => {
   const { arrivals, troubles } = company.servers;
   const release = troubles.make({ at: PICTURE, hold: true });
-  /** Two views ask for the picture; those named leave once its download has reached the server. */
+  /** Requests the picture in two views. The named ones end their wait when the download has reached the server. */
   async function waitInTwoViews(leaving: number[]) {
     const before = arrivals.of(PICTURE).length;
     const waiting = await page.evaluateHandle(() => {
@@ -140,7 +140,7 @@ test('whoever leaves stops waiting for a picture; the others get it', async () =
   }
   const ofBoth = await waitInTwoViews([0, 1]);
   expect(await ofBoth()).toEqual(['rejected', 'rejected']);
-  // The first download was broken off: this is a new one.
+  // The first download was aborted, so this is a new one.
   const ofOne = await waitInTwoViews([1]);
   release();
   expect(await ofOne()).toEqual(['fulfilled', 'rejected']);

@@ -2,12 +2,12 @@ import type { Page } from 'playwright-core';
 import { decryptText } from '../www/app/core/utils/openssl-aes.ts';
 import { buildSettings } from '../www/start/settings.ts';
 
-/** A text under a passphrase begins with "Salted__", in Base64. */
+/** An encrypted text: it begins with "Salted__", in Base64. */
 const ENCRYPTED = /U2FsdGVkX1[\w+/]+=*/g;
 
 /**
- * All that the browser keeps for the page's origin, as texts by where they lie: both web storages, the cookies,
- * every record of every database, the caches and the private files. What is encrypted or sealed comes opened.
+ * Everything that the browser stores for the page's origin, as texts with their places: both web storages, the
+ * cookies, all databases, the caches and the private files. Encrypted and sealed values are decrypted.
  */
 export async function storesOf(page: Page): Promise<[place: string, content: string][]> {
   const cookies = await page.context().cookies();

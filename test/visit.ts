@@ -11,22 +11,22 @@ import type { useCompany } from './company.ts';
 
 export const phoneScreen = { viewport: { width: 390, height: 844 }, hasTouch: true, userAgent: phoneAgent };
 
-/** The texts that the app shows in a browser of this locale. */
+/** The texts of the app in a browser with this locale. */
 export function textsFor(locale = 'en') {
   const translation = translations[chooseLanguage(locale.split('-'), Object.keys(translations))];
   return translation ? overEnglish(translation).S : en.S;
 }
 
 interface Visit extends BrowserContextOptions {
-  /** Runs before the page loads: for a clock, a script or a listener. */
+  /** Called before the page loads, to install a clock, a script or a listener. */
   prepare?(page: Page): Promise<unknown> | void;
-  /** Leaves the newcomers' tour open. */
+  /** Whether to leave the newcomers' tour open. */
   keepsTour?: boolean;
 }
 
 /**
- * Opens the app in a browser profile of the person's own and logs them in as they would on the company's
- * platform: in the browser by name and password, elsewhere with their deployment code.
+ * Opens the app in a new browser profile and logs the person in, as they would on the company's platform: in a
+ * browser by name and password, otherwise with their deployment code.
  */
 export async function openAs(
   company: ReturnType<typeof useCompany>,
@@ -39,7 +39,7 @@ export async function openAs(
   const S = textsFor(options.locale);
   await prepare?.(page);
   await page.goto(company.address);
-  // A Mac's user has accepted the terms while installing.
+  // On a Mac, the user has accepted the terms while installing.
   if (company.platform !== 'osx') await press(page.getByRole('button', { name: S.Accept }));
   if (company.platform === 'browser') await logIn(page, login, person.password, S);
   else await enterCode(page, deploymentOf(company.servers.company, person), S);
@@ -51,19 +51,20 @@ export async function openAs(
   return page;
 }
 
-/** Who comes for the first time is greeted by the tour, unless they have the smallest profile. */
+/** Closes the tour that greets newcomers. Users with the smallest profile have none. */
 export async function skipTour(page: Page): Promise<void> {
   await page.locator('.maindiv').first().waitFor();
   if (await page.evaluate('USER.isBasicUser()')) return;
-  // A question may lie over it, and keeps its own Escape. A call that rings may have ended it already.
+  // By an event on the tour itself: a question may lie over it and take the Escape key, or a call may already have
+  // ended it.
   const skip = `document.querySelector('.wt-ftue')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))`;
   const isOver = () => page.evaluate(`${skip}; settings.ftueComplete && SETTINGS.get('seenWalkthrough.9_7')`);
   await expect.poll(isOver, { timeout: 30_000 }).toBeTruthy();
-  // It stays away after a restart.
+  // Saved, so that the tour isn't back after a restart.
   await page.evaluate('SETTINGS.save()');
 }
 
-/** The browser's sign-in page, past the terms. With `clock`, the page's time is the journey's to move. */
+/** Opens the browser's sign-in page and accepts the terms. With `clock`, the test controls the page's time. */
 export async function openSignIn(
   company: ReturnType<typeof useCompany>,
   browser: ReturnType<typeof useBrowser>,
@@ -76,7 +77,7 @@ export async function openSignIn(
   return page;
 }
 
-/** On the browser's sign-in page. */
+/** Logs in on the browser's sign-in page. */
 export async function logIn(page: Page, user: string, password = 'pw1', S = en.S): Promise<void> {
   const name = page.getByLabel(S.EnterEmailLoginId);
   await name.fill(user);
@@ -97,7 +98,7 @@ export async function enterCode(
   await page.keyboard.press('Enter');
 }
 
-/** A finger on a touch screen, else the mouse. It waits for a page that moves: meanwhile nobody's presses count. */
+/** Taps on a touch screen, otherwise clicks. Waits until no page is moving, as presses are ignored before. */
 export async function press(what: Locator): Promise<void> {
   await what.waitFor();
   const page = what.page();
@@ -106,13 +107,13 @@ export async function press(what: Locator): Promise<void> {
   else await what.click();
 }
 
-/** A phone's back key, which waits as a finger does. */
+/** Presses a phone's back key, also when no page is moving. */
 export async function pressBack(page: Page): Promise<void> {
   await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
   await page.evaluate('_onBack()');
 }
 
-/** Carla's name leads to the cloud platform's page, which asks for one. */
+/** Signs Carla in. Her name leads to the cloud platform's page, which asks for the password. */
 export async function signInAsCarla(page: Page): Promise<void> {
   await press(page.getByRole('button', { name: 'Accept' }));
   await page.getByLabel('Enter Email or Login ID').fill('carla');
@@ -122,5 +123,5 @@ export async function signInAsCarla(page: Page): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-/** The button of exactly this name. */
+/** The button with exactly this name. */
 export const button = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true });

@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import type { PSP } from '../www/app/softphone/index.ts';
 import type { Hands } from './hands.ts';
 
-/** For a browser that talks. */
+/** The arguments for a browser with sound. */
 export const voiceArgs = [
   '--use-fake-ui-for-media-stream',
   '--use-fake-device-for-media-stream',
@@ -11,22 +11,25 @@ export const voiceArgs = [
   '--autoplay-policy=no-user-gesture-required',
 ];
 
-/** Each person's voice is one pitch, in Hz. None is an overtone of another, or near a note of the hold music. */
+/** The pitch of each person's voice, in Hz. None is an overtone of another, or near a note of the hold music. */
 const pitches = { ann: 500, bob: 800, dev: 1270 };
 export type Speaker = keyof typeof pitches;
 
 interface Talking {
   PSP: typeof PSP;
   shell?: { hands: { softphone?: { speaker: HTMLAudioElement } } };
-  /** Every track that the page was given or has copied. */
+  /** All tracks that the page was given or has copied. */
   microphones: MediaStreamTrack[];
-  /** Stands in the place of the browser's question. */
+  /** Called in place of the browser's question for permission. */
   askForMicrophone(): Promise<void>;
   ear?: { stream: MediaStream; analyser: AnalyserNode };
   sound?: AudioContext;
 }
 
-/** Gives the page a microphone into which the person sings; into any but the default one, Dev does. Call it before the page loads. */
+/**
+ * Gives the page a microphone with the person's voice. All but the default one have Dev's voice. Call this before
+ * the page loads.
+ */
 export async function giveVoice(page: Page, speaker: Speaker): Promise<void> {
   await page.addInitScript(
     ([own, other]) => {
@@ -42,7 +45,7 @@ export async function giveVoice(page: Page, speaker: Speaker): Promise<void> {
           new OscillatorNode(sound, { frequency }),
           sound.createMediaStreamDestination(),
         ];
-        // A louder one is clipped on the way, which invents tones.
+        // Not louder, as clipping would add other tones.
         voice.connect(new GainNode(sound, { gain: 0.2 })).connect(line);
         voice.start();
         window.microphones.push(...line.stream.getTracks());
@@ -59,7 +62,7 @@ export async function giveVoice(page: Page, speaker: Speaker): Promise<void> {
   );
 }
 
-/** What comes out of the page's loudspeaker now: people by their names, and "music". */
+/** What can be heard from the page's loudspeaker now: the names of people, and "music". */
 export async function heard(page: Page): Promise<string[]> {
   const bands = Object.entries(pitches).map(([name, pitch]) => [name, pitch - 15, pitch + 15] as const);
   return page.evaluate(
@@ -87,7 +90,10 @@ export async function heard(page: Page): Promise<string[]> {
   );
 }
 
-/** Waits until exactly these are heard. A line that stutters is silent for a moment too: silence must last. */
+/**
+ * Waits until exactly these can be heard. Silence must last a while, as a stuttering line is silent for moments
+ * too.
+ */
 export async function hears(page: Page, ...voices: (Speaker | 'music')[]): Promise<void> {
   let times = 0;
   const listen = async () => {
@@ -98,7 +104,7 @@ export async function hears(page: Page, ...voices: (Speaker | 'music')[]): Promi
   await expect.poll(listen).toEqual(voices);
 }
 
-/** Does what the footer's switch does, and chooses the softphone to call with. */
+/** Switches the softphone on like the switch in the footer, and chooses it for calls. */
 export async function switchSoftphoneOn(page: Pick<Hands, 'evaluate'>): Promise<void> {
   await expect.poll(() => page.evaluate('kivo.app.loginSuccess')).toBe(true);
   await page.evaluate(`
@@ -114,7 +120,10 @@ export function openMicrophones(page: Page): Promise<number> {
   return page.evaluate(`microphones.filter((track) => track.readyState === 'live').length`);
 }
 
-/** Tells of each microphone and camera that the page has opened from now on whether it is still on. */
+/**
+ * Watches the microphones and cameras that the page opens from now on. The returned function gives the state of
+ * each.
+ */
 export async function watchDevices(page: Page): Promise<() => Promise<string[]>> {
   const tracks = await page.evaluateHandle(() => {
     const all: MediaStreamTrack[] = [];
@@ -126,7 +135,10 @@ export async function watchDevices(page: Page): Promise<() => Promise<string[]>>
   return () => tracks.evaluate((all) => all.map(({ readyState }) => readyState));
 }
 
-/** Lays an analyser behind a voice message that plays, and keeps its peak in `loudest`. An init script. */
+/**
+ * Measures the sound of a playing voice message, and keeps its peak in `loudest`. Runs in the page before all
+ * other scripts.
+ */
 export function listenToPlayer(): void {
   const heard = Object.assign(window, { loudest: 0, player: undefined as HTMLMediaElement | undefined });
   const { play } = HTMLMediaElement.prototype;

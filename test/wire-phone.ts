@@ -13,15 +13,15 @@ import {
 } from '../dev/servers/sip/message.ts';
 import { FRAME_MS } from '../dev/servers/sip/samples.ts';
 
-/** What a phone says in its own words, in place of the usual ones. */
+/** Headers and a body in place of the usual ones. */
 interface Said {
   headers?: Header[];
   body?: string;
 }
 
 /**
- * A phone without a will of its own: it speaks SIP over UDP, and a test plays it by hand, also as no good phone would
- * behave. Whoever talks to it hears an echo.
+ * A phone without any behaviour of its own. It speaks SIP over UDP, and the test decides on each message,
+ * including those that no good phone would send. Whoever talks to it hears an echo.
  */
 export async function openWirePhone() {
   const socket = createSocket('udp4').bind(0, '127.0.0.1');
@@ -34,13 +34,13 @@ export async function openWirePhone() {
   socket.on('message', (data, from) => {
     proxy = from;
     const message = parse(String(data));
-    // Over UDP a request comes again until it is answered.
+    // Over UDP, requests are repeated until they are answered.
     const key = `${message.method} ${header(message, 'Via')}`;
     if (message.method && known.has(key)) return;
     known.add(key);
     arrived.push(message);
     const { number, method } = cseqOf(message);
-    // Else it comes again, too.
+    // Confirmed, as the response would be repeated otherwise.
     if (message.status! >= 300 && method === 'INVITE') {
       const rest = echoed(message, '').filter(([name]) => name !== 'CSeq');
       const headers: Header[] = [...rest, ['CSeq', `${number} ACK`], ['Max-Forwards', '70']];
@@ -62,7 +62,7 @@ export async function openWirePhone() {
   const sdp: Header = ['Content-Type', 'application/sdp'];
   let calls = 0;
 
-  /** Waits for a request by its method, or for a response by its status. What came before it is dropped. */
+  /** Waits for a request by its method, or for a response by its status. Earlier messages are dropped. */
   async function next(...wanted: (string | number)[]): Promise<Message> {
     const isWanted = ({ method, status }: Message) => wanted.includes((method ?? status)!);
     const seen = () => arrived.map(({ method, status }) => method ?? status);
@@ -70,7 +70,7 @@ export async function openWirePhone() {
     return arrived.splice(0, arrived.findIndex(isWanted) + 1).at(-1)!;
   }
 
-  /** Another tag is another phone behind the same number. */
+  /** Sends a response. With another tag, it comes from another phone with the same number. */
   function reply(
     request: Message,
     status: number,
@@ -82,7 +82,7 @@ export async function openWirePhone() {
     send({ status, headers: [...echoed(request, tag), ...route, contact, ...type, ...headers], body });
   }
 
-  /** The answer to an offer, with sound behind it. Each is another device's, with a certificate of its own. */
+  /** Answers an offer and sends sound. Each answer is from a new device with its own certificate. */
   async function answerTo({ body }: Message): Promise<string> {
     const { RTCDtlsTransport } = await loadMedia();
     Object.assign(RTCDtlsTransport, { localCertificate: undefined, localCertificatePromise: undefined });
@@ -96,12 +96,12 @@ export async function openWirePhone() {
     next,
     reply,
     answerTo,
-    /** Whoever has answered so far says no more. */
+    /** Ends the sound of all devices so far. */
     hush(): void {
       lines.forEach((line) => line.close());
       lines.clear();
     },
-    /** Takes the next call. */
+    /** Answers the next call. */
     async answer(change = (answer: string) => answer) {
       const invite = await next('INVITE');
       const body = change(await answerTo(invite));
@@ -109,7 +109,7 @@ export async function openWirePhone() {
       await next('ACK');
       return { invite, body };
     },
-    /** In the call that the other side has begun with this INVITE. */
+    /** Sends a request in the call that the other side has begun with this INVITE. */
     request(invite: Message, method: string, { headers = [], body = '' }: Said = {}): void {
       const routes = invite.headers.filter(([name]) => name === 'Record-Route');
       send({
@@ -130,7 +130,7 @@ export async function openWirePhone() {
         body,
       });
     },
-    /** Begins a call. */
+    /** Calls a number. */
     async call(number: string, at: number, from: string, headers: Header[] = []): Promise<void> {
       proxy = { address: '127.0.0.1', port: at, family: 'IPv4', size: 0 };
       const line = new Media('127.0.0.1', () => {});

@@ -18,7 +18,7 @@ import { tile } from './tiles.ts';
 import { logIn, press } from './visit.ts';
 import { giveVoice, hears, listenToPlayer, voiceArgs, type Speaker } from './voice.ts';
 
-// Each of them is like nothing else, so that it is found wherever it has gone.
+// Passwords that resemble nothing else, so that they can be found wherever they are.
 const passwords = { ann: 'heron-Quay-71', bob: 'otter-Weir-38', elin: 'finch-Moor-52' };
 const PIN = '8047159362';
 const DIGITS = '73918264';
@@ -34,9 +34,9 @@ const CONFERENCE = 'Harvest plans';
 
 const browser = useBrowser(voiceArgs);
 let servers: Running;
-/** The servers' log, and the consoles of all pages. */
+/** The output of the servers and of all pages' consoles. */
 const written: string[] = [];
-/** What no page may have: uncaught errors, breaches of its content policy, barriers. */
+/** What no page may have: uncaught errors, violations of its content policy, and barriers. */
 const faults: string[] = [];
 
 const person = (login: string) => servers.company.names.get(login)!;
@@ -48,14 +48,14 @@ function lineOf(login: string) {
 const legs = (login: string) => legsOf(servers.company, person(login));
 
 beforeAll(async () => {
-  // Colleagues who act by themselves would do so by chance.
+  // Without colleagues who act by themselves, as they do so at random.
   servers = await startCompany({
     ...fullCompany,
     chat: 'both',
     life: false,
     log: (line) => written.push(line),
   });
-  // A phone rings for as long as a busy machine needs.
+  // Phones ring long enough for a busy machine.
   servers.company.noAnswerAfter = 600_000;
   for (const [login, password] of Object.entries(passwords)) person(login).password = password;
   const { keystore, info } = Object.assign(account('ann'), { pin: PIN });
@@ -64,7 +64,7 @@ beforeAll(async () => {
 });
 afterAll(() => servers?.close());
 
-/** A person's own browser, at the address that `npm start` prints for them. */
+/** Opens a person's own browser, at the address that `npm start` prints for them. */
 async function sitDown(login: Speaker) {
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 }, reducedMotion: 'reduce' });
   const context = page.context();
@@ -86,7 +86,7 @@ async function sitDown(login: Speaker) {
     button: (name: string) =>
       page.getByRole('button', { name, exact: true }).filter({ visible: true }).first(),
     go: (entry: string) => press(page.getByRole('menuitem', { name: entry })),
-    /** Has axe-core look at the screen, once it has come to rest. */
+    /** Checks the screen with axe-core, when nothing moves any more. */
     async check(screen: string): Promise<void> {
       await page.locator('.slidepageout').waitFor({ state: 'detached' });
       for (const barrier of await barriersOn(page)) faults.push(`${screen}: ${barrier}`);
@@ -101,12 +101,12 @@ async function skipTour(desk: Desk): Promise<void> {
   await tour.waitFor({ state: 'detached' });
 }
 
-/** A browser fetches its configuration after the login, and starts the softphone anew with it. */
+/** Waits until the softphone has restarted: after the login, a browser fetches its configuration, which causes that. */
 async function isReady({ page }: Desk): Promise<void> {
   const comesTrue = (fact: string) =>
     expect.poll(() => page.evaluate(fact), { timeout: 60_000 }).toBeTruthy();
   await comesTrue('settings.configRequestUrl');
-  // The restart begins when that is written.
+  // The restart begins when the settings have been saved.
   await page.evaluate('SETTINGS.save()');
   await comesTrue('PSP.isPSPReady() && CONTACTS.isSyncDone() && Ferrun.isSyncDone()');
 }
@@ -170,7 +170,7 @@ async function missHisCall(ann: Desk, bob: Desk): Promise<void> {
   const before = voicemail.length;
   await dialAnn(bob);
   await ann.calls.ringing.getByText('Bob Hale').waitFor();
-  // What the switch does after twenty seconds.
+  // The switch would do this after twenty seconds.
   servers.actions.toMailbox({ person: 'ann' });
   await ann.calls.gone();
   await bob.calls.button('Keypad').waitFor();
@@ -260,7 +260,7 @@ async function sendHisCallElsewhere(ann: Desk, bob: Desk): Promise<void> {
   await setStatus(ann, 'In office');
 }
 
-/** The bridge calls both: on a busy machine it would miss a key of a dialled code now and then. */
+/** The bridge calls both of them, as it would sometimes miss a key of a dialled code on a busy machine. */
 async function holdConference(ann: Desk, bob: Desk): Promise<void> {
   await ann.go('Ad-hoc Meeting');
   await expect.poll(() => ann.list.getByLabel('Meeting Name').inputValue()).toBe('Ann - meeting');
@@ -273,7 +273,7 @@ async function holdConference(ann: Desk, bob: Desk): Promise<void> {
   await ann.check('ways to join');
   await ann.meets.choose('Get a call back');
   await ann.calls.answer();
-  // What stands in the search box narrows his inbox.
+  // A text in the search box also filters his inbox.
   await bob.search.fill('');
   await bob.search.press('Escape');
   await press(bob.row(CONFERENCE).getByRole('button', { name: 'Join' }));
@@ -317,7 +317,7 @@ async function changeSetting(ann: Desk): Promise<void> {
   await ann.row(/Hale,? Bob/).waitFor();
 }
 
-/** The app's log, as it leaves the device with a report. */
+/** The app's log, as it is sent with a report. */
 async function sendLog(desk: Desk, name: string | RegExp): Promise<string> {
   const { reports } = servers.company;
   const summary = `The log of ${name}`;
@@ -328,7 +328,7 @@ async function sendLog(desk: Desk, name: string | RegExp): Promise<string> {
   await desk.pane.locator('textarea').fill('Nothing is wrong');
   await press(desk.settings.button('Send'));
   const report = () => reports.find(({ fields }) => fields.error_briefdescription === summary);
-  // The page leaves once the server has the report, and no press counts while it does.
+  // The page closes when the server has the report. Until then, presses are ignored.
   await desk.field('Summary of the problem').waitFor({ state: 'detached' });
   const files = report()!.files.flatMap<Uint8Array>(({ name, bytes }) =>
     name.endsWith('.zip') ? Object.values(unzipSync(bytes)) : [bytes],
@@ -336,7 +336,7 @@ async function sendLog(desk: Desk, name: string | RegExp): Promise<string> {
   return files.map((bytes) => strFromU8(bytes)).join('\n');
 }
 
-/** Ann signs out, and Elin signs in at the same browser. */
+/** Ann signs out, and Elin signs in with the same browser. */
 async function handOver(desk: Desk): Promise<void> {
   await press(desk.page.locator('.own-user').getByRole('button').first());
   await press(desk.button('Logout'));
@@ -346,7 +346,7 @@ async function handOver(desk: Desk): Promise<void> {
   await isReady(desk);
 }
 
-/** What has gone to the servers to prove who somebody is, and what the servers gave out for that. */
+/** All credentials that were sent to the servers, and those that the servers have given out in return. */
 function credentials(): string[] {
   const { arrivals, company } = servers;
   const sent = arrivals.all.flatMap(({ headers }) => headers?.authorization?.match(/^\w+ (\S+)$/)?.[1] ?? []);
@@ -362,16 +362,16 @@ function credentials(): string[] {
   ];
 }
 
-/** Each find with what stands around it. */
+/** Each of the wanted words that occurs in the text, with the text around it. */
 function finds(text: string, wanted: string[]): string[] {
   return wanted.flatMap((word) => {
-    // Digits also turn up by chance, inside times and ids.
+    // Digits must stand alone, as they also occur by chance inside times and ids.
     const at = /^\d+$/.test(word) ? text.search(`(?<![\\da-f.])${word}(?![\\da-f])`) : text.indexOf(word);
     return at < 0 ? [] : `${word} in …${text.slice(Math.max(at - 120, 0), at + word.length + 40)}…`;
   });
 }
 
-/** What only Ann has reason to keep. Her name and numbers are in everybody's directory. */
+/** Data that only Ann has a reason to store. Her name and numbers are in everybody's directory. */
 function annsOwn(): string[] {
   const { guid, id, extension } = person('ann');
   const { number, zrgSipPassword } = lineOf('ann');
@@ -385,7 +385,7 @@ function annsOwn(): string[] {
     zrgSipPassword,
     number,
     servers.company.cloud.tokens.newest.get(guid)!,
-    // Her voice messages, and her calls.
+    // Her voice messages and her calls.
     `${id}-v`,
     ` device ${extension} `,
     'No hurry, tomorrow is fine.',
@@ -396,7 +396,7 @@ function annsOwn(): string[] {
 
 async function leftOfAnn(page: Page): Promise<string[]> {
   const { address, login } = person('ann');
-  // Records about colleagues, and about what Elin shares with them, name her too.
+  // Records about colleagues, and about what Elin shares with them, contain her name too.
   const aboutOthers = /\/(corp_contacts|users|channels|wz_conversations|voicemails|call_history) /;
   return (await storesOf(page)).flatMap(([place, content]) => {
     const wanted = aboutOthers.test(place) ? annsOwn() : [...annsOwn(), address, `"${login}"`, ` ${login} `];
@@ -421,11 +421,11 @@ test(
     await setEmergencyAddress(ann);
     await changeSetting(ann);
     const logs = await Promise.all([sendLog(ann, 'Ann'), sendLog(bob, 'Bob')]);
-    // Each reaches back to the morning.
+    // Each log reaches back to the morning.
     for (const log of logs) expect(log).toContain('Login success!');
     expect(logs[0]).toContain('the network is home');
 
-    // The search that is to find nothing afterwards finds her now, also in what is sealed.
+    // The same search finds her data now, also in sealed values. Afterwards, it must find nothing.
     const before = (await leftOfAnn(ann.page)).join('\n');
     for (const own of [said.onServer, said.inCloud, PLACE, PIN]) expect(before).toContain(`: ${own} in`);
     await handOver(ann);

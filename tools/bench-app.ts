@@ -4,7 +4,10 @@ import { giveVoice, voiceArgs } from '../test/voice.ts';
 import { buildPage } from './build.ts';
 import { ensureChromium } from './chromium.ts';
 
-/** The whole app in a company with softphones, at the sign-in: Enter in the password field lets Ann in. */
+/**
+ * Opens the whole app in a company with softphones. It waits at the sign-in, where Enter in the password field
+ * lets Ann in.
+ */
 export async function withApp<T>(
   use: (page: Page, servers: Running) => Promise<T>,
   options: StartOptions = {},
@@ -14,7 +17,7 @@ export async function withApp<T>(
   const browser = await chromium.launch({ executablePath: await ensureChromium(), args: voiceArgs });
   try {
     const page = await browser.newPage({ bypassCSP: true });
-    // The compiler names functions with this, also in those that are sent to the page.
+    // The compiler adds calls of this function, also in functions that are sent to the page.
     await page.addInitScript('window.__name = (named) => named');
     await giveVoice(page, 'ann');
     await page.goto(`http://localhost:${servers.port}/`);

@@ -8,28 +8,28 @@ import { buildScript } from './build.ts';
 import { ensureChromium } from './chromium.ts';
 import { generate } from './generate.ts';
 
-/** One thing that was measured, and what it may take at most; both in ms. */
+/** A measured value and its limit, both in ms. */
 export interface Measurement {
   what: string;
   took: number;
   target: number;
-  /** Of what is counted instead. */
+  /** The unit, if the value is no time. */
   unit?: string;
 }
 
 interface Stage {
-  /** A page in Chromium that has run this module, with the browser's build record and with storage. */
+  /** Opens a page in Chromium that runs this module. It has the browser's build record and storage. */
   openPage(module: string, options?: { onDisk?: boolean }): Promise<Page>;
 }
 
-/** What a file in bench/ exports by default. Its modules for pages end in `.page.ts`. */
+/** The default export of a file in bench/. Modules for pages end in `.page.ts`. */
 export type Bench = (stage: Stage) => Promise<Measurement[]>;
 
 const scripts = 'dist/dev/bench';
-/** In ms: twice what the longest of them takes. */
+/** The longest time for one file, in ms: twice what the slowest needs. */
 const LONGEST = 60 * 60_000;
 
-/** Measures what must stay fast. Words behind the command choose the files by name. */
+/** Runs the benches. The command's arguments choose files by name. */
 async function run(wanted: string[]): Promise<boolean> {
   const files = (await readdir('bench')).filter(
     (file) => !file.endsWith('.page.ts') && (!wanted.length || wanted.some((word) => file.includes(word))),
@@ -55,7 +55,7 @@ async function run(wanted: string[]): Promise<boolean> {
     const failed: string[] = [];
     for (const file of files) {
       if (!(await measure(file, { openPage }))) failed.push(file);
-      // What a broken bench has left open would slow the next ones down.
+      // Closes pages that a failed bench has left open, as they would slow down the next ones.
       await Promise.all(opened.splice(0).map((page) => page.close()));
     }
     console.log(`\n${files.length - failed.length} of ${files.length} benches meet their targets.`);
@@ -67,7 +67,7 @@ async function run(wanted: string[]): Promise<boolean> {
   }
 }
 
-/** Prints a file's figures, or why it has none. Tells whether all its targets are met. */
+/** Prints a file's values, or why it has failed. Answers whether all limits were kept. */
 async function measure(file: string, stage: Stage): Promise<boolean> {
   console.log(`\n${file}`);
   try {
@@ -81,13 +81,16 @@ async function measure(file: string, stage: Stage): Promise<boolean> {
   }
 }
 
-/** What a page never answers would hold up all the others. */
+/** Rejects after the longest time, as a page that never answers would hold up all other files. */
 async function giveUp(): Promise<never> {
   await pause(LONGEST, undefined, { ref: false });
   throw new Error(`No end after ${LONGEST / 60_000} minutes`);
 }
 
-/** Other pages keep their files in memory, where large ones are many times slower. Its profile ends with it. */
+/**
+ * Opens a page whose profile is on the disk. Other profiles are in memory, where large files are many times
+ * slower. The profile is deleted with the page.
+ */
 async function pageOnDisk(): Promise<Page> {
   const profile = await mkdtemp(join(tmpdir(), 'dravix-'));
   const context = await chromium.launchPersistentContext(profile, { executablePath: await ensureChromium() });
@@ -109,6 +112,6 @@ function print(results: Measurement[]): void {
   }
 }
 
-// Options are for the bench itself.
+// Arguments with "-" are options for the bench itself.
 const words = process.argv.slice(2).filter((word) => !word.startsWith('-'));
 process.exit((await run(words)) ? 0 : 1);

@@ -15,10 +15,10 @@ const out = 'dist/www';
 
 export const SQLITE = '@sqlite.org/sqlite-wasm';
 
-/** On a busy machine the bundler would complain of its own plugins. */
+/** Without this, the bundler complains on a busy machine that its own plugins are slow. */
 const quiet = { bundlerTimings: false };
 
-/** Minutes since 2026 began: grows with each build and fits every version field. */
+/** The minutes since the beginning of 2026. The number grows with each build and fits into all fields for versions. */
 const buildNumber = String(Math.floor((Date.now() - Date.UTC(2026, 0)) / 60_000));
 
 /** Builds dist/www/: the page, its classic scripts in load order, its stylesheet, tables and resources. */
@@ -43,7 +43,7 @@ export async function buildPage(): Promise<void> {
   ]);
 }
 
-/** Of an earlier build only the emoji's pictures stay. */
+/** Deletes the last build, except for the pictures of emoji. */
 async function clear(): Promise<void> {
   for (const [folder, kept] of [
     [out, 'assets'],
@@ -54,7 +54,7 @@ async function clear(): Promise<void> {
   }
 }
 
-/** The pages that the app shows in frames, and the script of those in which the collaboration service's SDK runs. */
+/** Builds the pages that the app shows in frames, and the script for those with the collaboration service's SDK. */
 async function buildFramedPages(): Promise<void> {
   const folder = 'html/controls';
   await buildScript({ entry: `www/${folder}/mapsiframe.ts`, file: `${folder}/mapsiframe.js` }, out);
@@ -62,27 +62,28 @@ async function buildFramedPages(): Promise<void> {
   await buildScript({ entry: `www/${folder}/service-page.ts`, file: `${folder}/service-page.js` }, out);
 }
 
-/** The rich-text editor, which a phone loads into a web view of its own. */
+/** Builds the rich-text editor, which a phone loads into a web view of its own. */
 async function buildEditor(folder: string): Promise<void> {
   await buildScript({ entry: 'editor/main.ts', file: 'editor.js' }, folder);
   await cp('editor/index.html', join(folder, 'index.html'));
 }
 
-/** Bundles one module with all that it imports into a script that needs no module loader. */
+/** Bundles a module with all its imports into a script that needs no module loader. */
 export async function buildScript({ entry, file }: Bundle, folder: string): Promise<void> {
   await bundle({
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
     define: await constants(),
-    // Otherwise the environment decides: within the tests, libraries came as their developers run them.
+    // Always the production versions: within the tests, the environment would choose those for developers.
     resolve: { conditions: ['module', 'browser', 'production'] },
     build: {
       outDir: join(folder, dirname(file)),
       emptyOutDir: false,
       target: ['chrome120', 'safari17'],
       sourcemap: true,
-      // Hosts load the page from disk or a near server, as one script a subject.
+      // No warning below this size: there is one script for each subject, and hosts load the page from a disk or a
+      // near server.
       chunkSizeWarningLimit: 4000,
       reportCompressedSize: false,
       rolldownOptions: {
@@ -92,7 +93,8 @@ export async function buildScript({ entry, file }: Bundle, folder: string): Prom
           format: 'iife',
           entryFileNames: file.split('/').at(-1)!,
           codeSplitting: false,
-          // Modules import each other in circles. Without it, what one hands out by `import *` may be empty.
+          // Modules import each other in circles. Without this option, what a module exports by `import *` may be
+          // empty.
           strictExecutionOrder: true,
         },
       },
@@ -100,7 +102,7 @@ export async function buildScript({ entry, file }: Bundle, folder: string): Prom
   });
 }
 
-/** Pages that are open ask for it every few hours, and tell their user of a newer one. */
+/** Writes the file with the version. Open pages read it every few hours, and tell their users of a newer one. */
 async function writeVersion(): Promise<void> {
   await mkdir(out, { recursive: true });
   await writeFile(join(out, 'version.json'), `${JSON.stringify({ version: await packageVersion() })}\n`);
@@ -110,7 +112,7 @@ async function packageVersion(): Promise<string> {
   return (JSON.parse(await readFile('package.json', 'utf8')) as { version: string }).version;
 }
 
-/** What the start scripts take from the package and the moment of the build. */
+/** The constants for the start scripts, from the package and the time of the build. */
 export async function constants(): Promise<Record<string, string>> {
   return {
     __APP_VERSION__: JSON.stringify(await packageVersion()),
@@ -119,7 +121,7 @@ export async function constants(): Promise<Record<string, string>> {
   };
 }
 
-/** The page on which developers look at widgets and screens one by one. It never ships. */
+/** Builds the page on which developers look at widgets and screens one by one. It is never released. */
 export async function buildGallery(): Promise<void> {
   const folder = 'dist/dev';
   await mkdir(folder, { recursive: true });
@@ -131,7 +133,10 @@ export async function buildGallery(): Promise<void> {
   ]);
 }
 
-/** Two hosts of the chat library, a bare one and a help desk, under the app's content policy. They never ship. */
+/**
+ * Builds two hosts of the chat library with the app's content policy, a bare one and a help desk. They are never
+ * released.
+ */
 export async function buildChatPage(): Promise<void> {
   const folder = 'dist/dev';
   const [policy] = /<meta\s+http-equiv="Content-Security-Policy"[^>]+>/.exec(
@@ -149,7 +154,10 @@ export async function buildChatPage(): Promise<void> {
   await writeFile(join(folder, 'desk.html'), desk);
 }
 
-/** The stand-ins of the native parts and of the SQL store, and the desktop around them. They never ship. */
+/**
+ * Builds the stand-ins for the native parts and the SQL store, and the desktop around them. They are never
+ * released.
+ */
 export async function buildShell(): Promise<void> {
   const folder = 'dist/dev';
   await buildSqlStore();
@@ -158,7 +166,10 @@ export async function buildShell(): Promise<void> {
   for (const file of ['desktop.html', 'desktop.css']) await cp(`dev/desktop/${file}`, join(folder, file));
 }
 
-/** Its worker is a module beside SQLite's own files, which find each other by their addresses. */
+/**
+ * Builds the SQL store. Its worker is a module next to SQLite's own files, as they find each other by their
+ * addresses.
+ */
 export async function buildSqlStore(): Promise<void> {
   const folder = 'dist/dev/sql';
   await buildScript({ entry: 'dev/sql/main.ts', file: 'sql.js' }, 'dist/dev');
@@ -206,7 +217,7 @@ async function buildStyles(): Promise<void> {
   });
 }
 
-/** The page names each script with the time of the build, so that no cache serves an older one. */
+/** Writes the page. Each script's address has the time of the build, so that no cache delivers an old one. */
 async function writePage(): Promise<void> {
   const version = `?cacheoverride=${Date.now()}`;
   const scripts = ['start.js', ...pageScripts.map(({ file }) => file)];

@@ -1,8 +1,8 @@
-/** One classic script of the built page. */
+/** A classic script of the built page. */
 export interface Bundle {
-  /** The module that the script is made from. */
+  /** The module from which the script is built. */
   entry: string;
-  /** The script's place below dist/www/. */
+  /** The script's path below dist/www/. */
   file: string;
 }
 
@@ -22,13 +22,13 @@ export const pageScripts: Bundle[] = [
   { entry: 'www/app/main.ts', file: 'app.js' },
 ];
 
-/** The scripts that the app starts beside the page. */
+/** Scripts that the app runs in workers. */
 export const workerScripts: Bundle[] = [
   { entry: 'www/app/core/steady-clock.worker.ts', file: 'clock.js' },
   { entry: 'www/libs/ferrun-chat/services/recorder/worklet.ts', file: 'assets/wz-chat-recorder.js' },
 ];
 
-/** Only accounts with a provider of emergency locations load it. */
+/** Loaded only for accounts with a provider of emergency locations. */
 export const locationScript: Bundle = {
   entry: 'www/libs/raybaum-location/main.ts',
   file: 'libs/raybaum-location/raybaum-location.js',

@@ -6,7 +6,7 @@ import { drawingFile } from '../www/styles/icons.ts';
 const readDrawing = (drawing: string) =>
   readFile(`node_modules/@fluentui/svg-icons/icons/${drawingFile(drawing)}`, 'utf8');
 
-/** The module with the paths of the chat library's icons. */
+/** The text of the module with the paths of the chat library's icons. */
 export async function chatDrawings(): Promise<string> {
   const entries = Object.entries({ ...pictures, ...svgIcons }).map(async ([name, drawing]) => {
     const paths = (await readDrawing(drawing)).matchAll(/ d="([^"]+)"/g);
@@ -15,7 +15,7 @@ export async function chatDrawings(): Promise<string> {
   return `export const drawings = ${JSON.stringify(Object.fromEntries(await Promise.all(entries)))};\n`;
 }
 
-/** The pictures that the chat library fetches beside its script. */
+/** Writes the pictures that the chat library fetches. */
 export async function writeChatPictures(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true });
   for (const [name, drawing] of Object.entries(pictures)) {

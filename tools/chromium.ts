@@ -4,9 +4,9 @@ const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-c
 const SHELL = 'chromium-headless-shell';
 
 /**
- * Without the pages in which Chromium keeps its address bar's suggestions, and the process that it keeps ready
- * for the next site: no test sees them, and each window pays for them as much as for the app. Of two such lists
- * the last one counts, so those of Playwright's that matter here stand in it too.
+ * Switches off the pages for the address bar's suggestions and the spare process for the next site. No test needs
+ * them, and for each window they cost as much as the app. Of two such lists only the last one counts, so this
+ * also repeats the necessary ones of Playwright.
  */
 export const lean = [
   `--disable-features=${[
@@ -21,21 +21,21 @@ export const lean = [
     'PaintHolding',
     'ThirdPartyStoragePartitioning',
   ].join()}`,
-  // A test's page is gone before optimised code would have paid for itself.
+  // No optimised code, as the page of a test is gone before that would save time.
   '--js-flags=--no-opt,--no-maglev',
 ];
 
-/** Leads every host and port to the company on this port, and takes its own certificate. */
+/** Arguments that lead all hosts and ports to the company on this port, and accept its certificate. */
 export const everyHostAt = (port: number): string[] => [
   '--ignore-certificate-errors',
   `--host-resolver-rules=MAP * 127.0.0.1:${port}`,
 ];
 
-/** By it the chat knows a phone, and gives it another composer. */
+/** The user agent by which the chat recognises a phone, for which it has another composer. */
 export const phoneAgent =
   'Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36';
 
-/** The browser that DRAVIX_CHROMIUM names, else the first on the PATH. */
+/** The browser that DRAVIX_CHROMIUM names, or the first one on the PATH. */
 export function findChromium(): string | undefined {
   if (process.env.DRAVIX_CHROMIUM) return process.env.DRAVIX_CHROMIUM;
   const onMac = [
@@ -47,7 +47,7 @@ export function findChromium(): string | undefined {
 
 const findShell = () => findProgram(SHELL);
 
-/** For journeys: Chromium's engine without the windows around it saves a third of their time. */
+/** For journeys: Chromium's engine without windows, which saves a third of their time. */
 export function findLightChromium(): string | undefined {
   return process.env.DRAVIX_CHROMIUM || findShell() || findChromium();
 }
@@ -60,7 +60,7 @@ export async function ensureChromium(): Promise<string> {
   throw new Error('The browser tests need Chromium: install it, or name it in DRAVIX_CHROMIUM.');
 }
 
-/** Where it can't be had, the tests only take longer. */
+/** If it can't be installed, the tests only take longer. */
 export async function tryForLightChromium(): Promise<void> {
   if (!process.env.DRAVIX_CHROMIUM && !findShell()) await install(SHELL);
 }

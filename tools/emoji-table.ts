@@ -7,7 +7,7 @@ import {
   type EmojiEntry,
 } from '../www/libs/ferrun-chat/ui-kit/emoji/entry.ts';
 
-/** An emoji as `emoji-datasource` has it. */
+/** An emoji in the form of `emoji-datasource`. */
 interface Source {
   name: string;
   unified: string;
@@ -22,7 +22,7 @@ interface Source {
   obsoleted_by?: string;
 }
 
-/** Each category's id and name, and the source's categories that it holds. */
+/** The id and name of each category, and the source's categories in it. */
 const categories = [
   ['people', 'Smileys & People', 'Smileys & Emotion', 'People & Body'],
   ['nature', 'Animals & Nature', 'Animals & Nature'],
@@ -39,7 +39,7 @@ const modifiers = ['1F3FB', '1F3FC', '1F3FD', '1F3FE', '1F3FF'];
 const readJson = async <T>(file: string): Promise<T> =>
   JSON.parse(await readFile(`node_modules/${file}`, 'utf8'));
 
-/** The picker's table. */
+/** The table for the emoji picker. */
 export async function emojiTable(): Promise<EmojiCategory[]> {
   const sources = await readJson<Source[]>('emoji-datasource/emoji.json');
   const keywords = await readJson<Record<string, string[]>>('emojilib/dist/emoji-en-US.json');
@@ -48,7 +48,7 @@ export async function emojiTable(): Promise<EmojiCategory[]> {
 
   function entryOf(source: Source): EmojiEntry {
     const native = unifiedToNative(source.unified);
-    // Of two people, both take the tone.
+    // An emoji with two people gets the same tone for both.
     const tones = modifiers.flatMap((tone) => {
       const toned = source.skin_variations?.[tone] ?? source.skin_variations?.[`${tone}-${tone}`];
       return toned && hasPicture(toned.unified) ? { unified: toned.unified } : [];

@@ -2,7 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { chromium } from 'playwright-core';
 import { ensureChromium } from './chromium.ts';
 
-// Draws the pictures that stand in for typed emoticons: `npx tsx tools/emoticons.ts`, after a change below.
+// Draws the pictures for typed emoticons. After a change below, run `npx tsx tools/emoticons.ts`.
 
 const ink = 'stroke="#4a3000" stroke-width="3" stroke-linecap="round" stroke-linejoin="round" fill="none"';
 const face = (colour = '#ffd34e') => `<circle cx="32" cy="32" r="27" fill="${colour}"/>`;

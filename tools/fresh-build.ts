@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { buildChatPage, buildPage, buildShell } from './build.ts';
 
-/** Journeys run the built app: where a source is newer than the build, it is built anew before the first of them. */
+/** Builds the app before the first journey, if a source is newer than the last build: journeys run the built app. */
 export async function setup(): Promise<void> {
   const built = await timeOf('dist/dev/chat.html');
   if (built > (await newestSource())) return;
@@ -10,7 +10,7 @@ export async function setup(): Promise<void> {
   await Promise.all([buildShell(), buildChatPage()]);
 }
 
-/** Generated files follow from sources, and are written again by each run of the tests. */
+/** The time of the newest source. Generated files don't count, as each run of the tests writes them again. */
 async function newestSource(): Promise<number> {
   const folders = await Promise.all(
     ['www', 'editor', 'tools', 'dev/shell', 'dev/sql', 'dev/chat', 'dev/desktop'].map(async (folder) =>

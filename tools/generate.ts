@@ -3,13 +3,13 @@ import { iconFile, icons, type IconName } from '../www/styles/icons.ts';
 import { sizes } from '../www/styles/sizes.ts';
 import { chatDrawings } from './chat-assets.ts';
 
-/** Writes the files that types and builds need and that follow from others. */
+/** Writes the generated files that types and builds need. */
 export async function generate(): Promise<void> {
   await Promise.all([generateTemplates(), generateSizes(), generateIcons(), generateStateLists()]);
   await writeChanged('www/libs/ferrun-chat/ui-kit/drawings.g.ts', await chatDrawings());
 }
 
-/** Types each template's `data-vn` names, so that a misspelt one fails the type-check. */
+/** Writes the types of each template's `data-vn` names, so that the type-check finds a misspelt one. */
 async function generateTemplates(): Promise<void> {
   const folder = 'www/templates';
   await mkdir(folder, { recursive: true });
@@ -42,7 +42,7 @@ function elementType(tag: string): string {
   return tag.includes('-') ? 'HTMLElement' : `HTMLElementTagNameMap['${tag}']`;
 }
 
-/** Gives the stylesheet the pixel sizes that screens also calculate with: `headerH` is `--header-h`. */
+/** Writes the sizes that screens also calculate with into the stylesheet: `headerH` becomes `--header-h`. */
 async function generateSizes(): Promise<void> {
   const lines = Object.entries(sizes).map(
     ([name, size]) => `  --${name.replace(/(?!^)[A-Z]/g, '-$&').toLowerCase()}: ${size}px;`,
@@ -51,8 +51,8 @@ async function generateSizes(): Promise<void> {
 }
 
 /**
- * Makes a class of each icon. The drawings stand in the stylesheet itself: no icon comes late, and pages that a
- * shell loads from files may not take masks from other files.
+ * Makes a CSS class for each icon. The drawings are inside the stylesheet: so no icon appears late, and a page
+ * that a shell loads from files may not use masks from other files.
  */
 async function generateIcons(): Promise<void> {
   const rules = (Object.keys(icons) as IconName[]).map(async (name) => {
@@ -63,7 +63,7 @@ async function generateIcons(): Promise<void> {
   await writeChanged('www/styles/icons.g.css', (await Promise.all(rules)).join(''));
 }
 
-/** The states and provinces that the form for the emergency address offers. */
+/** Writes the states and provinces for the form with the emergency address. */
 async function generateStateLists(): Promise<void> {
   type Country = { countryShortCode: string; regions: { name: string; shortCode: string }[] };
   const countries: Country[] = JSON.parse(
@@ -81,7 +81,7 @@ async function generateStateLists(): Promise<void> {
   );
 }
 
-/** Leaves an equal file alone, so that watchers and incremental checks rest. */
+/** Writes a file only if its text has changed, so that watchers and incremental checks have no work. */
 async function writeChanged(file: string, text: string): Promise<void> {
   const old = await readFile(file, 'utf8').catch(() => '');
   if (old !== text) await writeFile(file, text);

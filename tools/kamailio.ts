@@ -6,7 +6,7 @@ import { run } from './process.ts';
 
 const folder = resolve('.cache/kamailio');
 
-/** Itself, and the libraries that a small system lacks. */
+/** The server's package, and the libraries that a small system lacks. */
 const packages = ['kamailio', 'kamailio-websocket-modules', 'libunistring2', 'libpcre3', 'libreadline8'];
 
 export interface Kamailio {
@@ -15,7 +15,7 @@ export interface Kamailio {
   env: Record<string, string>;
 }
 
-/** The SIP server of the tests: the one that was unpacked here, else the system's. */
+/** The SIP server for the tests: the one that was unpacked here, or else the system's. */
 export function findKamailio(): Kamailio | undefined {
   return kamailioBelow(folder) ?? kamailioBelow('/');
 }
@@ -36,7 +36,10 @@ function kamailioBelow(root: string): Kamailio | undefined {
   return spawnSync(program, ['-v'], { env }).status === 0 ? { program, modules, env } : undefined;
 }
 
-/** Finds it, or unpacks Debian's packages: that needs no root and starts no service. None where neither works. */
+/**
+ * Finds the server or unpacks Debian's packages, which needs no root and starts no service. Undefined if neither
+ * works.
+ */
 export async function ensureKamailio(): Promise<Kamailio | undefined> {
   const found = findKamailio();
   if (found || !existsSync('/usr/bin/apt-get')) return found;
@@ -53,7 +56,7 @@ export async function ensureKamailio(): Promise<Kamailio | undefined> {
   return findKamailio();
 }
 
-/** The system's lists of packages may be missing or old: then it fetches lists of its own. */
+/** Downloads the packages. If the system's lists are missing or old, it first fetches lists of its own. */
 async function download(work: string): Promise<boolean> {
   const apt = (...args: string[]) => {
     const options = ['-qq', '-o', 'Acquire::Retries=3', '-o', 'APT::Sandbox::User=root'];

@@ -2,7 +2,7 @@ import { flattenObject } from 'es-toolkit';
 import { expect, test } from 'vitest';
 import { english, sources, textsOf } from './library-texts.ts';
 
-/** What the elements rely on in each text, whatever its language: its parameters and its tags. */
+/** The parameters and tags of each text. The elements need the same ones in every language. */
 const frames = (texts: object) =>
   Object.fromEntries(
     Object.entries<string>(flattenObject(texts)).map(([key, text]) => [

@@ -10,13 +10,16 @@ interface Installed {
 
 const RULE = `\n\n${'-'.repeat(80)}\n\n`;
 
-/** The scripts hold these libraries without their comments, and each licence asks to go with every copy. */
+/**
+ * Writes the libraries' licences into a file. The scripts contain the libraries without their comments, and each
+ * licence must be included in every copy.
+ */
 export async function writeLicences(file: string): Promise<void> {
   await mkdir(dirname(file), { recursive: true });
   await writeFile(file, `${(await licences()).join(RULE)}\n`);
 }
 
-/** Of each library that ships: its name, and its licence's text where the library brings one. */
+/** The name of each library that is released, with its licence's text if the library has one. */
 export async function licences(): Promise<string[]> {
   const { packages } = JSON.parse(await readFile('package-lock.json', 'utf8')) as {
     packages: Record<string, Installed>;

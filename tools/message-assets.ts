@@ -7,19 +7,23 @@ import { emojiTable } from './emoji-table.ts';
 
 const renderer = 'node_modules/adaptivecards/dist/adaptivecards.min.js';
 
-/** What the page checks the renderer of Adaptive Cards against before it runs it. */
+/** The digest by which the page checks the renderer for Adaptive Cards before running it. */
 export async function rendererDigest(): Promise<string> {
   const hash = createHash('sha384').update(await readFile(renderer));
   return `sha384-${hash.digest('base64')}`;
 }
 
-/** Copies what messages load when they need it: the card renderer, and the emoji's table, pictures and licence. */
+/**
+ * Copies files that messages load when necessary: the renderer for cards, and the table, pictures and licence of
+ * the emoji.
+ */
 export async function copyMessageAssets(out: string): Promise<void> {
   await cp(renderer, join(out, 'libs/adaptivecards.min.js'));
   await mkdir(join(out, 'assets'), { recursive: true });
   await writeFile(join(out, emojiTableFile), JSON.stringify(await emojiTable()));
   const emojis = join(out, 'assets/emojis');
-  // Thousands of files that never change. The licence comes last: where it lies, all are there.
+  // Skipped if the licence is there: it is copied last, so all of the thousands of files are there too. They never
+  // change.
   if (existsSync(join(emojis, 'license.txt'))) return;
   const filter = (path: string) => !/\.(json|md)$|license$/i.test(path);
   await cp('node_modules/@twemoji/svg', join(emojis, 'svg'), { recursive: true, dereference: true, filter });

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 
-/** Measures how long the page's own thread works, in ms: what else runs on the machine doesn't count. */
+/** Measures how long the page's main thread works, in ms. Other work on the machine doesn't count. */
 export async function meter(page: Page): Promise<(work: () => Promise<unknown>) => Promise<number>> {
   const browser = await page.context().newCDPSession(page);
   await browser.send('Performance.enable', { timeDomain: 'threadTicks' });

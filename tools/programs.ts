@@ -2,7 +2,7 @@ import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { run } from './process.ts';
 
-/** The first of them that is on the path. */
+/** The first of these programs that is on the path. */
 export function findProgram(...names: string[]): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter);
   return folders.flatMap((folder) => names.map((name) => join(folder, name))).find(isProgram);
@@ -17,10 +17,10 @@ export function isProgram(path: string): boolean {
   }
 }
 
-/** The system's lists of packages, fetched once a run: without a network that takes long. */
+/** Fetches the system's lists of packages. Only once a run, as it takes long without a network. */
 let lists: Promise<number> | undefined;
 
-/** Only where that needs no question: on Debian, as root. */
+/** Installs packages, but only on Debian and as root, where that needs no question. */
 export async function install(...packages: string[]): Promise<void> {
   if (process.getuid?.() !== 0 || !isProgram('/usr/bin/apt-get')) return;
   console.log(`Installing ${packages.join(', ')} …`);

@@ -1,5 +1,5 @@
-// The door to every npm script. Plain JavaScript without packages, so that it runs on a fresh clone:
-// it installs what is missing and hands over to the command's own file.
+// The start of every npm script. It is plain JavaScript without packages, so that it runs on a fresh clone: it
+// installs what is missing, then starts the command's own file.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 
@@ -11,7 +11,8 @@ function run(program, programArgs) {
   return status ?? 1;
 }
 
-// What was installed last. Its text counts, not its age: switching branches touches the lock file too.
+// A copy of the lock file at the last installation. Its text is compared and not its time, as a change of branches
+// touches the lock file too.
 const installed = 'node_modules/.installed-lock.json';
 const wanted = readFileSync('package-lock.json', 'utf8');
 if (!existsSync(installed) || readFileSync(installed, 'utf8') !== wanted) {

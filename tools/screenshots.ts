@@ -3,13 +3,13 @@ import type { Page } from 'playwright-core';
 import { fullCompany } from '../dev/servers/start.ts';
 import { withApp } from './bench-app.ts';
 
-// Takes the pictures of the README from the running app.
+// Takes the README's pictures from the running app.
 
 const folder = 'docs';
 const desktop = { width: 1280, height: 800 };
 const phone = { width: 390, height: 800 };
 
-/** Once what slides and fades has come to rest. */
+/** Takes a picture when all animations are over. */
 async function shoot(page: Page, name: string): Promise<void> {
   await page.mouse.move(0, 0);
   await page.waitForTimeout(1500);

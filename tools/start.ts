@@ -16,7 +16,7 @@ const platforms: Platform[] = ['browser', 'android', 'osx', 'win10'];
 const windowSizes: Partial<Record<Platform, string>> = { android: '400,860', win10: '1440,960' };
 const openers: Partial<Record<string, string[]>> = { darwin: ['open'], win32: ['cmd', '/c', 'start', '""'] };
 
-/** Builds the app and starts it in a company to develop against, until Ctrl-C. */
+/** Builds the app and starts it in a development company, until Ctrl-C. */
 async function start(): Promise<void> {
   const { open, platform, ...company } = options();
   const isNative = platform !== 'browser';
@@ -46,7 +46,7 @@ async function start(): Promise<void> {
   let isEnding = false;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.on(signal, () => {
-      // Whoever presses it twice doesn't want to wait.
+      // At the second Ctrl-C, don't wait for a clean end.
       if (isEnding) process.exit(1);
       isEnding = true;
       void servers.close().then(() => process.exit(0));
@@ -63,7 +63,10 @@ function inviteToBrowser({ company, port }: Running, open: boolean): void {
   if (open) launch([...(openers[process.platform] ?? ['xdg-open']), address]);
 }
 
-/** The records of phones and desktops speak only TLS, to the hosts of production. */
+/**
+ * Tells how to open the app of a phone or desktop. Its build record only uses TLS and the hosts of production, so
+ * the browser needs arguments for that.
+ */
 function inviteToShell({ company, port }: Running, command: string[], open: boolean): void {
   const [ready] = company.people.values();
   if (open) launch(command);
@@ -74,7 +77,10 @@ function inviteToShell({ company, port }: Running, command: string[], open: bool
 `);
 }
 
-/** A window like the platform's, with a new profile: the company forgets its devices too. */
+/**
+ * The browser's arguments for a window like the platform's. The profile is new, as the company forgets its
+ * devices too.
+ */
 function shellArgs(platform: Platform, port: number): string[] {
   return [
     ...everyHostAt(port),
@@ -122,7 +128,7 @@ function wholeNumber(name: string, text: string, least: number, most: number): n
   throw new Error(`${name} takes a whole number from ${least} to ${most}`);
 }
 
-/** Where there is no browser to open, the printed address serves. */
+/** Opens a browser. If there is none, the printed address has to do. */
 function launch([program, ...args]: string[]): void {
   spawn(program!, args, { stdio: 'ignore', detached: true })
     .on('error', () => {})

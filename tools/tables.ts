@@ -18,12 +18,12 @@ export async function writeTables(folder: string): Promise<void> {
   ]);
 }
 
-/** A language's whole table, in the order of the English one. */
+/** A language's complete table, in the order of the English one. */
 export function overEnglish({ lists, S }: Pick<Translation, 'lists' | 'S'>): LocaleTable {
   return { ...en, ...lists, S: { ...en.S, ...S } };
 }
 
-/** The English file: dated, each text and each list on a line of its own, in double quotes. */
+/** The English file. It has a date, and each text and list in double quotes on a line of its own. */
 export function referenceFile({ S, ...lists }: LocaleTable, created: Date): string {
   const [day, time] = created.toISOString().split(/[T.]/);
   const rule = `//${'-'.repeat(78)}`;
@@ -49,7 +49,7 @@ export function referenceFile({ S, ...lists }: LocaleTable, created: Date): stri
   ].join('\n');
 }
 
-/** The other files: no comments, and quotes that the text doesn't hold. */
+/** The file of another language. It has no comments, and uses quotes that don't occur in the text. */
 export function translationFile({ S, ...lists }: LocaleTable): string {
   const texts = Object.entries(S).map(([key, text]) => `    ${key}: ${inPieces(text)}`);
   const members = Object.entries(lists).map(
@@ -58,14 +58,14 @@ export function translationFile({ S, ...lists }: LocaleTable): string {
   return `Locale = {\n  S: {\n${texts.join(',\n')}\n  },\n${members.join(',\n')}\n}\n`;
 }
 
-/** One piece for each line of the text, joined by plus signs. */
+/** Writes each line of the text as a piece, joined by plus signs. */
 function inPieces(text: string): string {
   const quote = !text.includes("'") ? "'" : !text.includes('"') ? '"' : '`';
   const lines = text.match(/[^\n]*\n+|[^\n]+$/g) ?? [text];
   return lines.map((line) => quoted(line, quote)).join(' +\n      ');
 }
 
-/** Signs that could end or change a quoted text, and invisible ones, are written as codes. */
+/** Quotes a text. Characters that could end or change it, and invisible ones, are written as codes. */
 function quoted(text: string, quote: string): string {
   const escaped = text
     .replace(/[\\`$\u00a0\u200b-\u200f\u2028-\u202e\u2060-\u2069]/g, asCode)

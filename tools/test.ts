@@ -13,10 +13,10 @@ interface Report {
 
 const bin = (name: string) => `node_modules/.bin/${name}`;
 
-// A log is read without a terminal's colours.
+// Without colours, unless the output is a terminal.
 if (!process.stdout.isTTY) process.env.NO_COLOR = '1';
 
-/** Everything that must hold before a change lands. Each static check counts as one test. */
+/** Runs all checks for a change. Each static check counts as one test. */
 await buildPage();
 await Promise.all([buildShell(), buildChatPage()]);
 const checks = await Promise.all([
@@ -33,7 +33,7 @@ const reportFile = 'dist/test-report.json';
 await rm(reportFile, { force: true });
 const exitCode = await run(bin('vitest'), [
   'run',
-  // A dot for each test, then what failed; nor does a test that passes print anything.
+  // Prints a dot for each test, then the failures. Passing tests print nothing.
   '--reporter=dot',
   '--silent=passed-only',
   '--reporter=json',
@@ -42,7 +42,7 @@ const exitCode = await run(bin('vitest'), [
 ]);
 const report = JSON.parse(await readFile(reportFile, 'utf8').catch(() => 'null')) as Report | null;
 
-// A file that cannot load, or prepare its tests, has none that failed.
+// Files that could not be loaded or prepared: they have no failed test.
 const broken = report?.testResults.filter(
   (file) => file.status === 'failed' && !file.assertionResults.some(({ status }) => status === 'failed'),
 );

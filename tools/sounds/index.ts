@@ -2,7 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { allSounds } from './table.ts';
 
-/** No sound is recorded: the build computes each from its pitches and times. */
+/** Writes all sounds. None is recorded: each is computed from its pitches and times. */
 export async function writeSounds(folder: string): Promise<void> {
   for (const [path, sound] of Object.entries(allSounds())) {
     await mkdir(dirname(join(folder, path)), { recursive: true });

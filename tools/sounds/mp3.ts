@@ -1,11 +1,11 @@
-/** A frame is two granules of 576 samples, at 32,000 a second. */
+/** The length of a frame: two granules of 576 samples, at 32,000 samples a second. */
 export const FRAME_SECONDS = (2 * 576) / 32_000;
 
-/** How far the encoding's lines lie apart. */
+/** The distance between the encoding's spectral lines. */
 export const LINE_HZ = 16_000 / 576;
 
 /**
- * MP3 of one line for each frame; 0 is silence. Each granule holds that single frequency of the encoding at its
+ * Makes an MP3 file with one spectral line for each frame; 0 is silence. Each granule has only that line at its
  * smallest value, which needs none of the format's larger tables.
  */
 export function encodeMp3(lines: readonly number[]): Buffer {

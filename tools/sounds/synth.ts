@@ -1,20 +1,20 @@
 import { encodeMp3, FRAME_SECONDS, LINE_HZ } from './mp3.ts';
 
-/** The bytes of a file. */
+/** The bytes of a sound file. */
 export type Sound = Buffer;
 
-/** The pitches that sound together, in Hz, then the milliseconds of tone and of silence in turn. */
+/** The pitches that sound together, in Hz, and then the times of sound and silence in turn, in ms. */
 export type Cadence = readonly [pitches: readonly number[], ...times: number[]];
 
-/** A telephone's own; enough for every pitch here. */
+/** The sample rate of telephones, which is enough for all pitches here. */
 const RATE = 8000;
-/** Without so short a fade, a tone clicks at both ends. */
+/** The fade at both ends of a tone, without which it clicks. */
 const FADE_MS = 5;
 
 const samplesIn = (ms: number) => Math.round((ms * RATE) / 1000);
 const wave = (hz: number, sample: number) => Math.sin((2 * Math.PI * hz * sample) / RATE);
 
-/** One period of a tone. One without a pause has no fades, so that it loops without a gap. */
+/** One period of a tone. If it has no pause it also has no fades, so that it can be looped without a gap. */
 export function cadence([pitches, ...times]: Cadence): Sound {
   const fade = samplesIn(FADE_MS);
   const pieces = times.map((ms, turn) => {
@@ -28,7 +28,7 @@ export function cadence([pitches, ...times]: Cadence): Sound {
   return wav(pieces.flat());
 }
 
-/** Notes that are struck one after the other and die away. A pitch of 0 is a rest. */
+/** Notes that follow each other and fade away. A pitch of 0 is a rest. */
 export function chime(pitches: readonly number[], stepMs: number, totalMs: number): Sound {
   const samples = Array.from({ length: samplesIn(totalMs) }, () => 0);
   for (const [step, hz] of pitches.entries()) {
@@ -41,7 +41,7 @@ export function chime(pitches: readonly number[], stepMs: number, totalMs: numbe
   return wav(samples);
 }
 
-/** Notes of a pitch and a length in milliseconds, for the players that expect this format. */
+/** Notes with pitches and lengths as an MP3 file, for players that expect this format. */
 export function mp3(notes: readonly (readonly [hz: number, ms: number])[]): Sound {
   const lines = [...notes, [0, 150] as const].flatMap(([hz, ms]) =>
     Array.from({ length: Math.round(ms / 1000 / FRAME_SECONDS) }, () => Math.floor(hz / LINE_HZ)),
@@ -49,7 +49,7 @@ export function mp3(notes: readonly (readonly [hz: number, ms: number])[]): Soun
   return encodeMp3(lines);
 }
 
-/** One channel of 16 bits. */
+/** A WAV file with one channel of 16 bits. */
 function wav(samples: readonly number[]): Buffer {
   const file = Buffer.alloc(44 + samples.length * 2);
   file.write('RIFF', 0);

@@ -1,6 +1,6 @@
 import { cadence, chime, mp3, type Cadence, type Sound } from './synth.ts';
 
-/** Every sound that ships, by its place in the built page. */
+/** All sounds that are released, by their paths in the built page. */
 export function allSounds(): Record<string, Sound> {
   return {
     'resources/ringtones/offering.wav': ring(),
@@ -16,13 +16,13 @@ export function allSounds(): Record<string, Sound> {
   };
 }
 
-/** Two rising figures and a rest, made to be looped. */
+/** The ringing tone: two rising figures and a rest. It can be looped. */
 function ring(): Sound {
   const figure = [659, 831, 988, 1319];
   return chime([...figure, 0, 0, ...figure], 130, 3200);
 }
 
-/** Each key has the pitch of its row and that of its column. Tone 10 is "*", 11 is "#". */
+/** The tones of the keys. Each has the pitch of its row and that of its column. Tone 10 is "*", tone 11 "#". */
 function keyTones(): Record<string, Sound> {
   const [rows, columns] = [
     [697, 770, 852, 941],
@@ -36,7 +36,7 @@ function keyTones(): Record<string, Sound> {
   return Object.fromEntries(tones);
 }
 
-/** What a country's exchanges play: dial tone, ringback, busy, and no such number. */
+/** The tones of a country's exchanges: dial tone, ringback, busy, and unknown number. */
 type Exchange = Record<'d' | 'rbi' | 'b' | 'ir', Cadence>;
 
 const european: Exchange = {
@@ -74,7 +74,7 @@ const exchanges: Record<string, Exchange> = {
 
 const recording: Cadence = [[1400], 400, 600];
 
-/** For every other country. */
+/** The tones for all other countries. */
 const plain: Record<string, Cadence> = {
   dialtone: [[350, 440], 2000],
   ringback: [[440, 480], 2000, 4000],

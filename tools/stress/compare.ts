@@ -7,14 +7,17 @@ import type { App, Desk } from './desk.ts';
 
 declare const app: App;
 
-/** The texts of a run. The company's server keeps none: those are what it has taken. */
+/**
+ * The texts written during a run. The company's server stores none, so the ones that it has accepted are recorded
+ * here.
+ */
 export interface Written {
   toAnn: string[];
   byAnn: string[];
   byAnnOnCloud: string[];
 }
 
-/** Each must stand in both lists as often. */
+/** The differences between two lists: each text must be in both equally often. */
 function unequal(what: string, inApp: string[], atServer: string[]): string[] {
   const [here, there] = [countBy(inApp, String), countBy(atServer, String)];
   return [...new Set([...inApp, ...atServer])]
@@ -35,7 +38,7 @@ async function serverChat({ page, servers }: Desk, { toAnn, byAnn }: Written): P
   const arrived = servers.arrivals
     .of('chat chatMessage')
     .map(({ body }) => JSON.parse(body).message.message as string);
-  // One that didn't get through may be lost, if it says so.
+  // A text that didn't arrive may be missing, as long as it is shown as failed.
   const own = stored.filter(
     ({ text, status }) => byAnn.includes(text) && (status !== 'FAILED' || arrived.includes(text)),
   );
@@ -68,7 +71,7 @@ async function cloudLists({ page, servers, ann }: Desk): Promise<string[]> {
   return unequal('the conversation', listed, kept);
 }
 
-/** The one with Bob, which was open for most of the time. */
+/** Opens the conversation with Bob, which was open for most of the time. */
 async function openConversation({ page, servers, ann }: Desk, { byAnnOnCloud }: Written): Promise<string[]> {
   if (!(await page.locator('ferrun-chat').isVisible())) {
     await page.evaluate(`Ferrun.startChatFromBackground('bob@uc.test')`);
@@ -97,7 +100,7 @@ async function openConversation({ page, servers, ann }: Desk, { byAnnOnCloud }: 
 }
 
 async function calls({ page, servers, ann }: Desk): Promise<string[]> {
-  // The page asks for these two when it opens. Missed calls must come by themselves.
+  // The page requests these two lists when it opens. Missed calls must have come by themselves.
   await page.evaluate(`Promise.all(['INCOMING', 'OUTGOING'].map((type) => CALL_LOGS.fetchCallLogs(type)))`);
   const { history, running, isReady } = await page.evaluate(() => ({
     history: app.CALL_LOGS.getAllCallLogs().map(({ type, sessionUuid }) => `${type} ${sessionUuid}`),
@@ -129,7 +132,7 @@ async function presence({ page, servers: { company }, ann }: Desk): Promise<stri
   );
 }
 
-/** As the menu shows them. What is unread of the company's own chat only the device knows. */
+/** The counts as the menu should show them. Only the device knows what is unread in the company's own chat. */
 async function badges({ page, servers: { company }, ann }: Desk): Promise<string[]> {
   const { calls: history, voicemail } = accountOf(company, ann);
   const others = await page.evaluate(
@@ -139,7 +142,7 @@ async function badges({ page, servers: { company }, ann }: Desk): Promise<string
       (await app.MEET_MODEL.getMeets()).length,
   );
   const due = {
-    // On this device Ann has never looked at her calls.
+    // All of them, as Ann has never looked at her calls on this device.
     Phone:
       history.filter(({ type }) => type === 'MISSED').length + voicemail.filter(({ read }) => !read).length,
     Messages: company.cloud.rooms.of(ann.guid).filter((room) => isUnread(room, ann.guid)).length + others,
@@ -153,7 +156,7 @@ async function badges({ page, servers: { company }, ann }: Desk): Promise<string
   );
 }
 
-/** Where lists, badges, marks and histories are not as the servers have them. */
+/** The differences between the app and the servers in lists, badges, marks and histories. */
 export async function differences(desk: Desk, written: Written): Promise<string[]> {
   const checks = [badges, calls, presence, cloudLists, serverChat, openConversation];
   return (await Promise.all(checks.map((check) => check(desk, written)))).flat();

@@ -7,7 +7,7 @@ declare const presser: Presser;
 
 export interface Crawl {
   presses: number;
-  /** Presses that changed nothing, and texts that nobody should see. */
+  /** Presses without any effect, and texts that nobody should see. */
   dead: string[];
   texts: string[];
   /** What couldn't be pressed, and why. */
@@ -17,21 +17,24 @@ export interface Crawl {
 interface Options {
   page: Page;
   minutes: number;
-  /** Texts of buttons that lead out of the app. */
+  /** The texts of buttons that lead out of the app. */
   exits: string[];
-  /** Waits for the app, brings back what should always be there, such as a call, and ends the rest. */
+  /** Waits for the app, starts again what should always be there, such as a call, and ends everything else. */
   restore(): Promise<void>;
-  /** Hears of each press and what it did, and of faults. */
+  /** Called for each press with its effects, and for faults. */
   tell(press: string, effects: string[] | undefined): void;
 }
 
-/** One kind of thing, as far as it is known. */
+/** What is known of one kind of target. */
 interface Kind {
   target: Target;
-  /** The press after which it showed, unless it stands on the first page, and how many came before that. */
+  /**
+   * The press that has first brought it up, and how many presses came before that. Undefined if it is on the
+   * first page.
+   */
   by?: Target;
   depth: number;
-  /** The press after which it showed last, and the latest presses until then, since the first page. */
+  /** The press that has last brought it up, and all presses since the first page until then. */
   latest?: Target;
   trail: Target[];
   tries: number;
@@ -41,29 +44,29 @@ const TRIES = 2;
 const MOST_WAYS = 4;
 const LONGEST_TRAIL = 25;
 const ENDS = /close|back|cancel|done|dismiss|end\b|decline|ignore|ok\b|yes/i;
-/** Others may need what is gone then. */
+/** Pressed late, as others may need what is then gone. */
 const LOSES = /delete|remove|leave|clear|hide/i;
 
 const isPlain = ({ act }: Target) => act === 'tap' || act === 'type';
-/** What ends a page, a menu or a thing comes last, and plain presses first. */
+/** The order: plain presses first, and last what ends a page, a menu or an item. */
 const rank = (target: Target) => (ENDS.test(target.what) ? 2 : isPlain(target) ? 0 : 1);
 
-/** Presses each kind of thing once, wherever that leads, until nothing new is left. */
+/** Presses one target of each kind, wherever that leads, until there is nothing new. */
 export async function crawl({ page, minutes, exits, restore, tell }: Options): Promise<Crawl> {
   const end = performance.now() + minutes * 60_000;
   const kinds = new Map<string, Kind>();
   const waiting = new Map<string, Kind>();
-  /** Kinds that couldn't be found again, and why. */
+  /** The kinds that couldn't be found again, and why. */
   const lost = new Map<string, string>();
-  /** What leads out of the app comes last of all. */
+  /** Targets that lead out of the app. They are pressed at the very end. */
   const doors = new Map<string, Kind>();
   const result: Crawl = { presses: 0, dead: [], texts: [], leftOut: [] };
   let screen: Screen = { targets: [], wrong: [] };
-  /** The press that has changed the screen last. */
+  /** The last press that has changed the screen. */
   let changedBy: Target | undefined;
   let trail: Target[] = [];
 
-  /** Remembers the press that has brought up each kind: the first one, or a shorter way. */
+  /** Remembers the press that has brought up each kind: the first one, or the one with the fewest presses before it. */
   const show = (next: Screen, cause = changedBy, isNew = true): void => {
     const before = new Set(screen.targets.map(idOf));
     screen = next;
@@ -85,7 +88,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     }
   };
 
-  /** A press may load the page anew. */
+  /** Asks the page. Undefined if a press is just reloading it. */
   const inPage = async <T>(ask: () => Promise<T>): Promise<T | undefined> => {
     try {
       return await ask();
@@ -108,7 +111,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     if (next) show(next);
   };
 
-  /** Gives what that did, or undefined where there was nothing to press. */
+  /** Presses the target and gives the effects; undefined if it wasn't there. */
   const press = async (target: Target): Promise<string[] | undefined> => {
     const outcome = await inPage(() => page.evaluate((what) => presser.press(what), target));
     const effects = outcome ? outcome.effects : ['loads the page anew'];
@@ -118,7 +121,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     if (isChange) trail = [...trail, target].slice(-LONGEST_TRAIL);
     const areas = new Set(screen.targets.map(({ area }) => area));
     const opens = outcome?.targets.some(({ area }) => !areas.has(area));
-    // Where a long press or a right click opens nothing, the answer to an earlier press has come.
+    // If a long press or a right click opens nothing, the change is a late effect of an earlier press.
     const isCause = isChange && (isPlain(target) || target.act === 'hover' || opens);
     if (outcome) show(outcome, isCause ? target : changedBy);
     else await goHome();
@@ -131,7 +134,10 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     return road;
   };
 
-  /** Repeats the presses after which it showed, from here or else from the first page, until something wanted shows. */
+  /**
+   * Repeats the presses that have led to this kind, from here or from the first page, until one of the wanted
+   * ones appears.
+   */
   const seek = async (kind: Kind, wanted: { has(id: string): boolean }): Promise<boolean> => {
     const { target, by, latest, trail: lately } = kind;
     const isWanted = () => screen.targets.some((each) => wanted.has(idOf(each)));
@@ -142,7 +148,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     const ways: { start: typeof goHome; last?: Target; road: Target[]; isWhole?: true }[] = [
       { start: closeLayers, last: by, road: roadTo(by) },
       ...roads.map((last) => ({ start: goHome, last, road: roadTo(last) })),
-      // What was typed or chosen on the way may have made it possible: no press is skipped.
+      // No press is left out here, as what was typed or chosen on the way may be necessary.
       { start: goHome, last: latest, road: lately, isWhole: true },
     ];
     for (const { start, last, road, isWhole } of ways) {
@@ -168,7 +174,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     const open = [...waiting].filter(([id]) => !lost.has(id));
     if (!open.length) {
       if (isFresh) break;
-      // The dear way back to a known state gives them all a second chance.
+      // After a reload, which takes long, all of them get a second chance.
       await page.reload();
       isFresh = true;
       lost.clear();
@@ -186,7 +192,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
     const kind = kinds.get(id)!;
     const effects = await press(target);
     kind.tries++;
-    // Nobody expects anything of a pointer that passes, or of a long press.
+    // Hovering and long presses may have no effect.
     const isDead = effects?.length === 0 && target.act === 'tap';
     if ((isDead || !effects) && kind.tries < TRIES) continue;
     if (!effects) {
@@ -204,7 +210,7 @@ export async function crawl({ page, minutes, exits, restore, tell }: Options): P
       result.leftOut.push(`${id} (${lost.get(id)})`);
       continue;
     }
-    // None confirms its question. One that asks none ends the page.
+    // No exit is confirmed if it asks. If it doesn't ask, the page ends.
     const outcome = await page.evaluate((what) => presser.press(what), door.target).catch(() => null);
     if (!outcome) break;
     tell(id, outcome.effects);

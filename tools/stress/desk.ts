@@ -10,23 +10,23 @@ import type { Measurement } from '../bench.ts';
 import { buildPage, buildShell } from '../build.ts';
 import { ensureChromium, everyHostAt, lean } from '../chromium.ts';
 
-/** The window of the page, as the functions that are sent there know it. */
+/** The page's window, for the types of functions that are sent there. */
 export type App = typeof globals;
 
-/** Ann's app, and the company around her. */
+/** Ann's app and the company around it. */
 export interface Desk {
   page: Page;
   servers: Running;
   ann: Person;
-  /** What nobody in the page has caught. */
+  /** Errors that nobody in the page has caught. */
   uncaught: string[];
 }
 
-/** In ms. */
+/** How long to wait at most, in ms. */
 const PATIENCE = 60_000;
 const FIRST_SYNC = 180_000;
 
-/** The shipped page in the whole company, under the addresses of production. Nothing is loaded yet. */
+/** Opens the released page in the whole company, with the addresses of production. Nothing is loaded yet. */
 export async function withDesk<T>(options: StartOptions, use: (desk: Desk) => Promise<T>): Promise<T> {
   await buildPage();
   if (options.shell) await buildShell();
@@ -46,7 +46,7 @@ export async function withDesk<T>(options: StartOptions, use: (desk: Desk) => Pr
     page.setDefaultTimeout(PATIENCE);
     const uncaught: string[] = [];
     page.on('pageerror', (error) => uncaught.push(error.stack || String(error)));
-    // The compiler names functions with `__name`, also in those that are sent to the page.
+    // The compiler adds calls of `__name`, also in functions that are sent to the page.
     await page.addInitScript('window.__name = (named) => named; window.app = window');
     return await use({ page, servers, ann: servers.company.names.get('ann')!, uncaught });
   } finally {
@@ -57,10 +57,10 @@ export async function withDesk<T>(options: StartOptions, use: (desk: Desk) => Pr
 
 export const ADDRESS = 'https://uc.test/';
 
-/** Past the terms, the login and the tour. */
+/** Accepts the terms, logs in and skips the tour. */
 export async function enter({ page, servers, ann }: Desk): Promise<void> {
   await page.goto(ADDRESS);
-  // A Mac's user has accepted the terms while installing.
+  // On a Mac, the user has accepted the terms while installing.
   if (!(await page.evaluate('build.osx'))) await page.getByRole('button', { name: 'Accept' }).click();
   if (await page.evaluate(`'shell' in window`)) {
     await page.getByLabel('Enter Authentication Key').fill(deploymentOf(servers.company, ann).code);
@@ -72,7 +72,7 @@ export async function enter({ page, servers, ann }: Desk): Promise<void> {
   if (!(await page.evaluate('USER.isBasicUser()'))) await page.locator('.wt-ftue').press('Escape');
 }
 
-/** Until the lists are there and the softphone is registered. */
+/** Enters, and waits until the lists are there and the softphone is registered. */
 export async function signIn(desk: Desk): Promise<void> {
   const { page } = desk;
   await enter(desk);
@@ -86,7 +86,7 @@ export async function signIn(desk: Desk): Promise<void> {
   await until(page, 'PSP.isPSPReady()');
 }
 
-/** Whether it comes true within so many ms. A question that fails is asked again. */
+/** Whether the answer becomes true in time. If asking fails, it is repeated. */
 export async function comesTrue(question: () => unknown, patience = PATIENCE): Promise<boolean> {
   const end = performance.now() + patience;
   const ask = async () => question();
@@ -97,7 +97,7 @@ export async function comesTrue(question: () => unknown, patience = PATIENCE): P
   return true;
 }
 
-/** The page's content policy forbids the way in which Playwright waits for a text. */
+/** Waits in the page for a condition. The page's content policy forbids Playwright's way of waiting. */
 export async function until(page: Page, question: string, patience = PATIENCE): Promise<void> {
   if (!(await comesTrue(() => page.evaluate(question), patience)))
     throw new Error(`It never came true: ${question}`);
@@ -107,7 +107,7 @@ export async function showPage(page: Page, pageName: string): Promise<void> {
   await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showPage', pageName: '${pageName}' })`);
 }
 
-/** Of faults there may be none. A number alone helps nobody: each different one is printed. */
+/** A measurement of faults, whose limit is 0. Each different one is printed, as the number alone would not help. */
 export function faults(what: string, found: string[]): Measurement {
   for (const fault of [...new Set(found)].slice(0, 20)) console.log(`${what}: ${fault}`);
   return { what, took: found.length, target: 0, unit: 'x' };

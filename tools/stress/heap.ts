@@ -2,11 +2,11 @@ import type { CDPSession } from 'playwright-core';
 
 interface Snapshot {
   snapshot: { meta: { node_fields: string[]; node_types: [string[]] } };
-  /** One object after the other, each as so many numbers as there are fields. */
+  /** All objects one after another. Each takes as many numbers as there are fields. */
   nodes: number[];
 }
 
-/** How many bytes of the page's heap are the code that the engine has compiled. */
+/** The size of the compiled code in the page's heap, in bytes. */
 export async function compiledBytes(devtools: CDPSession): Promise<number> {
   const chunks: string[] = [];
   devtools.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk));

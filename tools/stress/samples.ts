@@ -5,7 +5,7 @@ import { nativeCodes } from '../../www/app/softphone/constants.ts';
 import { PSP_IDS } from '../../www/app/softphone/native/ids.ts';
 import { comesTrue, type Desk } from './desk.ts';
 
-// Sound messages of every kind that the app knows: the servers' own where they send the kind, else made here.
+// Valid messages of every kind that the app knows: those of the servers if they send the kind, otherwise made here.
 
 type Frame = Record<string, any>;
 
@@ -17,7 +17,7 @@ const callEvents = [
   'ConferenceHeldEvent', 'GroupCallPickupDelivered', 'GroupCallPickupClear',
 ];
 
-/** Call this before the page loads. The list grows with every frame of the live session. */
+/** Collects the frames of the live session, also all later ones. Call this before the page loads. */
 export function overhearFrames({ page }: Desk): Frame[] {
   const heard: Frame[] = [];
   page.on('websocket', (socket) =>
@@ -51,7 +51,7 @@ export async function frameSamples({ servers: { actions }, ann }: Desk, heard: F
     [source, service, command, id === ann.address].join();
   return [
     ...uniqBy(heard.toReversed(), kindOf).filter(({ source }) => source !== 'notif'),
-    // With another claim's id, whatever it looks like, this one rightly ends the softphone: it names another line.
+    // Always with the id of the softphone's own claim: with any other, the message rightly ends the softphone.
     ...notices.map(([, frame]: [string, Frame]) =>
       frame.command === 2009
         ? { ...frame, message: { message: { ...frame.message.message, destinationId: 7 } } }
@@ -73,7 +73,7 @@ export async function frameSamples({ servers: { actions }, ann }: Desk, heard: F
   ];
 }
 
-/** What the cloud says of a chat, a stream and a person while everything happens to them. */
+/** The cloud's changes about a chat, a stream and a person to whom everything happens. */
 export function changeSamples({ servers: { actions, company } }: Desk): Change[] {
   const { publisher } = company.cloud;
   const { publish } = publisher;
@@ -98,7 +98,7 @@ export function changeSamples({ servers: { actions, company } }: Desk): Change[]
 
 const { Events, Properties: P } = PSP_IDS;
 
-/** Whatever else they hold, these say that the stack or its line has ended: the app then rightly takes no calls. */
+/** Messages that the stack or its line has ended. Whatever else they contain, the app then rightly takes no calls. */
 const endings: number[] = [
   Events.MesSipStackFinalized,
   Events.ConfigFailure,
@@ -109,7 +109,7 @@ const endings: number[] = [
   Events.HotdeskStatusChanged,
 ];
 
-/** Spoiling can make a sound one of these out of any event: 0 is the number of the stack's end. */
+/** Whether the event is one of those. Spoiling can turn any event into one: 0 is the number for the stack's end. */
 export function isEnding(callback: unknown): boolean {
   try {
     return endings.includes(JSON.parse((callback as { msg: string }).msg).messageId);
@@ -118,7 +118,7 @@ export function isEnding(callback: unknown): boolean {
   }
 }
 
-/** The native stack's callbacks: those of a running stack, and those of its end. */
+/** The native stack's callbacks, separated into those of a running stack and those of its end. */
 export function stackSamples(): { running: object[]; ending: object[] } {
   const call = { [P.ConfigSlotId]: '50', [P.CallId]: '900', [P.CallNumber]: '2002', [P.CallState]: '2' };
   const properties = {

@@ -12,7 +12,7 @@ const junk: unknown[] = [
 
 const isHolder = (value: unknown): value is Holder => typeof value === 'object' && value !== null;
 
-/** Some members are records that travel as a text. */
+/** The value, or the record in it if it is a JSON text. */
 function unpacked(value: unknown): unknown {
   try {
     return typeof value === 'string' && value.startsWith('{') ? JSON.parse(value) : undefined;
@@ -21,7 +21,7 @@ function unpacked(value: unknown): unknown {
   }
 }
 
-/** A copy in which one member, at any depth, is missing or is something else. */
+/** A copy in which one member, at any depth, is missing or wrong. */
 function spoilMember(next: Next, value: unknown, kept: string[], depth = 0): unknown {
   if (depth && next() < 0.15) return pick(next, junk);
   const inner = unpacked(value);
@@ -33,7 +33,7 @@ function spoilMember(next: Next, value: unknown, kept: string[], depth = 0): unk
   return Object.assign(copy, { [name]: spoilMember(next, value[name], kept, depth + 1) });
 }
 
-/** Spoils up to three members. Those that name its `kind` mostly stay, or it would reach no handler. */
+/** Spoils up to three members. Those in `kind` usually stay, as the message would otherwise reach no handler. */
 export function spoil(next: Next, sample: object, kind: string[]): unknown {
   const kept = next() < 0.95 ? kind : [];
   let spoilt = spoilMember(next, sample, kept);
@@ -41,7 +41,7 @@ export function spoil(next: Next, sample: object, kind: string[]): unknown {
   return spoilt;
 }
 
-/** As it goes over a wire, where it may also break off or be no record at all. */
+/** The spoilt message as a text, which may also be cut off or be no record at all. */
 export function spoiltText(next: Next, sample: object, kind: string[]): string {
   const chance = next();
   const text = JSON.stringify(chance < 0.02 ? pick(next, junk) : spoil(next, sample, kind)) ?? '';

@@ -26,7 +26,7 @@ function gesture(element: Element, name: 'hold' | 'dragxstart' | 'drag' | 'drage
   });
 }
 
-/** Over most of the row's width, which is far enough to run the action. */
+/** Over most of the row's width, which is enough to trigger the action. */
 function swipe(element: Element, way: 1 | -1): void {
   const width = way * element.clientWidth;
   gesture(element, 'dragxstart', way * 12);
@@ -41,7 +41,7 @@ function type(element: HTMLElement): void {
   document.execCommand('insertText', false, text);
 }
 
-/** As the recogniser and the browser report them. Real touches would wait for their times. */
+/** The events that the gesture recogniser and the browser would report. Real touches would take their time. */
 export const acts: Record<Act, (element: HTMLElement) => void> = {
   tap: (element) => mouse(hitOf(element) ?? element, 'click'),
   type,

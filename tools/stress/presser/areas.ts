@@ -2,7 +2,7 @@ import type { App } from '../desk.ts';
 
 declare const app: App;
 
-/** What takes all input while it is open. */
+/** Elements that take all input while they are open. */
 export const LAYERS = 'dialog:modal, .fullscreenblocker, .contextmenu-blocker';
 export const FLOATING = `${LAYERS}, dialog[open], [popover]`;
 
@@ -13,12 +13,12 @@ interface ViewTree {
 }
 
 let views = new Map<Element, string>();
-/** A menu goes by the press that opened it. */
+/** The press that has opened each menu, which serves as the menu's name. */
 const layers = new WeakMap<Element, string>();
 let names = /$^/g;
 export const last = { press: '' };
 
-/** Texts with these names count as the same. */
+/** Replaces these names in texts, so that texts that differ only in them count as the same. */
 export function generalise(people: string[]): true {
   names = new RegExp(`\\b(${people.join('|')})\\b`, 'g');
   return true;
@@ -29,7 +29,7 @@ export const general = (text: string): string =>
     .replace(names, '*')
     .replace(/[\d:.,]*\d/g, '#')
     .replace(/\s+/g, ' ')
-    // A count that comes and goes.
+    // The count at the end, which comes and goes.
     .replace(/ # ?$/, '')
     .trim()
     .slice(0, 60);
@@ -45,15 +45,15 @@ export function readViews(): void {
 
 const titleOf = (area: Element | null) => general(area?.querySelector('h1, h2')?.textContent ?? '');
 
-/** The page, menu or dialog on which the element stands. */
+/** The page, menu or dialog to which the element belongs. */
 export function areaOf(element: Element): string {
   for (let at: Element | null = element; at; at = at.parentElement) {
     const view = views.get(at);
-    // All pages of the settings are one view.
+    // The pages of the settings share one view, so their titles are needed.
     if (view === 'settingsgeneral') return `${view} "${titleOf(at.closest('.view-with-header, .subpage'))}"`;
     if (view) return view;
     if (at.matches('.toast-stack')) return 'toasts';
-    // They are on the page before a press opens them.
+    // These menus are on the page before a press opens them.
     if (at.matches('.message-options, .more-options')) return 'menu of a message';
     if (!at.matches(FLOATING)) continue;
     const title = at.matches('dialog') && titleOf(at);

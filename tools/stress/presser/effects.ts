@@ -1,14 +1,14 @@
-/** What has happened since the last press, and when the page last changed (ms). */
+/** The effects since the last press, and when the page has last changed, in ms. */
 export const seen = { effects: [] as string[], changedAt: 0 };
 
-/** Attributes whose change nobody notices. */
+/** Attributes whose changes nobody notices. */
 const SILENT = ['tabindex', 'id', 'aria-labelledby', 'aria-describedby'];
-/** Parts that change by themselves. */
+/** Parts of the page that change by themselves. */
 const RESTLESS =
   '.tooltip-container, .call-timer, .user-stat, .user-photo-large, .first-line-primary, .second-line-primary';
-/** Its class follows the room that is left, which other things change. */
+/** The class of this element depends on the free space, which other things change. */
 const LAYOUT = '.home';
-/** The app also asks by itself. */
+/** The app also sends requests without a press. */
 const ASKS = 'asks a server';
 const SENDS = 'sends to a server';
 const ENOUGH = 20;
@@ -18,21 +18,21 @@ export function note(effect: string): void {
   if (seen.effects.length < ENOUGH) seen.effects.push(effect);
 }
 
-/** Whether the user notices anything. */
+/** Whether there was an effect that the user notices. */
 export const isAnswered = (): boolean => seen.effects.some((effect) => effect !== ASKS && effect !== SENDS);
 
-/** How many listeners each element has for each event. */
+/** The number of listeners on each element, by event. */
 const listeners = new WeakMap<EventTarget, Record<string, number>>();
 export const hears = (element: Element, name: string): number => listeners.get(element)?.[name] ?? 0;
 
-/** Runs before the app's scripts, and notes what they do to the page, the servers and the browser. */
+/** Records what the app does to the page, the servers and the browser. Must be called before the app's scripts run. */
 export function overhear(): void {
   countListeners();
   watch(window, 'fetch', () => ASKS);
   watch(XMLHttpRequest.prototype, 'send', () => ASKS);
   watch(WebSocket.prototype, 'send', () => SENDS);
   watch(window, 'open', (address) => `opens ${address}`);
-  // A link that isn't on the page opens a tab.
+  // A click on a link outside of the page opens a tab.
   watch(HTMLAnchorElement.prototype, 'click', () => 'follows a link');
   watch(HTMLMediaElement.prototype, 'play', () => 'plays');
   watch(Clipboard.prototype, 'writeText', () => 'copies');
@@ -72,7 +72,7 @@ function watch<Owner, Name extends keyof Owner>(
   owner[name] = noted as Owner[Name];
 }
 
-/** Links and files would lead out of it. */
+/** Prevents links and file choosers from leading out of the app. */
 function stayInApp(event: MouseEvent): void {
   const way = (event.target as Element).closest?.('a[href]:not([href="#"]), input[type=file]');
   if (!way || event.defaultPrevented) return;

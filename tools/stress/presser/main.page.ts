@@ -7,23 +7,23 @@ import { wrongTexts } from './texts.ts';
 
 declare const app: App;
 
-/** What the screen offers now, and what it shows and shouldn't. */
+/** What can be pressed on the screen, and texts that should not be there. */
 export interface Screen {
   targets: Target[];
   wrong: string[];
 }
 
 export interface Outcome extends Screen {
-  /** What the press has changed or asked for. Undefined when there was nothing to press. */
+  /** The effects of the press. Undefined if there was nothing to press. */
   effects: string[] | undefined;
 }
 
-/** In ms. Whatever answers later seems dead. */
+/** How long to wait for an effect, in ms. If it comes later, the press seems dead. */
 const ANSWER = 1000;
-/** Most places have no menu, and show nothing to a pointer that passes. */
+/** Shorter for context menus and hovering, which most places don't have. */
 const SHORT_ANSWER = 300;
 const SHORTLY_ANSWERED: Act[] = ['menu', 'hold', 'hover'];
-/** A search begins when the typing has stopped, and asks servers. */
+/** Longer for searches, which begin when the user stops typing, and which ask servers. */
 const SEARCH = 1200;
 const LONGEST_WAY = 3000;
 const QUIET = 80;
@@ -31,7 +31,7 @@ const LONGEST_CHANGE = 800;
 const LONGEST_MOVE = 6000;
 const LONGEST_SPIN = 12_000;
 
-/** The present choice: pressing it again changes nothing. */
+/** Elements that are already chosen: pressing them again has no effect. */
 const CHOSEN =
   '[aria-selected=true], [aria-current]:not([aria-current=false]), [aria-checked=true]:not([role=switch]), :checked';
 
@@ -45,7 +45,7 @@ function look(): Screen {
 const findSpinner = () =>
   [...document.querySelectorAll('.spinner')].find((each) => each.checkVisibility() && isReachable(each));
 
-/** Waits for an answer, and then until nothing moves. Tells of a spinner that doesn't end. */
+/** Waits for an effect, and then until nothing moves. Reports a spinner that doesn't end. */
 async function settle(answer: number): Promise<string[]> {
   const start = performance.now();
   const isSince = (moment: number, ms: number) => performance.now() - moment < ms;
@@ -58,7 +58,7 @@ async function settle(answer: number): Promise<string[]> {
   return spinner ? [`an endless spinner on ${areaOf(spinner)}`] : [];
 }
 
-/** Of the stand-in of the native parts. */
+/** The last call of the stand-in for the native parts. */
 const newestHostCall = () => (window as { shell?: { calls: unknown[] } }).shell?.calls.at(-1);
 
 const questionNow = () =>
@@ -67,13 +67,13 @@ const questionNow = () =>
 async function press(target: Target): Promise<Outcome> {
   const element = findTargets().get(idOf(target))?.element;
   element?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  // Until the scrolling has been reported, and the rows that it has brought are drawn.
+  // Two frames, until the scrolling has been reported and the new rows are drawn.
   for (let frames = 0; frames < 2; frames++) await new Promise(requestAnimationFrame);
   if (!element || !isReachable(element)) return { ...look(), effects: undefined };
   const before = { focus: document.activeElement, hostCall: newestHostCall(), question: questionNow() };
   const isChosen = element.matches(CHOSEN);
   seen.effects = [];
-  // All rows of a page share what their menus hold.
+  // All rows of a page have the same menu.
   last.press = `${target.what.replace(/^row\b.*/, 'a row')} on ${target.area}`;
   acts[target.act](element);
   if (target.act === 'type') await pause(SEARCH);
@@ -86,10 +86,10 @@ async function press(target: Target): Promise<Outcome> {
   return { targets, wrong: [...wrong, ...spinning], effects: isAnswered() ? seen.effects : [] };
 }
 
-/** Of the stand-in's dialler, which lies over the app. */
+/** The close button of the stand-in for the dialler, which lies over the app. */
 const BACK = '[aria-label="The phone’s dialler"] button';
 
-/** Out of every menu and dialog. */
+/** Closes all menus and dialogs. */
 async function closeLayers(): Promise<Screen> {
   document.querySelector<HTMLElement>(BACK)?.click();
   for (let layers = 0; layers < 9; layers++) {
@@ -101,7 +101,7 @@ async function closeLayers(): Promise<Screen> {
   return look();
 }
 
-/** From there to the first page. */
+/** Closes all pages and goes to the first one. */
 async function goHome(): Promise<Screen> {
   await closeLayers();
   app.kivo.app.sendBroadcastMessage({ name: 'hideMobileSearch' });
@@ -109,7 +109,7 @@ async function goHome(): Promise<Screen> {
   app.kivo.app.sendBroadcastMessage({ name: 'showPage', pageName });
   const start = performance.now();
   let screen = look();
-  // What covers it may take its time to go.
+  // Repeated, as what covers the page may take its time to go.
   while (
     !screen.targets.some(({ area }) => area === pageName || area === 'shortcuts') &&
     performance.now() - start < LONGEST_WAY

@@ -1,12 +1,12 @@
 import { areaOf, FLOATING, general, LAYERS, readViews } from './areas.ts';
 import { hears } from './effects.ts';
 
-/** Ways to use a thing on the screen. */
+/** The ways to use an element. */
 export type Act = 'tap' | 'type' | 'menu' | 'hold' | 'hover' | 'swipe left' | 'swipe right';
 
-/** One kind of thing, however many of it there are. */
+/** A kind of element, however many of them there are. */
 export interface Target {
-  /** The page, menu or dialog on which it stands. */
+  /** The page, menu or dialog to which it belongs. */
   area: string;
   what: string;
   act: Act;
@@ -22,10 +22,10 @@ const CONTROLS = [
 ].join();
 const FIELDS =
   'input:not([type=checkbox], [type=radio], [type=file], [type=range], [type=button], [type=submit]), textarea, [contenteditable=true]';
-/** They hear the presses of what is in them. */
+/** Containers that listen to presses on the elements inside them. */
 const LISTS = 'ul, [role^=list], [role=group], [role=radiogroup], [role=spinbutton], [role=tablist]';
 
-/** A picker draws hundreds. */
+/** A picker has hundreds of these. */
 const ALIKE = '.emoji-grid > :not(:first-child)';
 
 export function middleOf(element: Element): { x: number; y: number } {
@@ -33,25 +33,25 @@ export function middleOf(element: Element): { x: number; y: number } {
   return { x: left + width / 2, y: top + height / 2 };
 }
 
-/** What a press at the element's middle meets. */
+/** The element that a press on this element's middle would hit. */
 export function hitOf(element: Element): Element | null {
   const { x, y } = middleOf(element);
   return document.elementFromPoint(x, y);
 }
 
-/** What isn't in the window can be scrolled there. */
+/** Whether the element can be pressed, after scrolling if necessary. */
 export function isReachable(element: Element): boolean {
   const hit = hitOf(element);
   if (!hit) return !document.querySelector(LAYERS);
   return element.contains(hit) || hit.contains(element) || hit.closest('label')?.control === element;
 }
 
-/** A tooltip listens to these as well, and is nothing to press. */
+/** Tooltips listen to these events too, but are nothing to press. */
 const hearsBeyondTooltip = (element: Element, name: string) =>
   hears(element, name) > Math.min(1, hears(element, 'mousemove'));
 
 function isPressed(element: Element): boolean {
-  // Where a slider is pressed decides what that does.
+  // Sliders are left out: their effect depends on where they are pressed.
   if (element.matches(CONTROLS)) return !element.matches('[type=range], [role=slider]');
   const hearsPresses = hearsBeyondTooltip(element, 'tap') || hears(element, 'click');
   return Boolean(hearsPresses) && !element.matches(LISTS) && !element.querySelector(CONTROLS);
@@ -85,7 +85,10 @@ function labelOf(element: HTMLElement): string {
   return general(texts.find((text) => text?.trim()) ?? '');
 }
 
-/** Without those of the buttons inside, and of what a swipe lays bare. What is chosen has a filled one. */
+/**
+ * The element's icons, without those of buttons inside and of actions behind a swipe. Chosen elements have filled
+ * icons.
+ */
 function iconsOf(element: Element): string {
   const ownerOf = (inner: Element) => inner.closest('button, [role=button], .swipe-container');
   const icons = [...element.querySelectorAll('.icon')].filter((icon) => ownerOf(icon) === ownerOf(element));
@@ -94,7 +97,7 @@ function iconsOf(element: Element): string {
   return [...new Set(own)].join(' ');
 }
 
-/** Rows of a list are alike; what a menu or a dialog lists is not. */
+/** Whether the element is a row in a list. Those count as one kind; the entries of a menu or a dialog don't. */
 const isRow = (element: Element) =>
   element.matches('[role=option]') && (element.matches('.contact-row') || !element.closest(FLOATING));
 
@@ -107,7 +110,7 @@ function describe(element: HTMLElement): string {
   return `${role} ${labelOf(element)} ${iconsOf(element)}${row && isRow(row) ? ' of a row' : ''}`;
 }
 
-/** All that can be used on the screen, and the first element of each kind. */
+/** All targets on the screen, with the first element of each kind. */
 export function findTargets(): Map<string, { target: Target; element: HTMLElement }> {
   readViews();
   const found = new Map<string, { target: Target; element: HTMLElement }>();

@@ -5,7 +5,7 @@ declare const app: App;
 
 const WRONG = /\b(undefined|null|NaN)\b|\[object|\{\d\}|%[sd]\b/;
 
-/** Keys of the string table that can't be taken for a word or for another key's text. */
+/** The keys of the string table that can't be mistaken for a word or for another key's text. */
 let keys: Set<string> | undefined;
 
 function readKeys(): Set<string> {
@@ -13,7 +13,7 @@ function readKeys(): Set<string> {
   return new Set(Object.keys(app.Locale.S).filter((key) => /[a-z][A-Z]/.test(key) && !texts.has(key)));
 }
 
-/** What no screen may show. */
+/** Texts that no screen may show. */
 export function wrongTexts(): string[] {
   keys ??= readKeys();
   const isWrong = (text: string) => WRONG.test(text) || text.split(/\W+/).some((word) => keys!.has(word));
