@@ -8,7 +8,7 @@ export async function deleteAsking(
   swipe?: Deferred,
 ): Promise<void> {
   try {
-    if (!(await confirmDelete(question))) return swipe?.reject();
+    if (!(await confirmDelete(question))) return swipe?.reject(new Error('The user keeps it'));
     await remove();
     swipe?.resolve();
   } catch (error) {

@@ -19,7 +19,7 @@ let request = new AbortController();
 /** A token for the platform: the sign-in's, the stored one, or one from the company's server. */
 export async function getFerrunToken(): Promise<Token> {
   LOG.d(TAG, 'getFerrunToken()');
-  request.abort('A later request for a token has taken over');
+  request.abort(new Error('A later request for a token has taken over'));
   request = new AbortController();
   const signal = AbortSignal.any([request.signal, cloud.run.signal]);
   for (;;) {

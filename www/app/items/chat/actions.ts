@@ -37,13 +37,14 @@ export function startMeetingWith(contacts: readonly ContactLite[]): void {
 
 export function deleteChat({ id }: ChatContent, done?: Deferred): void {
   const remove = async () => {
-    if (!(await confirmDelete(Locale.S.DeleteChat))) return done?.reject();
+    if (!(await confirmDelete(Locale.S.DeleteChat)))
+      return done?.reject(new Error('The user keeps the chat'));
     if (id) await CHATMODEL.deleteConversation(id);
     done?.resolve();
   };
   remove().catch((error: unknown) => {
     reportException(error);
-    done?.reject();
+    done?.reject(error);
   });
 }
 

@@ -135,8 +135,9 @@ export function removeGroupMember({ person }: ContactRelatedContent, done: Defer
 
 export function confirmDeletion(question: string, done: Deferred, message: Message): void {
   const { DeleteConfirmation, OK } = Locale.S;
-  const dialog = new dialogBase(DeleteConfirmation, 2, question, () => done.reject());
-  dialog.addCancelButton(() => done.reject());
+  const keep = () => done.reject(new Error('The user deletes nothing'));
+  const dialog = new dialogBase(DeleteConfirmation, 2, question, keep);
+  dialog.addCancelButton(keep);
   const confirm = () => {
     Messenger.sendBroadcastMessage(message);
     done.resolve();

@@ -46,7 +46,8 @@ export class UpdateShortcutDialog extends dialogBase {
     const entry = subject && 'key' in subject ? subject : undefined;
     const isLink = (entry?.value.type ?? kind) === kinds.URL;
     const { AddUrlShortcut, AddSpeedDialShortcut, ShortCutName, Name, Done } = Locale.S;
-    super(isLink ? AddUrlShortcut : AddSpeedDialShortcut, 2, '', () => this.result.reject());
+    const leave = () => this.result.reject(new Error('The user left the shortcut as it was'));
+    super(isLink ? AddUrlShortcut : AddSpeedDialShortcut, 2, '', leave);
     this.entry = entry;
     this.outsider = subject && !('key' in subject) ? subject : undefined;
     this.isLink = isLink;
@@ -58,7 +59,7 @@ export class UpdateShortcutDialog extends dialogBase {
     if (this.outsider) this.addNumbers(this.outsider);
     else if (isLink) this.addAddress();
     else this.addNumber();
-    this.addCancelButton(() => this.result.reject());
+    this.addCancelButton(leave);
     this.done = this.addButton(Done, null, () => this.commit(), true, true);
     this.done.enable(Boolean(this.outsider && this.target));
     handleEvent(this.controls.form, 'input', () => this.done.enable(this.isComplete && !this.isSaving));

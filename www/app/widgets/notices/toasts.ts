@@ -112,7 +112,7 @@ export function closeToast(): void {
 export function confirmationToast(message: string, title: string, answer: Deferred): void {
   const dialog = new dialogBase(title, 2, message);
   dialog.addDefaultButton(Locale.S.OK, () => answer.resolve());
-  dialog.addCancelButton(() => answer.reject());
+  dialog.addCancelButton(() => answer.reject(new Error(`The user chose Cancel: ${title}`)));
 }
 
 export function twoButtonToast(

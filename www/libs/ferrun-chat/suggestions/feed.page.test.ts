@@ -92,7 +92,7 @@ test.each([
   const createMessage = async ({ conversationId, body }: { conversationId: string; body: object }) => {
     const echo = () => hub.echoWindow.change(message('sent', 1, { conversationId, ...body }));
     if (hasArrived) setTimeout(echo, 1000);
-    throw { statusCode: 504 };
+    throw Object.assign(new Error('No answer'), { statusCode: 504 });
   };
   Object.assign(hub, { chat: { createMessage } });
   const feed = new Feed('parent', { changed() {}, arrives() {} });

@@ -96,6 +96,6 @@ export class FerrunChatContent extends CloudContent {
   async deleteChat(done?: Deferred): Promise<void> {
     const isHidden = (await confirmHide()) && (await hideConversations([this.id]));
     if (isHidden) done?.resolve();
-    else done?.reject();
+    else done?.reject(new Error('The conversation was not hidden'));
   }
 }

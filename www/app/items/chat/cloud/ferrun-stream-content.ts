@@ -118,10 +118,11 @@ export class FerrunStreamContent extends CloudContent {
   }
   /** Asks first. A swiped row comes back unless the user has left. */
   override async leaveStream(done?: Deferred): Promise<void> {
-    if (!(await confirmLeave(Locale.S.WantToLeaveStreamQuestion))) return done?.reject();
+    if (!(await confirmLeave(Locale.S.WantToLeaveStreamQuestion)))
+      return done?.reject(new Error('The user stays in the stream'));
     await deleteParticipant(this.id, ownId()).then(
       () => done?.resolve(),
-      () => done?.reject(),
+      (failure: unknown) => done?.reject(failure),
     );
   }
 

@@ -102,7 +102,7 @@ function subscribing(answers: Record<string, number>) {
     async endSubscribe() {
       asked.push(subscriptionId);
       const statusCode = answers[subscriptionId] ?? answers.all;
-      if (statusCode) throw { statusCode };
+      if (statusCode) throw Object.assign(new Error('Refused'), { statusCode });
       return { subscriptionId };
     },
   });
