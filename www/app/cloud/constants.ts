@@ -5,7 +5,7 @@ export const constants = {
   CHAT_CLOSED: 'closed',
   CHATS_CLOSED: 'chats_closed',
   CHAT_CREATED: 'chat_conv_created',
-  /** One whose page has opened before the service had it. */
+  /** The service has made a conversation whose page was already open. */
   CONVERSATION_MADE: 'conversationMade',
   CHAT_PARTICIPANT_UPDATED: 'partsupdated',
   CHATS_READ_CHANGED: 'chatsRead',
@@ -31,7 +31,7 @@ export const constants = {
 
   /** A bus message of its own: chat has moved to the cloud, or away from it. */
   ENABLED_STATE_CHANGED: 'FerrunEnabledChanged',
-  /** Why no conversation was made. The user has been told. */
+  /** The rejection when somebody has no account on the cloud platform. The user has been told. */
   NOT_PROVISIONED: 'Not provisioned for Ferrun',
   CONVERSATION_SETTINGS_KEY: 'ferrunConversationSettings',
   /** The setting by which conversations are hidden without a question. */

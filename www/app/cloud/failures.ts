@@ -12,18 +12,20 @@ export function statusOf(failure: unknown): number {
   return Number(statusCode ?? data?.status) || 0;
 }
 
-/** The same request may work later. */
+/** Whether the same request may work later. */
 export function isRetryable(failure: unknown): boolean {
   const status = statusOf(failure);
   return status === 408 || status === 429 || status >= 500;
 }
 
-/** The same, or no answer came at all. At the company's server, fewer failures pass (`isOutOfReach`). */
+/**
+ * Whether the same request may work later, or none was answered. For the company's server, `isOutOfReach` is stricter.
+ */
 export function isOutage(failure: unknown): boolean {
   return statusOf(failure) === 0 || isRetryable(failure);
 }
 
-/** Without an answer the change may be done all the same. The channel tells of it then. */
+/** Waits for a change. Without an answer it may be done all the same: this resolves when the channel tells of it. */
 export function unlessTold<Answer>(change: Promise<Answer>, isDone: () => boolean): Promise<Answer | true> {
   return unlessDone(change, async (failure) => [0, 504].includes(statusOf(failure)) && comesTrue(isDone));
 }
@@ -69,7 +71,7 @@ export class Backoff {
 /** For `outlasting`, where a page or a notice may wait for the answer: about ten seconds. */
 export const FEW_RETRIES = 3;
 
-/** For what nobody would ask again: repeats it until an outage ends, or has lasted for a minute. */
+/** Repeats a request until an outage ends, or has lasted for a minute. For what nobody would ask for again. */
 export async function outlasting<Answer>(
   request: () => Promise<Answer>,
   mostRetries = Infinity,

@@ -93,7 +93,7 @@ export const Ferrun = {
   sendServiceMessage,
   downloadAttachment,
 
-  /** Streams are, and conversations are not: nobody can choose. */
+  /** Streams are always muted and conversations never: the user can't choose. */
   isConversationMuted: (id?: string, isStream = tables.streams.has(id ?? '')): boolean =>
     Boolean(id) && isStream,
   setConversationMute: async (): Promise<void> => {},
@@ -124,7 +124,7 @@ export const Ferrun = {
   unsubscribeFromPush,
   generateBackoffRandValues,
   getMobileTransport,
-  /** An outage is counted from the lock. */
+  /** Keeps the time of the lock: an outage that is noticed afterwards is counted from there. */
   setDeviceLocked(isLocked: boolean): void {
     cloud.isDeviceLocked = isLocked;
     if (isLocked) cloud.timeLocked = Date.now();

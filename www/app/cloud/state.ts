@@ -13,9 +13,9 @@ import type { CloudMessage } from './conversations/records.ts';
 type ChatService = InstanceType<Sdk['ChatService']>;
 
 export const cloud = {
-  /** Where the switch stands. */
+  /** Whether chat is on the cloud. */
   enabledFlag: false,
-  /** Ends when the switch goes off, and with it all retries. */
+  /** Aborted when chat leaves the cloud, which ends all retries. */
   run: new AbortController(),
   /** The start had only what the device holds, and nobody has been let in since. There are no clients yet. */
   startedOffline: false,
@@ -41,7 +41,7 @@ export const cloud = {
   chatElement: { hasInitialised: false, needsSubRefresh: false },
 };
 
-/** Who waits at the old gate goes on waiting at the new one. */
+/** Closes the gate again. Whoever waits at the old one goes on waiting at the new one. */
 export function renewAuthGate(): Deferred {
   const [old, gate] = [cloud.authGate, Deferred.unheard()];
   gate.promise.then(

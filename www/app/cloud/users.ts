@@ -15,7 +15,7 @@ const usersByEmail = new Map<string, CloudUser>();
 /** Bots and outside contacts, who write but are no users: their names, and the requests for them. */
 const otherNames = new Map<string, string>();
 const otherRequests = new Map<string, Promise<void>>();
-/** Whom the platform has said not to know. */
+/** The ids that the platform has said not to know. */
 const nobodies = new Set<string>();
 const requests = new Map<string, Promise<CloudUser | undefined>>();
 /** For each id, the batch that asks for it; and the ids of the batch that leaves after this turn. */
@@ -39,7 +39,7 @@ export function getUserById(id: string): CloudUser | undefined {
   return usersById.get(id);
 }
 
-/** Who has this id: nobody without a network, or where the platform doesn't know them. */
+/** The user with this id. Undefined without a network, or where the platform doesn't know them. */
 export async function getUser(id: string): Promise<CloudUser | undefined> {
   if (usersById.has(id) || nobodies.has(id) || isOffline()) return usersById.get(id);
   const request = requests.get(id) ?? fetchUser(id).finally(() => requests.delete(id));
@@ -65,7 +65,7 @@ export async function getUserByEmail(email: string): Promise<CloudUser> {
   return record;
 }
 
-/** Those who are known of them. All who ask in one turn share their requests. */
+/** Gives those of the users who are known. All who ask in one turn share their requests. */
 export async function getUsers(ids: readonly string[]): Promise<CloudUser[]> {
   const missing = isOffline() ? [] : ids.filter((id) => !usersById.has(id) && !nobodies.has(id));
   await Promise.all(new Set(missing.map((id) => batches.get(id) ?? addToBatch(id))));
@@ -119,7 +119,7 @@ export function attemptSynchonization(): Promise<void> {
   ));
 }
 
-/** As the directory has it, else the platform; empty when neither knows them. */
+/** The name from the directory, else from the platform; empty when neither knows the user. */
 export function nameOfUser(id: string): string {
   const contact = CONTACTS.getContactByFerrunGuid(id);
   const known = usersById.get(id);

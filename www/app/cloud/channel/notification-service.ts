@@ -1,5 +1,5 @@
 import { within } from '../../core/utils/waiting.ts';
-import { followWishes, onResubscribed } from '../push/cloud-push.ts';
+import { followPushSettings, onResubscribed } from '../push/cloud-push.ts';
 import { getMobileNotify, handOverToken } from '../push/adapters.ts';
 import type { Publication } from '../../../libs/ferrun-sdk.bundle/notifications/records.ts';
 import { connectivityIn } from '../../../libs/ferrun-sdk.bundle/runtime/diagnostics.ts';
@@ -19,15 +19,15 @@ import { builderOf, KeptSubscription, type Channel, type Wish } from './subscrip
 
 export type { Wish };
 
-/** Its own script has put it on the window. */
+/** A global that the SDK's own script defines. */
 declare const MqttClient: typeof Client;
 
 const LOG_TAG = 'FerrunNotificationService';
 const CLIENT_ID_LENGTH = 23;
-/** In ms: who leaves waits no longer for the service. */
+/** In ms: a logout or restart waits no longer than this for the service. */
 const FAREWELL = 5000;
 
-/** What every broker takes as a client's id. */
+/** Makes a client id from the device's that every broker accepts. */
 function clientIdOf(deviceId: string): string {
   return deviceId.replace(/[^\w/.%]/g, '').slice(-CLIENT_ID_LENGTH);
 }
@@ -43,7 +43,7 @@ export function setChatComponentSubRefreshRequired(isRequired: boolean): void {
 export class FerrunNotificationService implements Channel {
   readonly processedClientId = clientIdOf(kivo.app.deviceId ?? '');
   readonly notify: NotificationsService;
-  /** The conversations client's. That client needs this channel to be made, and so hands it over afterwards. */
+  /** Belongs to the conversations client. That client is made with this channel, so it is set afterwards. */
   topicFocusedNotify!: TopicFocusedNotify;
 
   private connected = new Deferred();
@@ -77,7 +77,7 @@ export class FerrunNotificationService implements Channel {
     return this.connected.promise;
   }
 
-  /** The same wish again only renews its subscription: each change is heard once. */
+  /** Subscribes to changes. The same wish again only renews its subscription, so that each change is heard once. */
   subscribeToWebSocket(wish: Wish): Promise<void> {
     const filter = builderOf(this.topicFocusedNotify, wish.resources).createSubjectFilter();
     const subscription = this.subscriptions.get(filter) ?? new KeptSubscription(this, wish);
@@ -85,7 +85,7 @@ export class FerrunNotificationService implements Channel {
     return subscription.renew();
   }
 
-  /** Timers rest while a device sleeps. */
+  /** Renews what has expired while the device slept, as its timers didn't run. */
   refreshExpiredWebSocketSubscriptions(): void {
     if ([...this.subscriptions.values()].some(({ isExpired }) => isExpired)) this.renewAll();
   }
@@ -98,7 +98,7 @@ export class FerrunNotificationService implements Channel {
     this.topicFocusedNotify.clearKnownSubscriptions();
   }
 
-  /** Takes a change. One that fails stops none that follows, and while chat is elsewhere, none is news. */
+  /** Hands a change to its subscriber, unless chat is off the cloud. A failure is logged and stops no later change. */
   hear({ changed, deleted }: Wish, publication: Publication): void {
     if (!cloud.enabledFlag) return;
     const take = async () =>
@@ -128,9 +128,9 @@ export class FerrunNotificationService implements Channel {
     LOG.d(LOG_TAG, 'WebSocket connected');
     if (this.websocketConnected) return;
     this.connected.resolve();
-    // The service may have forgotten them.
+    // The service may have forgotten the subscriptions.
     this.renewAll();
-    void followWishes();
+    void followPushSettings();
     this.outage.end(true);
   }
 

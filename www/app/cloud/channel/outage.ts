@@ -52,7 +52,7 @@ export class Outage {
     await pause(delay, signal);
     await networkReturns(signal);
     const since = this.since - MARGIN;
-    // Lost again meanwhile, it is missing from now on.
+    // If the connection is lost again meanwhile, changes are missing from now on.
     this.since = cloud.notificationService?.websocketConnected ? Infinity : Date.now();
     void getConversationsSinceDowntime(since);
     await pause(generateBackoffRandValues(2000, 3000));

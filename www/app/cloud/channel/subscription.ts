@@ -18,7 +18,7 @@ export interface Channel {
   readonly topicFocusedNotify: TopicFocusedNotify;
   whenConnected(): Promise<void>;
   hear(wish: Wish, publication: Publication): void;
-  /** The service has made one anew. Until then nothing came, since the time given in ms since 1970. */
+  /** The service has made a new subscription. No change has arrived since `missingSince`, in ms since 1970. */
   onMade(missingSince: number): void;
 }
 
@@ -51,7 +51,7 @@ export class KeptSubscription {
     return this.expiryTime < Date.now();
   }
 
-  /** It never rejects. */
+  /** Makes the subscription, or prolongs it. Never rejects: a failed request is repeated later. */
   renew(): Promise<void> {
     return (this.pendingRequest ??= this.request()
       .catch((failure: unknown) => this.retry(failure))
@@ -67,7 +67,7 @@ export class KeptSubscription {
       transport: 'websocket',
       expiryDateTime,
     });
-    // The stream of the first goes on with those that take its place.
+    // Later subscriptions replace the first one, and their changes come through the first one's stream.
     if (!this.id) topic.asObservable({ subscription: made }).subscribe((each) => channel.hear(wish, each));
     if (made.subscriptionId !== this.id) channel.onMade(this.confirmedAt);
     this.id = made.subscriptionId;

@@ -7,7 +7,7 @@ import { logFailure, statusOf, unlessTold } from '../failures.ts';
 import { chatClient, updateBadge } from '../state.ts';
 import { remove, streams } from './tables.ts';
 
-/** Its tile on the home page follows. Tells the user of a failure, and rejects. */
+/** Renames the stream, and its tile on the home page. Tells the user of a failure, and rejects. */
 export async function renameStream(conversationId: string, name: string): Promise<void> {
   try {
     const renaming = chatClient().updateConversation({ conversationId, body: { name } });
@@ -22,7 +22,7 @@ export async function renameStream(conversationId: string, name: string): Promis
   if (shortcut) await SHORTCUTS.updateShortcut(shortcut.key, { ...shortcut.value, name });
 }
 
-/** Deletes it for all its members. Answers whether it is gone. */
+/** Deletes the conversation for all its members. Answers whether it is gone. */
 export async function deleteConversation(conversationId: string): Promise<boolean> {
   LOG.i(TAG, `deleteConversation(${conversationId})`);
   try {

@@ -2,7 +2,7 @@ import { sendOf } from '../../../libs/ferrun-chat/records/message.ts';
 import { ACTION_CARD, SYSTEM_MESSAGE } from '../constants.ts';
 import { timeOf, type CloudMessage } from './records.ts';
 
-/** Whether the last message is unread. Who has answered has read; without a date, nothing is read. */
+/** Whether the last message is unread. The user's own never is; without a read date, all others are. */
 export function isUnread(last: CloudMessage | undefined, readUntil: string, userId: string): boolean {
   if (!last || last.createdBy === userId) return false;
   return !readUntil || timeOf(readUntil) < timeOf(last.createdOn);
@@ -21,14 +21,17 @@ export function isEdit({ createdOn, modifiedOn }: CloudMessage): boolean {
 
 const mentions = ({ body }: CloudMessage, userId: string) => body.includes(`@${userId}`);
 
-/** Of a stream only cards and mentions are worth a notice. */
+/** Whether the user gets a notice of the message. In a stream, only cards and mentions are worth one. */
 export function deservesNotice(message: CloudMessage, userId: string, isStream: boolean): boolean {
   if (message.createdBy === userId) return false;
   if (!isStream || message.contentType === ACTION_CARD) return true;
   return message.contentType !== SYSTEM_MESSAGE && mentions(message, userId);
 }
 
-/** Whether it is meant for a user who can't read it. Two such users would answer each other for ever. */
+/**
+ * Whether a user who can't read chats answers the message automatically. Such an answer gets none itself, or two such
+ * users would answer each other for ever.
+ */
 export function deservesAutoReply(
   message: CloudMessage,
   userId: string,
@@ -47,7 +50,7 @@ const MOST_FAILURES = 4;
 
 /** Keeps a client from hammering a service that is in trouble. */
 export class RetryWindow {
-  /** It has failed too often: this page asks no more. */
+  /** After too many failures this page sends no more requests. */
   isStopped = false;
   private failures: number[] = [];
   private restsUntil = 0;

@@ -17,7 +17,7 @@ import * as tables from './tables.ts';
 const GREETING_DELAY = 2000;
 const DELETION_LAG = 15_000;
 
-/** What the platform is to tell of, and who hears it. */
+/** The changes to subscribe to, each with what handles it. */
 function webSocketSubscriptions(): Wish[] {
   const conversation = { type: 'conversations' };
   return [
@@ -45,7 +45,7 @@ async function conversationChanged(content: unknown): Promise<void> {
   const known = tables.streams.get(id);
   if (known && name && name !== known.name) {
     known.updateTitle(name);
-    tables.keep(known);
+    tables.updateStoredCopy(known);
   }
   if (tables.cached(id)) return;
   tables.addToCache(content, createdBy === ownId());
@@ -68,11 +68,11 @@ async function participantChanged(participant: any): Promise<void> {
     return void tables.participantsAwaitingConversation.push({ conversationId, userId });
   }
   const hasJoined = !conversation && isStreamByConvId(conversationId) && createdOn === modifiedOn;
-  // A list that is on its way may be older than this.
+  // The service is asked, as a list that is on its way may be older than this change.
   conversation ??= await outlasting(() => tables.getConversation(conversationId));
   if (!conversation) return;
   conversation.participantChangedHandler(participant);
-  tables.keep(conversation);
+  tables.updateStoredCopy(conversation);
   if (hasJoined) await greet(conversationId);
 }
 
@@ -97,7 +97,7 @@ async function messageChanged(content: unknown): Promise<void> {
     tables.cached(conversationId) ?? (await outlasting(() => tables.getConversation(conversationId)));
   if (!conversation) return;
   const isNew = conversation.messageChangeHandler(message);
-  tables.keep(conversation);
+  tables.updateStoredCopy(conversation);
   if (!isNew || !isBasicUser()) return;
   const reply = Locale.S.FerrunChatBasicUserReply;
   if (deservesAutoReply(message, ownId(), conversation.isGroupChat, reply))
@@ -120,7 +120,7 @@ async function messageDeleted({ subject }: Publication): Promise<void> {
 
 function tellOfDeletion(conversation: CloudContent): void {
   const isStream = conversation.getIsStream();
-  tables.keep(conversation);
+  tables.updateStoredCopy(conversation);
   broadcast({ type: constants.CHAT_MESSAGE_DELETED, convId: conversation.id, isStream });
   updateBadge('quillo');
   conversation.clearNotice();

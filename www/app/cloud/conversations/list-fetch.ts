@@ -44,7 +44,10 @@ class List<Item> {
     this.table = table;
   }
 
-  /** What is known now. What a fetch brings is announced later, unless the caller waits for it. Rejects where nothing is. */
+  /**
+   * Gives what is known now; what a fetch brings is announced later, unless the caller waits for it. Rejects where
+   * nothing is known and the fetch fails.
+   */
   async get(fetch: boolean, waitWhenEmpty: boolean): Promise<Record<string, Item>> {
     if (cloud.authGate.state !== 'fulfilled' && !isOffline()) {
       LOG.d(TAG, 'getUserConversations - Not authenticated');
@@ -69,7 +72,7 @@ class List<Item> {
   async fetch(isRetry: boolean, onlyNewest = false): Promise<void> {
     if (!onlyNewest) this.isWhole = false;
     const isResting = !isOffline() && !retryWindow.allows(performance.now());
-    // It may have been the other list that failed.
+    // The pause may come from the other list's failure: then this one has no retry planned yet.
     if (isResting && !retryWindow.isStopped && !this.retry.waiting()) this.retryLater();
     if (isOffline() || isResting) return LOG.d(TAG, 'GUC skipped');
     this.retry.cancel();
@@ -105,7 +108,7 @@ class List<Item> {
     this.retry.delay(1000 + generateBackoffRandValues(2000, 20_000));
   }
 
-  /** Fetches those that have messages since then, or since an earlier time that was never caught up with. */
+  /** Fetches the conversations with messages since that time, or since an earlier one that was never caught up with. */
   async catchUp(since: number): Promise<void> {
     this.missingSince = Math.min(this.missingSince, since);
     this.catchingUp.abort();

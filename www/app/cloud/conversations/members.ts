@@ -15,7 +15,7 @@ import { hasLeftSince, leaving, remove, streams } from './tables.ts';
 /** In ms: the word that somebody has joined or left follows the change itself. */
 const NOTICE_DELAY = 2000;
 
-/** So many conversations have their members read at a time. */
+/** Limits how many conversations have their members read at a time. */
 const readers = new Semaphore(4);
 
 /** One page of members, each with the id alone. Nothing without a network. */
@@ -64,7 +64,7 @@ export async function addParticipant(
   announceLater(conversationId, userId, true);
 }
 
-/** One after another. A failure, of which the user is told, stops none of the others. */
+/** Adds the members one after another. The user is told of each failure, and the others are added all the same. */
 export function addParticipantsToStream(...whom: Parameters<typeof addAll>): Promise<void> {
   return untilDone(addAll(...whom), { isSeveral: true });
 }
@@ -80,7 +80,7 @@ async function addAll(
   }
 }
 
-/** With the user's own id, the user leaves. Tells the user of a failure, and rejects. */
+/** Removes a member. With the user's own id, the user leaves. Tells the user of a failure, and rejects. */
 export async function deleteParticipant(conversationId: string, userId: string): Promise<void> {
   LOG.d(TAG, `Removing ${userId} from ${conversationId}`);
   const takeOut = (isOut: () => boolean) =>
@@ -105,13 +105,16 @@ export async function deleteParticipant(conversationId: string, userId: string):
   }
 }
 
-/** Who has left can't write any more: the word comes first, and is taken back when the leaving fails. */
+/**
+ * Leaves a stream. Its members are told first, as nobody can write there after leaving. If the leaving fails, they are
+ * told that the user is back.
+ */
 async function leave(
   conversationId: string,
   takeOut: (isOut: () => boolean) => Promise<unknown>,
 ): Promise<void> {
   await sendServiceMessage(conversationId, ownId(), false).catch((failure: unknown) => {
-    // Who declines an invitation was never in, and goes without a word.
+    // Who declines an invitation has never been a member: the service refuses the message, and it isn't needed.
     if (statusOf(failure) !== 403) throw failure;
   });
   const askedAt = performance.now();
@@ -121,7 +124,7 @@ async function leave(
     sendServiceMessage(conversationId, ownId(), true).catch(logFailure('The leaving was not taken back'));
     throw failure;
   }
-  // The news may have come before the answer, and a new invitation since.
+  // The channel may have told of the leaving before the answer came, and of a new invitation since.
   if (hasLeftSince(conversationId, askedAt)) return;
   remove(conversationId);
   updateBadge();

@@ -8,10 +8,10 @@ import {
   announceChanges,
   cached,
   conversations,
-  enter,
+  addToTables,
   fetchConversation,
   hasLeftSince,
-  keep,
+  updateStoredCopy,
   remove,
   streams,
 } from './tables.ts';
@@ -19,8 +19,8 @@ import {
 type AskForPage = (next: object) => Promise<ItemCollection<any>>;
 
 /**
- * Merges each page of a list as it comes, the newest first. Gives the ids that it has listed. Of the first page alone,
- * the chat element only gets what is news: it fetches messages for all that it is given.
+ * Merges each page of a list as it comes, the newest first, and gives the ids on them. The chat element fetches
+ * messages for all conversations that it is given: with `onlyFirst` it gets only those that have changed.
  */
 export async function mergePages(
   ofStreams: boolean,
@@ -48,7 +48,7 @@ export async function mergePages(
   return { listed, isWhole: !next };
 }
 
-/** Whether anything has changed. */
+/** Takes one entry of a list. Answers whether it has changed anything. */
 function merge(record: ConversationRecord, askedAt: number): boolean {
   const { conversationId: id } = record;
   if (hasLeftSince(id, askedAt)) return false;
@@ -56,13 +56,14 @@ function merge(record: ConversationRecord, askedAt: number): boolean {
   const wasUnread = known?.getUnread();
   if (known && !known.updateConversation(record, askedAt)) return false;
   if (known && wasUnread && !known.getUnread()) known.clearNotice();
-  keep(known ?? enter(record));
+  updateStoredCopy(known ?? addToTables(record));
   return true;
 }
 
 /**
- * Drops what a whole list lacks, but none of which there was news meanwhile. An empty list proves nothing, and
- * conversations shift between pages as people write: of these the service is asked whether they are gone.
+ * Removes the conversations that a whole list lacks, unless there was news of them since it was asked for. A list of
+ * streams proves that they are gone, unless it is empty. Conversations shift between the pages as people write, so the
+ * service is asked about each.
  */
 export async function prune(ofStreams: boolean, listed: ReadonlySet<string>, askedAt: number): Promise<void> {
   const held = [...(ofStreams ? streams : conversations).values()];

@@ -10,7 +10,9 @@ import { cached } from './tables.ts';
 
 // The chat library sends what the user writes. These are the app's own words, and files that it fetches itself.
 
-/** By it, everybody knows a message that a cut connection has brought to the service twice. */
+/**
+ * A new tag for each message. By it, clients recognise a message that the service stored twice after a cut connection.
+ */
 const newTag = () => JSON.stringify({ sendId: createRealUUID() });
 
 export async function sendMessage(conversationId: string, body: string): Promise<void> {
@@ -41,7 +43,7 @@ export async function sendServiceMessage(
 
 export function downloadAttachment(conversationId: string, attachmentId: string, asBlob: true): Promise<Blob>;
 export function downloadAttachment(conversationId: string, attachmentId: string): Promise<string>;
-/** In Base64, unless it is wanted as it is. */
+/** Gives the file in Base64, or as a blob. */
 export async function downloadAttachment(conversationId: string, attachmentId: string, asBlob = false) {
   try {
     const {

@@ -15,7 +15,7 @@ export interface CloudMessage {
   tag: string;
 }
 
-/** A conversation or stream with what is the user's own of it, in the form in which it is stored. */
+/** A conversation or stream, with the user's own state of it (read, hidden), in the form in which it is stored. */
 export interface ConversationRecord {
   conversationId: string;
   stream: boolean;
@@ -27,9 +27,9 @@ export interface ConversationRecord {
   lastReadMessageDate?: string;
   numUnread?: number;
   _embedded: {
-    /** Of a large one the first ten; `total` counts all. */
+    /** At most the first ten members; `total` counts all. */
     participants: { total: number; _embedded: { items: { userId: string }[] } };
-    /** The last one, if any. */
+    /** The last message, if there is any. */
     messages: { _embedded: { items: CloudMessage[] } };
   };
 }

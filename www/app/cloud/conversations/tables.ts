@@ -13,16 +13,16 @@ import { logFailure, statusOf } from '../failures.ts';
 import { broadcast, cloud, isOffline, updateBadge, whenReady } from '../state.ts';
 import { readConversation, type ConversationRecord } from './records.ts';
 
-/** By id. An id has one object for good: pages hold it. */
+/** By id. A conversation keeps the same object for good, as pages hold on to it. */
 export const conversations = new Map<string, FerrunChatContent>();
 export const streams = new Map<string, FerrunStreamContent>();
 
-/** Changes of members that have overtaken their conversation. */
+/** New members of conversations that aren't known yet. */
 export const participantsAwaitingConversation: { conversationId: string; userId: string }[] = [];
 
-/** When each left the tables, on the page's clock: an answer to an earlier request doesn't bring it back. */
+/** When each conversation was removed, on the page's clock: an answer to an earlier request doesn't bring it back. */
 const removals = new Map<string, number>();
-/** Those that the user is leaving here. Out of any other, somebody else has taken them. */
+/** The streams that the user is leaving on this device. Out of any other, somebody else has taken them. */
 export const leaving = new Set<string>();
 const requests = new Map<string, Promise<CloudContent | undefined>>();
 let followsDirectory = false;
@@ -39,8 +39,8 @@ export function hasLeftSince(id: string, askedAt: number): boolean {
   return (removals.get(id) ?? -1) >= askedAt;
 }
 
-/** Makes its object, and tells nobody. */
-export function enter(record: ConversationRecord): CloudContent {
+/** Adds a conversation to the tables without announcing it. */
+export function addToTables(record: ConversationRecord): CloudContent {
   const { conversationId: id } = record;
   if (record.stream) streams.set(id, new roof.FerrunStreamContent(record));
   else conversations.set(id, new roof.FerrunChatContent(record));
@@ -52,22 +52,22 @@ export function enter(record: ConversationRecord): CloudContent {
   return conversation;
 }
 
-/** Takes one conversation as the service has it. */
+/** Adds a conversation as the service has it, and announces it, unless it is known already. */
 export function addToCache(raw: unknown, justCreated = false): CloudContent | undefined {
   const record = readConversation(raw);
   if (!record) return undefined;
   const known = cached(record.conversationId);
   if (known) return known;
   LOG.d(TAG, `addToCache (${record.stream ? 'stream' : 'conversation'}) ${record.conversationId}`);
-  const conversation = enter(record);
-  keep(conversation);
+  const conversation = addToTables(record);
+  updateStoredCopy(conversation);
   broadcast({ type: constants.CHAT_CREATED, conversation, justCreated });
   if (conversation.getUnread()) updateBadge();
   return conversation;
 }
 
-/** Brings the device's copy up to date. It has none of what is hidden or gone. */
-export function keep(conversation: CloudContent): void {
+/** Brings the device's copy of the conversation up to date, or deletes it when the conversation is hidden or gone. */
+export function updateStoredCopy(conversation: CloudContent): void {
   const { id } = conversation;
   const isShown = cached(id) === conversation && !conversation.isHidden();
   const writing = isShown
@@ -83,7 +83,7 @@ export function remove(id: string): void {
   if (!conversation) return;
   conversations.delete(id);
   streams.delete(id);
-  keep(conversation);
+  updateStoredCopy(conversation);
   conversation.clearNotice();
   roof.WZ_CHAT_VIEW.removeBinding(id);
   broadcast({ type: constants.CHAT_CLOSED, convId: id, byUser: leaving.has(id) });
@@ -91,7 +91,7 @@ export function remove(id: string): void {
 
 export function getConversation(id: string | undefined, fromCacheOnly: true): CloudContent | undefined;
 export function getConversation(id: string | undefined): Promise<CloudContent | undefined>;
-/** The service is asked for one that isn't known. Nothing for one that is gone, or not the user's. */
+/** Gives the conversation, from the service if it isn't known. Nothing when it is gone, or not the user's. */
 export function getConversation(id = '', fromCacheOnly = false) {
   const known = cached(id);
   if (fromCacheOnly) return known;
@@ -130,13 +130,13 @@ export async function getClientCacheConversation(): Promise<void> {
     (await DATASTORE.getWZChatData().catch(logFailure('Fetching offline DB- failed'))) ?? {};
   cloud.offlineToken = token;
   for (const record of Object.values(stored).map(readConversation)) {
-    if (record && !cached(record.conversationId)) enter(record);
+    if (record && !cached(record.conversationId)) addToTables(record);
   }
   announceChanges(false);
   announceChanges(true);
 }
 
-/** Tells that one of the two lists has changed in any way. */
+/** Tells the app that one of the two lists has changed in any way. */
 export function announceChanges(ofStreams: boolean): void {
   updateBadge();
   Messenger.sendBroadcastMessage(
@@ -144,12 +144,12 @@ export function announceChanges(ofStreams: boolean): void {
   );
 }
 
-/** Conversations, not messages. */
+/** Counts the unread conversations, not their messages. */
 export function getUnreadCount(ofStreams: boolean): number {
   return [...(ofStreams ? streams : conversations).values()].filter((each) => each.getUnread()).length;
 }
 
-/** The lists may come before the directory. */
+/** Looks for the members again when the directory has changed: the lists may come before it. */
 export function followDirectory(): void {
   if (followsDirectory) return;
   followsDirectory = true;

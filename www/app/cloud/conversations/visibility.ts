@@ -7,11 +7,11 @@ import { constants, TAG } from '../constants.ts';
 import { logFailure } from '../failures.ts';
 import { broadcast, chatClient, ownId, updateBadge } from '../state.ts';
 import { itemsOf } from './records.ts';
-import { announceChanges, conversations, keep } from './tables.ts';
+import { announceChanges, conversations, updateStoredCopy } from './tables.ts';
 
 const TAGS_TO_CONVERT = 'ferrunTagConversionRequired';
 
-/** Whether the service has agreed. */
+/** Asks the service to show or hide the conversation. Answers whether it has agreed. */
 async function setVisibility(id: string, conversationVisibility: Visibility, silent: boolean) {
   try {
     const body = { conversationVisibility };
@@ -23,7 +23,7 @@ async function setVisibility(id: string, conversationVisibility: Visibility, sil
   }
   const conversation = conversations.get(id);
   conversation?.updateHidden(conversationVisibility === 'HIDDEN', silent);
-  if (conversation) keep(conversation);
+  if (conversation) updateStoredCopy(conversation);
   return true;
 }
 
@@ -38,7 +38,7 @@ export async function hideConversation(id: string, silent = false): Promise<bool
   return isHidden;
 }
 
-/** The same for several, with one word to the user and one to the lists. */
+/** Hides several conversations, with one message to the user and one to the lists. */
 export async function hideConversations(ids: readonly string[]): Promise<boolean> {
   const answers = await Promise.all(ids.map((id) => setVisibility(id, 'HIDDEN', true)));
   const convIds = ids.filter((_id, place) => answers[place]);

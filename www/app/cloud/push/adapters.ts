@@ -11,7 +11,7 @@ import { push } from './state.ts';
 
 type TokenListener = (token: string) => unknown;
 
-/** The SDK takes every token for a new one, and makes all subscriptions anew for it. */
+/** Passes on only a token that is new: at each one, the SDK makes all subscriptions anew. */
 function onlyNew(listener: TokenListener): TokenListener {
   let known = '';
   return (token) => token && token !== known && listener((known = token));

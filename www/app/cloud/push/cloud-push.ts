@@ -17,7 +17,7 @@ const RENEWAL = 24 * 3600 * 1000;
 
 let isSetUp = false;
 let isSubscribed = false;
-/** What was asked for last. Unknown after a failure, and at the start: an earlier run may have left some. */
+/** Whether pushes were asked for last. Unknown after a failure, and at the start: an earlier run may have left some. */
 let asked: boolean | undefined;
 /** In ms since 1970. */
 let askedAt = 0;
@@ -29,17 +29,17 @@ export function isSubscribedToPush(): boolean {
   return isSubscribed;
 }
 
-/** When the phone has its token and chat is on the cloud: either may come first, and chat may come back. */
+/** Begins once the phone has its token and chat is on the cloud. It is called upon both, as either may come first. */
 export async function setUpCloudPush(): Promise<void> {
   if (!usesPush() || !push.ordinary.token || !getIsEnabled()) return;
   LOG.i(TAG, 'Triggered ferrun push setup');
   isSetUp = true;
-  await followWishes();
+  await followPushSettings();
   push.cloudIsSetUp.resolve();
 }
 
 /** Pushes come unless the chat option is off or the user is not to be disturbed. It never rejects. */
-export async function followWishes(): Promise<void> {
+export async function followPushSettings(): Promise<void> {
   await STATUS.getCurrentStatusSetDeferred().promise;
   // A change that is under way may fail: then this is the next attempt.
   await lastChange;
@@ -50,10 +50,10 @@ export async function followWishes(): Promise<void> {
     await change(isWanted).catch(logFailure('The cloud’s pushes were not switched'));
 }
 
-/** The SDK has moved them to a new token, as far as it could. A change at the same time may have missed that. */
+/** The SDK has moved the subscriptions to a new token. It may have missed some, or a change at the same time. */
 export function onResubscribed(): void {
   asked = undefined;
-  void followWishes();
+  void followPushSettings();
 }
 
 export function subscribeToPush(): Promise<void> {

@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { isIOSAppStoreBuild } from './adapters.ts';
-import { followWishes } from './cloud-push.ts';
+import { followPushSettings } from './cloud-push.ts';
 import { pushCallback } from './payloads.ts';
 import { registerAgain, sendToken, sendTokenWithType, unregisterPush } from './registration.ts';
 import { push, TAG } from './state.ts';
@@ -8,7 +8,7 @@ import { push, TAG } from './state.ts';
 /** How the server and the cloud reach a phone while the app sleeps. */
 export const PUSH_HANDLER = {
   pushCallback,
-  /** Nothing waits for a token any longer. One may come all the same. */
+  /** Whoever waits for a token goes on without. One may still come later. */
   onRegistrationFailed: (): void => push.tokenIsKnown.resolve(),
 
   onWspConnected(isConnected: boolean): void {
@@ -22,7 +22,7 @@ export const PUSH_HANDLER = {
     sendToken();
   },
   updateServerSettings: sendToken,
-  updateWZChatPushNotificationSubscription: (): void => void followWishes(),
+  updateWZChatPushNotificationSubscription: (): void => void followPushSettings(),
   sendToken,
   sendTokenWithType,
   unregisterPush,

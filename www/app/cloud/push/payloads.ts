@@ -48,7 +48,9 @@ function takeToken({ token, appId, env, iosType, teamIdApple = '', useAppleVoipV
   void sendTokenWithType(kind, true);
 }
 
-/** What came while the app slept. One that fails stops no other, and its text stays out of the log. */
+/**
+ * Takes the messages that came while the app slept. One that fails stops no other, and its text stays out of the log.
+ */
 function takeQueued(messages: unknown[]): void {
   if (messages.length) LOG.i(TAG, `Got ${messages.length} queued messages`);
   for (const [place, text] of messages.map(String).entries()) {

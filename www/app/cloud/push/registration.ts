@@ -7,23 +7,23 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { clearPush, configurePush } from '../../server/socket/push.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { logFailure } from '../failures.ts';
-import { endCloudPush, followWishes } from './cloud-push.ts';
+import { endCloudPush, followPushSettings } from './cloud-push.ts';
 import { push, TAG, type Token } from './state.ts';
 
 // The device's registration with the company's server.
 
-/** The empty text stands for all that the device has. */
+/** The empty text stands for all of the device's tokens. */
 type TokenKind = 'APN' | 'APNV' | 'FCM' | '';
 
-/** In ms. A server that is gone doesn't hold up who leaves. */
+/** In ms: logging out waits no longer than this for the server. */
 const FAREWELL = 3000;
 
-/** What a phone that is signed out no longer tells of. */
+/** The notices that a signed-out phone doesn't get. */
 const silenced = noticeSettings
   .filter(({ name, push: event }) => event && name !== 'requestpresence')
   .map(({ name }) => name);
 
-/** As they were before `unregisterPush` turned them off. */
+/** The settings as they were before `unregisterPush` turned them off. */
 let settingsBefore: [name: NoticeName, value: boolean | undefined][] = [];
 
 /** A registration may have to look something up first, and the next must not overtake it. */
@@ -31,7 +31,7 @@ let lastSent: Promise<void> = Promise.resolve();
 
 const canRegister = (): boolean => push.isConnected && Boolean(push.ordinary.token || push.voip.token);
 
-/** It never rejects. */
+/** Switches the server's pushes on or off for a kind of token. Never rejects. */
 export async function sendTokenWithType(kind: TokenKind, enable: boolean): Promise<void> {
   if (!canRegister()) return LOG.d(TAG, push.isConnected ? 'No token to send' : 'No link for the token');
   if (enable && push.hasLeft) return;
@@ -81,11 +81,11 @@ async function leaveServer(keepsSettings: boolean): Promise<void> {
   if (isAndroidPushEnabled()) kivo.push.unregister();
 }
 
-/** The login of another user has failed, so the one who was taken off stays. */
+/** Registers the user again who was taken off for another one, whose login has failed. */
 export function registerAgain(): void {
   for (const [kind, value] of settingsBefore.splice(0)) SETTINGS.set(`notify.${kind}`, value);
   if (push.hasLeft && isAndroidPushEnabled()) kivo.push.register('', '');
   push.hasLeft = false;
   sendToken();
-  void followWishes();
+  void followPushSettings();
 }

@@ -8,17 +8,17 @@ export interface Token {
   appId: string;
 }
 
-/** Nothing of it is stored: the native part tells its tokens at every start. */
+/** The device's tokens and its registration. Nothing is stored: the native part tells the tokens at every start. */
 export const push = {
   ordinary: { token: '', appId: '' } as Token,
-  /** Apple's second one, for calls. */
+  /** Apple's second token, for calls. */
   voip: { token: '', appId: '' } as Token,
   teamIdApple: '',
   env: '',
   isAppleVoipV2: false,
   /** Resolved when the device has its token, or has said that it gets none. */
   tokenIsKnown: new Deferred(),
-  /** Resolved when the first attempt is over, however it went. */
+  /** Resolved when the first attempt to set up the cloud's pushes is over, however it went. */
   cloudIsSetUp: new Deferred(),
 
   isConnected: false,

@@ -7,7 +7,7 @@ import type { FerrunNotificationService as Service } from '../channel/notificati
 import { builderOf, LIFETIME } from '../channel/subscription.ts';
 import { ownId } from '../state.ts';
 
-/** Something that the platform pushes: changes on a path, for which a test holds. */
+/** A kind of push: the changes that it is about, and the test that they must pass. */
 interface Kind {
   resources: SubscriptionResource[];
   test: string;
@@ -74,7 +74,7 @@ export async function makePushSubscriptions(service: Service): Promise<void> {
   await allOf([...kinds().map(keep), ...[...others].map((other) => notify.unsubscribe(other))]);
 }
 
-/** Ends all of this phone's, also those of earlier runs. */
+/** Ends all of this phone's push subscriptions, also those of earlier runs. */
 export async function removePushSubscriptions(service: Service): Promise<void> {
   await allOf((await heldBy(service)).map((held) => service.notify.unsubscribe(held)));
 }
@@ -84,7 +84,7 @@ async function heldBy({ notify }: Service): Promise<Subscription[]> {
   return subscriptions.filter(({ transport }) => transport === getMobileTransport());
 }
 
-/** Fails when one has, but only when all are over. */
+/** Waits until all requests are over, and then fails if one of them has. */
 async function allOf(requests: Promise<unknown>[]): Promise<void> {
   await Promise.allSettled(requests);
   await Promise.all(requests);

@@ -7,7 +7,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { TAG } from '../constants.ts';
-import { everything, keep } from '../conversations/tables.ts';
+import { everything, updateStoredCopy } from '../conversations/tables.ts';
 import { logFailure } from '../failures.ts';
 import { cloud, getIsEnabled, hasNetwork, ownId } from '../state.ts';
 
@@ -17,7 +17,7 @@ export function usesPush(): boolean {
   return build.ios || isAndroidPushEnabled();
 }
 
-/** Gives the SDK the token, and makes sure that it is the user's. Without one, the session that is held goes on. */
+/** Gives the SDK the token, and makes sure that it is the user's. Without a token, the present session goes on. */
 export async function authenticate(token?: Token): Promise<void> {
   if (!token && cloud.userClaims) return letIn();
   if (!token) throw new Error('There is no token');
@@ -25,19 +25,19 @@ export async function authenticate(token?: Token): Promise<void> {
   if (!hasNetwork()) return cloud.authGate.resolve();
 
   cloud.userClaims = await checkIdentity();
-  // The request for the claims may have renewed it.
+  // The request for the claims may have renewed the token.
   cloud.authToken = await authentication().getToken();
   letIn();
   // The lists are about to come anew. What is shown already is stored again, as they may hold no news of it.
   Promise.all([DATASTORE.deleteAllWZChatData(), DATASTORE.addWZChatToken(cloud.authToken)]).catch(
     logFailure('authenticate -> The offline cache was not renewed'),
   );
-  everything().forEach(keep);
+  everything().forEach(updateStoredCopy);
 }
 
 async function checkIdentity(): Promise<Claims> {
   const claims = await authentication().whoAmI().finally(logCorrelationId);
-  // A page of some proxy's says nothing about the token.
+  // A proxy may have answered with a page of its own, which says nothing about the token.
   if (!claims?.principalId) throw new Error('The platform named nobody');
   const owner = SETTINGS.isWZAuthEnable() ? claims.uniqueUserId : claims.principalId;
   if (owner && owner === ownId()) return claims;

@@ -23,7 +23,7 @@ import { broadcast, cloud, isOffline, networkReturns, renewAuthGate } from '../s
 import { authenticate, FOREIGN_TOKEN, usesPush } from './authenticate.ts';
 import { heldToken, renewOrGetToken } from './token.ts';
 
-/** In ms. What changes between a list and its subscription is in neither, so the lists wait: but not for long. */
+/** In ms: the lists wait this long for the subscriptions, or a change between the two would be missed. */
 const SUBSCRIPTIONS_FIRST = 2000;
 
 /** In ms. So long a phone's start waits for its push token. */
@@ -38,7 +38,7 @@ const backoff = new Backoff();
 export async function start(): Promise<void> {
   if (!hasSdk()) return LOG.e(TAG, 'start -> ferrunSdk does not exist.');
   begin();
-  // Who has been shown what the device holds waits for nothing more.
+  // After a start without the platform the gate is open already, and stays so.
   const gate = cloud.startedOffline ? cloud.authGate : renewAuthGate();
   const { signal } = cloud.run;
   try {
@@ -57,7 +57,7 @@ export async function start(): Promise<void> {
   sendSyncDone();
 }
 
-/** Shows what the device has kept, and that stays until the platform has let the user in. */
+/** Shows the conversations that the device has stored, until the platform has let the user in. */
 export async function startOffline(): Promise<void> {
   if (!hasSdk()) return LOG.e(TAG, 'start_offline -> ferrunSdk does not exist.');
   begin();
@@ -77,9 +77,9 @@ function begin(): void {
   cloudSdk().AuthenticationService.onLoss = signInAnew;
 }
 
-/** For a device that has slept for weeks, whose token has run out. A start that fails tries again itself. */
+/** Signs in again when the token has run out, as on a device that has slept for weeks. `start` repeats what fails. */
 function signInAnew(): void {
-  // There the user may have to help.
+  // The cloud sign-in renews its own token, for which the user may have to help.
   if (SETTINGS.isWZAuthEnable()) return void refreshWzAuthToken(true).catch(nullFunc);
   if (!cloud.enabledFlag || cloud.startedOffline || cloud.authGate.state !== 'fulfilled') return;
   LOG.i(TAG, 'The session at the platform has ended');
@@ -115,7 +115,7 @@ async function retryStart(failure: unknown, signal: AbortSignal): Promise<boolea
   return !isSpent;
 }
 
-/** The channel first: a client takes the one that is there when it is made. */
+/** Makes the channel before the client, which takes the channel that is there when it is made. */
 function makeServices(): void {
   const channel = (cloud.notificationService ??= new FerrunNotificationService());
   cloud.chatService ??= new (cloudSdk().ChatService)();
@@ -124,7 +124,7 @@ function makeServices(): void {
   if (cloud.startedOffline) comeOnline();
 }
 
-/** What is shown stays. Whom only the platform knows gets their name. */
+/** Ends a start without the platform. The lists stay, and people whom only the platform knows get their names. */
 function comeOnline(): void {
   cloud.startedOffline = false;
   roof.WZ_CHAT_VIEW.setHeaderButtons(isOffline());

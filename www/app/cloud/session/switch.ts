@@ -12,7 +12,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure } from '../failures.ts';
-import { showNotice } from '../notice.ts';
+import { showOkDialog } from '../notice.ts';
 import { cloud, isOffline, renewAuthGate } from '../state.ts';
 import { start, startOffline } from './start.ts';
 
@@ -30,7 +30,7 @@ export function setFerrunEnabled(isWanted: boolean): void {
   }
   if (before && before !== provider) {
     const { ChatNotice, ChatProviderChangedToFerrun, ChatProviderChangedToZam } = Locale.S;
-    showNotice(ChatNotice, isOn ? ChatProviderChangedToFerrun : ChatProviderChangedToZam);
+    showOkDialog(ChatNotice, isOn ? ChatProviderChangedToFerrun : ChatProviderChangedToZam);
     send(constants.ENABLED_STATE_CHANGED);
   }
   SETTINGS.set('chatProvider', provider);
@@ -43,7 +43,7 @@ function switchOn(): void {
   void startOffline();
 }
 
-/** The session stays for the next time, unless the licence allows nothing but calls by now. */
+/** Leaves the cloud. The session is kept for the next time, unless the licence allows nothing but calls by now. */
 function switchOff(isStillWanted: boolean): void {
   roof.WZ_CHAT_VIEW.reset();
   WSP.registerChatService();

@@ -26,7 +26,7 @@ export async function getFerrunToken(): Promise<Token> {
     if (SETTINGS.isWZAuthEnable()) return keep(await tokenOfSignIn());
     if (kivo.app.launchedWithoutServer || !hasNetwork()) return keep(cloud.offlineToken);
     const token = await askServer();
-    // The server may hand the same one to another device.
+    // The server may hand the same token to another device, so this one gets its own by renewing it.
     if (token) return authentication().refresh(token);
     const delay = backoff.next();
     LOG.i(TAG, `getFerrunToken -> Retrying in ${delay / 1000} s`);
@@ -34,7 +34,7 @@ export async function getFerrunToken(): Promise<Token> {
   }
 }
 
-/** What the device holds. The SDK's store has the newest: a renewal leaves the other copies as they are. */
+/** The token that the device holds. The SDK's store has the newest: a renewal leaves the other copies as they are. */
 export async function heldToken(): Promise<Token | undefined> {
   const newest = await authentication().getToken().catch(nullFunc);
   const stored = newest ?? (await STORAGE.getFerrunToken().catch(nullFunc));
@@ -59,7 +59,7 @@ async function keep(token: Token | undefined): Promise<Token> {
   return token;
 }
 
-/** The server's token. Nothing when it is worth asking again. */
+/** Gets a token from the company's server. Nothing when it is worth asking again. */
 async function askServer(): Promise<Token | undefined> {
   try {
     const { accessToken, refreshToken, expiresIn, tokenType } = Object(await SERVICES.getUserFerrunToken());

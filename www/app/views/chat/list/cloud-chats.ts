@@ -1,5 +1,5 @@
 import { Ferrun } from '../../../cloud/index.ts';
-import { showNotice } from '../../../cloud/notice.ts';
+import { showOkDialog } from '../../../cloud/notice.ts';
 import { build } from '../../../core/build.ts';
 import { send } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -14,7 +14,7 @@ import { chatWords, findsPeople, type ChatSource } from './conversation-list.ts'
 function isUnsupported(tells: boolean): boolean {
   const browser = kivo.platformData?.BF?.toLowerCase();
   if (!build.browser || !browser || Ferrun.supportedBrowsers.includes(browser)) return false;
-  if (tells) showNotice(Locale.S.DavavaMeetBrowserNotSupported, Locale.S.FerrunNotSupportedOnBrowser);
+  if (tells) showOkDialog(Locale.S.DavavaMeetBrowserNotSupported, Locale.S.FerrunNotSupportedOnBrowser);
   return true;
 }
 

@@ -51,7 +51,7 @@ export function chatHandlers(host: Host): Handlers {
     onMessageContextMenu: ({ detail }) => keepFromPage(detail?.mouseEvent),
     onInputSaved: keepDrafts,
     onMessageSendFail({ detail: { conversationId: id } }) {
-      const conversation = isNewConversation(id) ? Ferrun.announced(id) : cached(id);
+      const conversation = isNewConversation(id) ? Ferrun.newConversation(id) : cached(id);
       conversation?.tellUnsent();
     },
     onFailedMessage: ({ detail }) => cached(detail.conversationId)?.setFailed(detail.message),
