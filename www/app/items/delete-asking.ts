@@ -1,7 +1,7 @@
 import type { Deferred } from '../core/deferred.ts';
 import { confirmDelete } from '../widgets/dialogs/confirm-delete.ts';
 
-/** Asks, and deletes. A swiped row comes back unless the server has agreed; `remove` tells the user why. */
+/** Asks, and deletes. A swiped row comes back unless the server has agreed; `remove` tells the user of a failure. */
 export async function deleteAsking(
   question: string,
   remove: () => Promise<unknown>,

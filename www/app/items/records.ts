@@ -8,9 +8,9 @@ export type { SwipeAction } from '../widgets/swiping/swipe-gesture.ts';
 /** Whom an item can stand for: a colleague, somebody from the device's address book, or from another company. */
 export interface Person extends Omit<ContactLite, 'departmentName'> {
   isExternal?: boolean;
-  /** Where somebody has only this one. */
+  /** The number of somebody who has only this one. */
   phonenumber?: string;
-  /** Can't be chosen from the list. */
+  /** Whether they can't be chosen from the list. */
   disabled?: boolean;
 }
 
@@ -23,7 +23,7 @@ export interface QuickLaunchOption {
   fn: () => void;
   icon: Icon;
   greyedOut: boolean;
-  /** The person is on the phone. */
+  /** Whether the person is on the phone. */
   inCall?: boolean;
   tooltipText: string;
   /** What the button does, and the kind of the item that offers it, as usage metrics call them. */
@@ -34,7 +34,7 @@ export interface QuickLaunchOption {
 /** A line of a search result. */
 export interface SearchLine {
   text: string;
-  /** From 0 to the text's length: every second stretch, beginning with the second, has matched. */
+  /** Places from 0 to the text's length. They divide it into stretches, of which every second one was found. */
   highlightIndexArray: readonly number[];
 }
 
@@ -53,7 +53,7 @@ export type ItemImage = { dataUrl: string; nextImageUrl: string } | { spinner: t
 
 /** How an item was chosen, or why its actions are asked for. Lists and contents add what their actions need. */
 export interface SelectInfo {
-  /** The page that opens comes from this element. */
+  /** The element from which the page opens. */
   origin?: { el: HTMLElement | null };
   /** The item was found by a search. */
   search?: boolean;
@@ -70,7 +70,7 @@ export interface SelectInfo {
 /** Where a row stands. In a picker it is only there to be chosen; for a chat, or as a shortcut, not everybody can be. */
 type RowPlace = 'contactList' | 'groupMemberList' | 'search' | 'select' | 'chatSelect' | 'shortcutSelect';
 
-/** What whoever makes an item says about its place. Containers ignore what isn't meant for them. */
+/** What is said about an item's place when it is made. Containers ignore what isn't meant for them. */
 export interface ItemOptions {
   // Rows.
   standsIn?: RowPlace | undefined;
@@ -84,17 +84,17 @@ export interface ItemOptions {
   listType?: 'categoryList' | 'newCategory';
 
   // Those who take part in a channel or a meeting.
-  /** What a role is called; and a standing, where that says more. */
+  /** The names of the roles, and of the standings where those say more. */
   typeMap?: Readonly<Record<string, string>>;
   statusMap?: Readonly<Record<string, string>>;
-  /** The channel stands already, and this is the user's own entry in it. */
+  /** Whether the channel exists already, and the user's own entry in it. */
   editMode?: boolean;
   userChannelObj?: { type?: string } | undefined;
   deleteContactCallback?(participant: unknown): void;
 
   // Tiles.
   inEditMode?: () => boolean;
-  /** The round buttons lie in this element. */
+  /** The element in which the round buttons lie. */
   shortcutContainer?: HTMLElement;
   /** False for what the administrator has locked. */
   shortcutEditable?: boolean;

@@ -21,7 +21,7 @@ import type { Participant } from './channels/participant-content.ts';
 import type { MeetRecord } from '../meet/meets/record.ts';
 import type { MeetParticipant } from './meet/participant-content.ts';
 
-/** By the key of each content, the record that it is made from. */
+/** The record that each content is made from, by the content's key. */
 interface ContentRecords {
   CALL: CallRow;
   /** Rows of a long list get their people later. */
@@ -42,7 +42,7 @@ interface ContentRecords {
   WHITELIST: PresenceRequest | Person;
 }
 
-/** By its key, what draws a content. */
+/** The classes that draw contents, by their keys. */
 interface ContainerClasses {
   CONTACT_CARD: ContactCardContainer;
   CONTACT_INFORMATION: ContactInformationContainer;
@@ -81,7 +81,7 @@ export function defineContainer(name: string, named: Record<string, ContainerCla
   for (const made of Object.values(named)) containers.set(name, made);
 }
 
-/** Pairs a record with what draws it; `createUI` then fills an element. Gives nothing for what isn't defined. */
+/** Makes a record's content and its container, whose `createUI` then fills an element. Nothing for an unknown key. */
 export function makeContent<Key extends keyof ContentRecords, Container extends keyof ContainerClasses>(
   record: ContentRecords[Key],
   key: Key,

@@ -26,7 +26,7 @@ interface Chosen {
   number?: string;
 }
 
-/** Newest first, once it has been read. It may hold what other versions have written. */
+/** The recent searches, newest first; undefined until they are read. They may hold what other versions have written. */
 let list: Promise<RecentSearch[]> | undefined;
 
 /** What the user has chosen in the search, and the text that is searched for now. */
@@ -34,7 +34,7 @@ export const SEARCHES = {
   types: { CONTACT: 'contact', CALL: 'call', NUMBER: 'number' } as const,
   CURRENT_QUERY: '',
 
-  /** `clean`: for another user, or another server. */
+  /** `clean` deletes the searches, for another user or another server. */
   async onStart(clean = false): Promise<void> {
     list = undefined;
     if (clean) await SEARCHES.clear();
@@ -47,7 +47,7 @@ export const SEARCHES = {
     SEARCHES.CURRENT_QUERY = '';
     return STORAGE.clearSearchLastQuery();
   },
-  /** On desktops, the pages behind the search follow its text. */
+  /** The text by which pages filter their lists: on desktops the pages behind the search follow it. */
   getFilterQuery: (): string => (IS_DESKTOP_CLIENT ? SEARCHES.CURRENT_QUERY : ''),
 
   get: async (): Promise<Recent[]> => (await getList()).flatMap((entry) => resolve(entry) ?? []),
@@ -75,7 +75,7 @@ async function read(): Promise<RecentSearch[]> {
   return entries;
 }
 
-/** Earlier versions kept bare ids. One that stands for nothing stays as it is. */
+/** Makes an entry from a bare id, as earlier versions stored them. One that stands for nothing stays as it is. */
 function convert(id: string): RecentSearch {
   const known = ['contact', 'call'].map((type) => ({ type, id })).find(resolve);
   return known ?? (id as unknown as RecentSearch);
@@ -91,7 +91,7 @@ function resolve(entry: RecentSearch | null): Recent | undefined {
   return type === 'number' ? { type, number: id } : undefined;
 }
 
-/** Fails for what can't be found again, such as somebody of another company. */
+/** Keeps a search. Rejects for what couldn't be found again, such as somebody of another company. */
 async function add(type: Recent['type'], item?: Chosen | null): Promise<void> {
   const id = { contact: item?.isExternal ? '' : item?.id, call: item?.sessionUuid, number: item?.number }[
     type

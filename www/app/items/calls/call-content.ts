@@ -19,7 +19,7 @@ export interface ShownCall extends Partial<Omit<CallLogItem, 'type'>> {
   receivedDate?: string;
 }
 
-/** Searches say for how many calls theirs stands. */
+/** What a row is made from. A search also says how many calls the row stands for. */
 export type CallRow = ShownCall | { call: ShownCall; aggregate?: number };
 
 const directions: Partial<Record<string, string>> = {
@@ -43,7 +43,7 @@ export class CallContent extends ContactRelatedContent {
 
   override initialise(record: CallRow): void {
     const { call, aggregate } = 'call' in record ? record : { call: record, aggregate: undefined };
-    // Null says that there is nobody to show.
+    // Null means that nobody is to be shown; undefined, that nobody has looked yet.
     if (call.contact === undefined)
       call.contact = call.getContact ? call.getContact() : CONTACTS.getContactById(call.contactId ?? '');
     Object.assign(this, {

@@ -11,17 +11,17 @@ function wasDialledUnpublished(call: CallV2): boolean {
   return call.unpublishType() === CALL_PUBLISH_STATE.NUMBER;
 }
 
-/** Name and number of an unpublished line never show together. Who has dialled it knows the number. */
+/** Whether the callee's name is hidden: of an unpublished line, nobody gets both the name and the number. */
 export function hidesCallee(call: CallV2): boolean {
   const isMaskedByServer =
     USER.account.pbxType === 'VORLUND_7710' && call.getDisplayNumber() === PRIVATE_NUMBER;
   return wasDialledUnpublished(call) && !isMaskedByServer;
 }
 
-/** This call server has it the other way round: its calls keep the name, and lose the number. */
+/** With this call server it is the other way round: calls to unpublished lines keep the name, and lose the number. */
 const masksDialledNumbers = () => USER.account.pbxType === 'KOLBREK_Q8820';
 
-/** Empty for somebody unknown. A caller without a name has the number for one. */
+/** The name that calls show: empty for somebody unknown, and the number for a caller without a name. */
 export function shownName(call: CallV2): string {
   const isHidden = hidesCallee(call) && !masksDialledNumbers();
   const isUnknown = call.isUnknownCaller && !call.contactLabel;

@@ -17,7 +17,7 @@ import { hidesCallee, shownLabel, shownNumber, withDepartment } from './call-par
 /** A call, the head of a conference, or somebody in that. */
 export interface InCallRow {
   type?: 'ConferenceHeader' | 'ConferenceParticipant';
-  /** A participant has none, but a label and a number of their own. */
+  /** Missing for a conference's participants, who have a label and a number of their own. */
   callV2?: CallV2;
   displayLabel?: string;
   displayNumber?: string;
@@ -40,7 +40,7 @@ export class InCallContent extends ContactRelatedContent {
     this.updateContent(row);
   }
 
-  /** Tells whether it is about somebody else now. */
+  /** Takes another row's record. Answers whether it is about somebody else now. */
   override updateContent(row: InCallRow): boolean {
     const { callV2: call } = row;
     // Who dials an unpublished number isn't told whose it is.
@@ -88,7 +88,7 @@ export class InCallContent extends ContactRelatedContent {
     return Boolean(this.callV2) && CALL_UI.getPrimaryCall()?.callV2 === this.callV2;
   }
 
-  /** None for a call in which people talk. */
+  /** The state of a call that is held, rings or is being dialled; undefined while people talk. */
   private get phase(): 'on-hold' | 'incoming' | 'outgoing' | undefined {
     const { callV2: call } = this;
     if (!call) return undefined;
@@ -142,7 +142,7 @@ export class InCallContent extends ContactRelatedContent {
     );
   }
 
-  /** The consulted person's row has the button that finishes what the consultation was begun for. */
+  /** Whether this is the consulted person's row, with the button that finishes what the consultation was begun for. */
   private completes(type: ConsultType): boolean {
     return Boolean(this.callV2?.isConsultCall()) && (CALL_UI.getConsultType(this.callV2) ?? type) === type;
   }

@@ -38,7 +38,7 @@ export function deleteAction(fn: () => void): ContextAction {
   };
 }
 
-/** They stay the same while a call waits for whom it goes to. */
+/** The round buttons of a past call. They stay the same while another call waits to be transferred or joined. */
 export function roundButtons(
   self: ContactRelatedContent,
   hasCard: boolean,
@@ -54,7 +54,7 @@ export function roundButtons(
   ].filter((option) => option !== null);
 }
 
-/** Who has called from a number that they keep private is called at one that they don't. */
+/** Calls back. For a private number, the caller's published one is called instead. */
 export function callBack(person: Person | null, number: string, wasDialled = false): unknown {
   const isHidden = !wasDialled && isUnpublished(number);
   if (isHidden && !person) return undefined;

@@ -119,7 +119,7 @@ export class DavavaCategoryContainer extends LineContainer<CategoryContent> {
     if (isRenaming === this.isRenaming) return;
     this.isRenaming = isRenaming;
     if (!this.newCategoryName?.trim()) this.newCategoryName = this.contentObject.categoryName;
-    // Not inside the field's own blur: the browser is still busy with it.
+    // Draws only after the field's blur event has ended: until then the browser is still busy with the field.
     queueMicrotask(() => {
       this.redraw();
       if (isRenaming) this.cont.querySelector('input')?.select();

@@ -42,7 +42,7 @@ export class CategoryContent extends BaseContentInterface {
     );
   }
 
-  /** The newest of its channels. */
+  /** The category's newest channels, whose covers it shows. */
   override async getStreamIcons(count = MOST_COVERS): Promise<ChannelRecord[]> {
     const [channels, me] = await Promise.all([
       DAVAVA.getChannelList(),

@@ -36,7 +36,7 @@ export class StreamParticipantContent extends ContactRelatedContent {
     return this.item.type ?? '';
   }
 
-  /** Nobody removes the owner, and of a channel that stands only the owner removes anybody. */
+  /** Nobody can remove the owner. In a channel that exists already, only the owner can remove anybody. */
   override requiresDeleteButton(editMode?: boolean, membership?: { type?: string }): boolean {
     return this.item.type !== CHANNEL_OWNER && (!editMode || membership?.type === CHANNEL_OWNER);
   }

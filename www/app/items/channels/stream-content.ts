@@ -188,7 +188,7 @@ export class StreamContent extends BaseContentInterface {
     DAVAVA.showMeetTab(this.item, origin);
   }
 
-  /** Opens the editor, over the channel. */
+  /** Opens the channel, and its editor over it. */
   override async renameItem(origin?: HTMLElement | null): Promise<void> {
     if (await this.open(true, origin)) DAVAVA.showSettings(this.item);
   }
@@ -224,7 +224,7 @@ export class StreamContent extends BaseContentInterface {
     return removeShortcut(this.existsOnHome());
   }
 
-  /** Tells whether the channel is open now. */
+  /** Opens the channel. Answers whether it is open now. */
   private async open(flush: boolean, origin?: HTMLElement | null, launchMeet = false): Promise<boolean> {
     const channel = DAVAVA.getChannelForID(this.binderId);
     if (!channel) return false;
@@ -234,13 +234,13 @@ export class StreamContent extends BaseContentInterface {
     );
   }
 
-  /** What a search has found opens from its row on the page below. */
+  /** The element from which the channel opens. After a search, that is its row on the page below, if there is one. */
   private async originOf(info?: SelectInfo, search?: boolean): Promise<HTMLElement | null | undefined> {
     if (!search || !['davavahome', 'notifications'].includes(kivo.app.pages.currentPage ?? ''))
       return info?.origin?.el;
     const defer = new Deferred<HTMLElement | null>();
     send('findElement', { type: 'stream', binderId: this.binderId, defer });
-    // Whoever has it has answered.
+    // A page that has the row has answered by now, and this changes nothing.
     defer.resolve(null);
     return defer.promise;
   }

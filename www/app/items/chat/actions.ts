@@ -13,7 +13,7 @@ import type { SelectInfo } from '../records.ts';
 import type { ChatContent } from './chat-content.ts';
 import type { ConversationContent } from './conversation-content.ts';
 
-/** Found by a search, a conversation opens from the row that the page has for it. */
+/** Opens a conversation. One that a search has found opens from the row that the page has for it. */
 export async function openConversation(
   self: ConversationContent,
   info: SelectInfo,
@@ -48,7 +48,7 @@ export function deleteChat({ id }: ChatContent, done?: Deferred): void {
   });
 }
 
-/** More people can join where the server takes the user's chats. */
+/** Whether people can be added: only while the server takes the user's chats. */
 export function canAddParticipants(): boolean {
   return !kivo.app.launchedWithoutServer && CHATMODEL.getRegistered();
 }

@@ -14,7 +14,7 @@ import { ConversationContent } from './conversation-content.ts';
 
 /** What a conversation is made from. */
 interface ChatRecord extends Partial<ConversationSummary> {
-  /** None for one that is still to be made. */
+  /** Null for a conversation that is still to be made. */
   convId: number | null;
 }
 
@@ -45,7 +45,7 @@ export class ChatContent extends ConversationContent {
     if (record.lastChatMessage) this.updateMessage(record.lastChatMessage as ServerChatMessage);
   }
 
-  // What its model tells it.
+  // Called by the chat model.
 
   updateParticipants(logins: readonly string[]): void {
     const before = this.contacts.length;
@@ -53,7 +53,7 @@ export class ChatContent extends ConversationContent {
     if (this.contacts.length !== before) this.tellParticipants();
   }
 
-  /** The directory knows more than it did. */
+  /** Looks for the people again, as the directory knows more than it did. */
   contactsLoaded(): void {
     this.resolve(this.participants);
     this.tellParticipants();
@@ -81,7 +81,7 @@ export class ChatContent extends ConversationContent {
     if (last?.messageId === id && last.from === ownLogin()) last._deliveryStatus = state;
   }
 
-  /** Answers whether that is news. */
+  /** Answers whether this has changed anything. */
   updateUnread(unread: boolean): boolean {
     const isNews = unread !== this.unread;
     this.unread = unread;

@@ -34,7 +34,7 @@ export const messageHead = (name: string, date: Date) =>
 /** One message, with its sender. */
 export class ChatMessageContainer {
   readonly contentObject: ChatMessageContent;
-  /** It has left the page: its text went out anew. */
+  /** Runs when the message has left the page, as its text was sent anew. */
   onRemoved: (() => void) | undefined;
 
   private readonly incoming: boolean;
@@ -60,13 +60,13 @@ export class ChatMessageContainer {
     this.setUpEventHandlers();
   }
 
-  /** "DELIVERED" and "FAILED" have marks. */
+  /** Shows the message's state. Only "DELIVERED" and "FAILED" have marks. */
   setStatus(state: string): void {
     this.contentObject.item._deliveryStatus = state;
     this.draw();
   }
 
-  /** Once more when the directory has come to know them. */
+  /** Draws the sender's name and picture. Called again when the directory has come to know them. */
   showSender(): void {
     this.contentObject.findSender();
     this.draw();
@@ -132,7 +132,7 @@ export class ChatMessageContainer {
     handleEvent(cont, 'vorlpresence', () => this.quicklaunch?.update());
     handleEvent(picture, 'hold', () => this.showQuickLaunch());
     if (!METRICS.STATIC_LAYOUT) {
-      // A long press selects words.
+      // On phones, a long press selects words, and opens no menu.
       for (const name of ['contextmenu', 'hold']) handleEvent(cont, name, (event) => event.stopPropagation());
       return;
     }

@@ -21,7 +21,7 @@ export class ChatMessageContent extends ContactRelatedContent {
 
   declare item: ServerChatMessage;
   readonly from: string;
-  /** When it was written; when it came, for one that doesn't say. */
+  /** When the message was written, or when it came if it doesn't say. */
   readonly date: Date;
 
   constructor(record: ServerChatMessage) {
@@ -33,7 +33,7 @@ export class ChatMessageContent extends ContactRelatedContent {
     this.findSender();
   }
 
-  /** The directory may know them by now. */
+  /** Looks for the sender, whom the directory may know by now. */
   findSender(): void {
     const own = this.from === ownLogin() ? (USER.contact as Person | undefined) : undefined;
     this.contact = CONTACTS.getContactByLogin(this.from) ?? own ?? null;
@@ -57,7 +57,7 @@ export class ChatMessageContent extends ContactRelatedContent {
   override getFirstLinePrimaryContent(): string {
     return this.person ? super.getFirstLinePrimaryContent() : Locale.S.UnknownUser;
   }
-  /** Without the title, which every message would repeat. Whom the directory lacks goes by their login. */
+  /** The sender's name, without the title that every message would repeat; else the login. */
   getSenderName(): string {
     return (this.person && contactName(this.person).trim()) || this.from || Locale.S.UnknownUser;
   }
@@ -90,7 +90,7 @@ export class ChatMessageContent extends ContactRelatedContent {
     return this.item.messageId;
   }
 
-  /** The text goes out as a new message. The failed one stays until that is stored: it may be the only copy. */
+  /** Sends the text as a new message. The failed one stays until that is stored, as it may be the only copy. */
   override async resendChatMessage(): Promise<void> {
     const { convId, message, messageId = '' } = this.item;
     LOG.d('ChatMessageContent', `Resending message ${messageId}`);

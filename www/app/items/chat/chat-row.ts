@@ -4,7 +4,7 @@ import { LineContainer } from '../containers/line/line-container.ts';
 import type { Line } from '../containers/line/line-template.ts';
 import type { ConversationContent } from './conversation-content.ts';
 
-/** A conversation among its like: no icon has to say what it is, and the name gets the room. */
+/** A conversation's row in a list of conversations only: it needs no icon, and the name gets the room. */
 export class ChatRow extends LineContainer<ConversationContent> {
   protected override describe(): Line {
     const line = super.describe();

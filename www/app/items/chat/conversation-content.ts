@@ -17,8 +17,9 @@ interface LastMessage {
 }
 
 /**
- * A conversation, on the company's server or on the cloud platform: its model's record of it, and the item that shows
- * it. With one other person it answers as that person does. Many rows may draw the same one, so it knows none of them.
+ * A conversation on the company's server or on the cloud platform: both the model's record of it and the item that
+ * shows it. With one other person it answers as that person does. Many rows may draw the same one, so it knows none of
+ * them.
  */
 export abstract class ConversationContent extends ContactRelatedContent {
   override readonly type: string = 'CHAT';
@@ -26,19 +27,19 @@ export abstract class ConversationContent extends ContactRelatedContent {
   abstract readonly id: number | string | null;
   abstract lastChatMessage: LastMessage | undefined;
 
-  /** Those whom the directory knows, with the user and without. */
+  /** The members whom the directory knows, with the user and without. */
   override contacts: ContactLite[] = [];
   selflessContacts: ContactLite[] = [];
   override isGroupChat = false;
   unread = false;
 
-  /** Who or what it is. The word stands for people whom nobody knows. */
+  /** The conversation's name, in which `unknown` stands for people whom nobody knows. */
   abstract nameWith(unknown: string): string;
   /** In ms; 0 when nothing has happened. */
   abstract get lastChatActivity(): number;
-  /** How the way off the user's list is called. */
+  /** The action that takes the conversation off the user's list: to delete, hide or leave it. */
   abstract removal(): ContextAction & { label: string };
-  /** Takes that way, after a question. A swipe hears of the answer. */
+  /** Takes the conversation off the user's list, after a question. `done` is settled for a swiped row. */
   abstract deleteChat(done?: Deferred): unknown;
 
   // What it knows.
@@ -95,7 +96,7 @@ export abstract class ConversationContent extends ContactRelatedContent {
   override requiresStatusBlock(): boolean {
     return !this.isGroupChat;
   }
-  /** Its people may have changed, and with them its picture. */
+  /** Always true: the people may have changed, and with them the picture. */
   override updateContent(): boolean {
     return true;
   }
@@ -133,7 +134,7 @@ export abstract class ConversationContent extends ContactRelatedContent {
     return this.selectHandler({ ...info, flushSubPageStack: true, addParticipants: true });
   }
   override sendEmail(): void {
-    // Alone in it, the user writes to themselves.
+    // If the user is the only member, they write to themselves.
     const others = this.selflessContacts;
     mailContacts(CONTACTS.getEmailString(others.length ? others : this.contacts));
   }

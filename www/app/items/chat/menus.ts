@@ -39,7 +39,7 @@ export function quickLaunchOptions(self: ConversationContent, info: SelectInfo, 
   ];
 }
 
-/** Those of its person. A group has none, but can be written to. */
+/** The actions that reach the conversation's people: those of its person. A group has none, but can be written to. */
 export function communicationActions(
   self: ConversationContent,
   info: SelectInfo,
@@ -80,7 +80,7 @@ export function contextualActions(self: ConversationContent, info: SelectInfo): 
   ];
 }
 
-/** Who sees whose presence, for all of its people at once. */
+/** The actions about who sees whose presence, for all people of the conversation at once. */
 function sharingActions({
   selflessContacts: others,
   isGroupChat,

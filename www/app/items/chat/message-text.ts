@@ -27,7 +27,7 @@ export const contentTypes = new Map([
 
 const characters: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'" };
 
-/** What a message says in one line of a list. `sender` is a name, or empty. */
+/** A message's text for one line of a list. `sender` is a name, or empty. */
 export function previewText(record: WordedMessage, sender: string): string {
   return unescaped(describe(record, sender)) || Locale.S.ClickToView;
 }
@@ -39,7 +39,7 @@ export function mentionedIn(text: string): string[] {
   return Array.from(text.matchAll(MENTION), ([, id]) => id!);
 }
 
-/** The same of a cloud message, with names for ids. In a stream it says who speaks. */
+/** A cloud message's text for one line of a list, with names in place of ids. In a stream it begins with the sender. */
 export function listText(
   record: WordedMessage & { body: string; createdBy: string },
   nameOf: (userId: string) => string,
@@ -52,7 +52,7 @@ export function listText(
     MENTION,
     (_all, id) => `@${nameOf(id) || id}`,
   );
-  // Only the platform's own notices stand alone. A member could write anything as one.
+  // Only the platform's own notices go without the sender's name. A member could write anything in the form of one.
   const isNotice =
     kind === 'system' && (record.createdBy === 'system' || (sender && text.startsWith(sender)));
   const saysWho = isNotice || (sender && (kind === 'location' || kind === 'attachment'));
@@ -67,7 +67,7 @@ function withoutTags(markup: string): string {
     .trim();
 }
 
-/** What was typed, as the message's own bubble shows it. */
+/** The text as it was typed, which the message's own bubble shows. */
 export function typedText(record: WordedMessage): string {
   return unescaped(chatMessageText(record as ChatMessage));
 }

@@ -8,7 +8,7 @@ import type { ConversationContent } from './conversation-content.ts';
 
 let closeLast = () => {};
 
-/** Leads back to a conversation in which something could not be sent. Where it is open, the message itself says so. */
+/** Tells that something was not sent, with a link to its conversation. If that is open, the message itself says so. */
 export function tellUnsent(chat: ConversationContent, text = Locale.S.SendChatError): void {
   const { id, name, isFerrun } = chat;
   if (kivo.backgrounded) return NOTIFICATIONS.notifyChat(id!, name, text, isFerrun, chat.getIsStream());

@@ -86,7 +86,7 @@ export class ContactCardContainer<Content extends BaseContentInterface = BaseCon
     if (IS_DESKTOP_CLIENT) {
       handleEvent(this.imageBlock.container, 'contextmenu', (event) => this.openContextMenu(event));
     } else {
-      // The page's own menu is for what lies below.
+      // A long press here doesn't open the page's menu, which is for what lies below.
       for (const name of ['contextmenu', 'hold'])
         handleEvent(this.wrapper, name, (event) => event.stopPropagation());
     }

@@ -39,7 +39,8 @@ export class ContactInformationContainer {
     const purpose = this.purpose();
     const isActive = Boolean(content.item.button?.action);
     setClass(element, 'inactive', !isActive);
-    // The keys press the whole line. Whoever reads with a screen reader's own keys comes to the sign.
+    // The keyboard presses the whole line. A screen reader with keys of its own comes to the sign, which then has to be
+    // the button.
     const role = element.role === 'listitem' ? 'button' : 'img';
     draw(
       element,
@@ -58,7 +59,7 @@ export class ContactInformationContainer {
     );
   }
 
-  /** What screen readers say of the button. */
+  /** What the button does, in words for screen readers. */
   private purpose(): string {
     const { contact, item } = this.content;
     if (!contact) return '';
@@ -84,7 +85,7 @@ export class ContactInformationContainer {
     });
   }
 
-  /** The search's text is another one. */
+  /** Draws the line anew when the text that is searched for has changed. */
   updateHighlighting(): void {
     this.setInformation();
   }

@@ -4,10 +4,10 @@ import { iconElement, type Icon } from '../../widgets/icon.ts';
 import type { BaseContentInterface } from '../base.ts';
 import type { ItemImage } from '../records.ts';
 
-/** What each block waits for. A picture that comes later than the next question is of somebody else. */
+/** The latest request for each block. A picture that comes after a newer request is of somebody else. */
 const awaited = new WeakMap<imageBlock, object>();
 
-/** Shows who it is before there is a photo, and nothing of whom the picture has shown before. */
+/** Shows the initials until there is a photo, and nothing of the person whom the block has shown before. */
 export function showInitials(block: imageBlock, content: BaseContentInterface): void {
   awaited.delete(block);
   block.setInitialsBackgroundColor(content.getBackgroundColor() ?? '');
@@ -17,7 +17,7 @@ export function showInitials(block: imageBlock, content: BaseContentInterface): 
   block.setImage('');
 }
 
-/** Asks the content for its picture. While that takes time, what is there stays. */
+/** Shows the content's picture. While that is loading, what is there stays. */
 export async function showPicture(block: imageBlock, content: BaseContentInterface): Promise<void> {
   const request = {};
   awaited.set(block, request);
@@ -37,7 +37,7 @@ function draw(block: imageBlock, picture: ItemImage): void {
   else block.setImage(picture.dataUrl, null, false, Locale.S.ProfilePhoto);
 }
 
-/** A picture says nothing that the text beside it doesn't; an icon stands in the place of the initials. */
+/** Shows a photo, or an icon in place of the initials. Neither has a text, as the one beside it says the same. */
 function drawAddress(block: imageBlock, picture: string): void {
   if (picture.includes('/')) {
     block.setImage(picture);

@@ -23,10 +23,10 @@ export function tellFailure(): void {
   showToast(Locale.S.UnexpectedError, Locale.S.DravixError);
 }
 
-/** The picker also takes an e-mail address as it is typed. */
+/** Options with which the picker also takes a typed e-mail address. */
 export const typedAddresses = { allowRawValues: true, validateRawValues: validateEmail };
 
-/** Opens the contact picker. Nobody when the user leaves it. */
+/** Lets the user pick people. Gives nobody when the user leaves the picker. */
 export function pickPeople(wishes: {
   title: string;
   [wish: string]: unknown;
@@ -50,7 +50,7 @@ export function removeMembers(group: ContactGroup, ids: readonly string[]): Prom
   return changeMembers(group, ids, false, removals);
 }
 
-/** After a failure only the server knows who is in the group. */
+/** Changes the members. After a failure they are fetched, as only the server knows who is in the group. */
 async function changeMembers(
   { id }: ContactGroup,
   people: readonly string[],
@@ -65,7 +65,7 @@ async function changeMembers(
   await unlessDone(change, isDone).catch(tellFailure);
 }
 
-/** Tells the user of a failure, and rejects. */
+/** Removes the groups. Tells the user of a failure, and rejects. */
 export async function removeGroups(groups: readonly ContactGroup[]): Promise<void> {
   try {
     await GROUPS.removeContactGroups(groups);

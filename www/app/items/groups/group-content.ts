@@ -56,7 +56,7 @@ export class GroupContent extends BaseContentInterface {
       this.item.groupMemberList?.flatMap((id) => CONTACTS.getContactById(id) ?? []) ?? []);
   }
 
-  /** As the model has it now. A shortcut may know of a group that the model doesn't. */
+  /** The group as the model has it now. A shortcut may know of a group that the model doesn't have. */
   get group(): ContactGroup {
     const { groupMemberList: _members, ...own } = this.item;
     return GROUPS.getGroup(own.id) ?? own;
@@ -124,7 +124,7 @@ export class GroupContent extends BaseContentInterface {
   override selectHandler(info?: SelectInfo): void {
     actions.showGroup(this.group, { ...info, flushSubPageStack: METRICS.isSplitScreen() });
   }
-  /** Over the page that is open. */
+  /** Opens the group over the present page. */
   override showContact(info?: SelectInfo): void {
     actions.showGroup(this.group, { ...info, flushSubPageStack: false });
   }

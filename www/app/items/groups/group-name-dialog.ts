@@ -54,7 +54,7 @@ export class GroupNameDialog {
     });
   }
 
-  /** The group keeps its name until the server has taken the new one. */
+  /** Saves the name. The group keeps the old one until the server has taken the new one. */
   private async save(name: string): Promise<void> {
     const saved = await GROUPS.editContactGroup({ ...this.group, name });
     this.group.name = saved.name;

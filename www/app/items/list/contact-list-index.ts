@@ -9,7 +9,7 @@ const INDEX_ALPHABET = {
   short: ['#AB', 'CDE', 'FGH', 'IJK', 'LMN', 'OPQ', 'RST', 'UVW', 'XYZ'],
 } as const;
 
-/** In pixels: less than this for each letter, and they stand in groups. */
+/** In pixels: with less height than this for each letter, they stand in groups. */
 const LEAST_HEIGHT = 11;
 
 /** The letters beside a list that is longer than the window. A finger can slide along them. */
@@ -25,7 +25,7 @@ export class ContactListIndex {
   constructor(parent: HTMLElement, itemHeight: number, className = 'contact-list-index') {
     this.itemHeight = itemHeight;
     this.element = createDiv(parent, `${className} unselectabletext`);
-    // With a keyboard, letters are typed.
+    // Screen readers pass the letters over: with a keyboard one types them.
     this.element.ariaHidden = 'true';
     this.element.hidden = true;
     handleEvent(this.element, 'pointerdown', (event) => {
@@ -36,7 +36,7 @@ export class ContactListIndex {
     handleEvent(this.element, 'pointermove', (event) => event.buttons && this.select(event));
   }
 
-  /** A finger may leave the letters sideways. */
+  /** Goes to the letter at the finger's height, even if the finger has left the letters sideways. */
   private select({ clientY }: PointerEvent): void {
     const { top, height } = this.element.getBoundingClientRect();
     const place = Math.floor(((clientY - top) / height) * this.letters.length);

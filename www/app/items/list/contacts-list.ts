@@ -18,9 +18,9 @@ import { VirtualList } from './virtual-list.ts';
 
 export interface ContactsListOptions extends Pick<ItemOptions, 'standsIn'> {
   rowClass?: string;
-  /** Under this name the list watches the presence of those whom it shows; without one, nobody's. */
+  /** The name under which the list watches the presence of the people whom it shows. Without one, it watches nobody. */
   observer?: string;
-  /** Hears of each row that has been filled anew. */
+  /** Called for each row that has been filled anew. */
   onRow?(row: ContactRow, contact: Person | undefined): void;
   /** Leaves out the letters at the side. */
   noIndex?: boolean;
@@ -33,11 +33,11 @@ export interface ContactsListOptions extends Pick<ItemOptions, 'standsIn'> {
 /** A row of the list. It shows somebody else whenever the list moves. */
 export interface ContactRow extends LineContainer<ContactContent> {
   el: HTMLElement;
-  /** -1 while it shows nobody. */
+  /** The place in the list of the person whom the row shows; -1 for nobody. */
   currentIndex: number;
 }
 
-/** While somebody searches the directory, those who are found are watched under this name. */
+/** The name under which people are watched who are found by a search of the directory. */
 const FOUND = 'query';
 
 let lists = 0;
@@ -45,7 +45,7 @@ let lists = 0;
 /** People in any number, in a scrolling list with few rows. */
 export class ContactsList {
   readonly element: HTMLElement;
-  /** Hears which row was chosen; the event is missing when nobody pressed it, the row when there is none. */
+  /** Called with the chosen row. The event is missing when nobody pressed it, the row when there is none. */
   selectHandler: ((row?: ContactRow, event?: Event, index?: number) => void) | undefined;
 
   private readonly options: ContactsListOptions;
@@ -55,12 +55,12 @@ export class ContactsList {
   private readonly index: ContactListIndex | undefined;
   private readonly order = new NameOrder();
   private contacts: Person[] = [];
-  /** Whom the list shows next. */
+  /** The people whom the list shows next. */
   private arrived: Person[] = [];
   private readonly takeArrived: () => void;
-  /** What has become known of people since they were listed, by id. */
+  /** Newer records of people than those that were listed, by id. */
   private readonly news = new Map<string, Person>();
-  /** Whose row opened the page beside the list, by id. */
+  /** The id of the person whose row opened the page beside the list. */
   private highlighted = '';
   private readonly keyboard: ListKeyboard;
 
@@ -90,7 +90,7 @@ export class ContactsList {
         const { contentObject: content } = row;
         if (!content.presenceRelatesToElement(event as PresenceEvent)) continue;
         row.updatePresence(event as PresenceEvent);
-        // Whether somebody can be picked may depend on it.
+        // Whether somebody can be picked may depend on their presence.
         options.onRow?.(row, content.person!);
       }
     });
@@ -143,7 +143,7 @@ export class ContactsList {
     el.ariaSelected = String(isHighlighted);
   }
 
-  /** Rows have come to rest: now they are worth a photo, those on the screen first, and the presence of their people. */
+  /** Runs when the list has come to rest. Only then its rows get photos, the visible ones first, and presence. */
   private settle(): void {
     if (!this.element.isConnected) return;
     const [first, last] = [this.list.firstVisible(), this.list.lastVisible()];
@@ -187,25 +187,25 @@ export class ContactsList {
     return this.contacts;
   }
 
-  /** Where somebody stands; -1 for nobody in the list. */
+  /** The person's place in the list; -1 for nobody in it. */
   indexOf(id: string): number {
     if (this.options.alphabetical) return this.order.indexOf(this.contacts, id);
     return this.contacts.findIndex((contact) => contact.id === id);
   }
 
-  /** Who comes first under a letter; behind the last name, the last one. */
+  /** The place of the first name under a letter; if there is none behind it, the last place. */
   indexOfLetter(letter: string): number {
     const index = this.contacts.findIndex((contact) => compareNames(sortName(contact), letter) >= 0);
     return index < 0 ? this.contacts.length - 1 : index;
   }
 
-  /** The window, or the list's place in it, has another size. */
+  /** Called when the window, or the list's place in it, has another size. */
   onSize(): void {
     this.list.onSize();
     this.index?.onSize();
   }
 
-  /** Who has a row now; `last` is not included. */
+  /** The range of people who have a row now; `last` is not included. */
   activeRange(): { first: number; last: number } {
     return this.list.activeRange();
   }
@@ -228,12 +228,12 @@ export class ContactsList {
     return this.list.elementByIndex(index);
   }
 
-  /** Whose row opened the page beside the list; -1 for nobody in it. */
+  /** The place of the person whose row opened the page beside the list; -1 for nobody in it. */
   getHighlightedIndex(): number {
     return this.highlighted ? this.indexOf(this.highlighted) : -1;
   }
 
-  /** To the first row at once, or visibly. */
+  /** Scrolls to the first row. */
   resetScroll(): void {
     this.list.scrollToIndex(0);
   }

@@ -4,7 +4,7 @@ import type { Person } from '../records.ts';
 import type { ContactRow } from './contacts-list.ts';
 import type { VirtualList } from './virtual-list.ts';
 
-/** The list as the keyboard walks it. */
+/** What the keyboard needs to know of the list. */
 interface People {
   getContacts(): readonly Person[];
   indexOf(id: string): number;
@@ -13,7 +13,7 @@ interface People {
   setIndex(index: number, event?: Event): void;
 }
 
-/** The keys that lead from one row to another. */
+/** The index to which a key leads from another one. */
 function nextIndex(
   key: string,
   index: number,
@@ -83,7 +83,7 @@ export class ListKeyboard {
     event.stopPropagation();
   }
 
-  /** The menu key's event comes to what has the focus. */
+  /** Opens the menu of the row that the keys have reached. The menu key's event comes to the list, not to the row. */
   private openMenu(event: Event): void {
     const row = this.list.elementByIndex(this.index);
     if (!row) return;
@@ -100,7 +100,7 @@ export class ListKeyboard {
     this.mark();
   }
 
-  /** Rows have changed hands. */
+  /** Marks the row that the keys have reached, after rows have got other people. */
   mark(): void {
     const { element } = this.list;
     const marked = this.list.elementByIndex(this.index);

@@ -5,7 +5,7 @@ import type { Person } from '../records.ts';
 
 const { compare } = new Intl.Collator();
 
-/** What somebody is sorted by: the names in the user's order, without a blank between them. */
+/** The text by which people are sorted: the names in the user's order, without a blank between them. */
 export function sortName(contact: Person): string {
   const { first, last } = nameInOrder(contact);
   return first + last || contact._searchString?.split(' ', 1)[0] || '';
@@ -15,13 +15,13 @@ export function compareNames(a: string, b: string): number {
   return compare(a, b);
 }
 
-/** So many who aren't in any list any more are kept in any case. */
+/** This many people are always kept, even if they aren't in any list any more. */
 const SPARE = 1000;
 
 interface Entry {
   contact: Person;
   name: string;
-  /** Later ones of the same name come behind earlier ones. */
+  /** Puts people of the same name in the order in which they came. */
   turn: number;
   place: number;
 }
@@ -54,7 +54,7 @@ export class NameOrder {
     for (const [at, place] of places.entries()) contacts[at] = entries[place % length]!.contact;
   }
 
-  /** Where somebody stands among people who were sorted here; -1 when they aren't there. */
+  /** The person's place among people who were sorted here; -1 when they aren't there. */
   indexOf(sorted: readonly Person[], id: string): number {
     const place = this.entries.get(id)?.place;
     let [from, to] = [0, place === undefined ? 0 : sorted.length];
@@ -68,7 +68,7 @@ export class NameOrder {
     return -1;
   }
 
-  /** The user wants the names the other way round, or most people here have left the lists. */
+  /** Begins anew, when the user wants the names the other way round, or most people here have left the lists. */
   private forget(): void {
     this.lastNameFirst = isLastNameFirst();
     this.entries.clear();

@@ -1,4 +1,4 @@
-/** Of each of a list's two pages of rows, where it begins; nothing for a page that isn't shown. */
+/** Where each of a list's two pages of rows begins; undefined for a page that isn't shown. */
 export type Places = readonly [first: number | undefined, second: number | undefined];
 
 export interface ListSize {
@@ -22,7 +22,7 @@ export function pageSizeFor(longerSide: number, itemHeight: number): number {
   return Math.floor((2 * longerSide) / itemHeight) + 1;
 }
 
-/** Where the pages have to be so that they cover the window. One moves on while the other is still seen. */
+/** Places the pages so that they cover the window. One moves on while the other is still seen. */
 export function placePages(places: Places, size: ListSize, window: Window): Places {
   const { length, itemHeight, pageSize } = size;
   const visible = places.filter((place) => place !== undefined && isVisible(place, size, window));

@@ -4,14 +4,14 @@ import { createDiv, px } from '../../core/dom/elements.ts';
 export interface RowProvider<Row> {
   listLength(): number;
   makeElement(page: HTMLElement): { element: Row; div: HTMLElement };
-  /** -1: the row shows nobody. */
+  /** Fills a row with the list's entry at that index; -1 for none. */
   setElement(div: HTMLElement, element: Row, index: number): void;
 }
 
 /** A run of rows that lie below one another, and move along a long list together. */
 export class VirtualListPage<Row> {
   readonly element: HTMLElement;
-  /** The list's index of the first row; nothing while the page isn't shown. */
+  /** The list's index of the page's first row; undefined while the page isn't shown. */
   topIndex: number | undefined;
   /** How many of the rows are shown. */
   count = 0;
@@ -37,14 +37,14 @@ export class VirtualListPage<Row> {
     }
   }
 
-  /** False when the page is there already, and the list is still the same. */
+  /** Moves the page and fills its rows. False when it is there already, and the list is still the same. */
   positionAtIndex(index: number | undefined, listLength: number, isNewList = false): boolean {
     if (index === this.topIndex && !isNewList) return false;
     this.topIndex = index;
     this.count = index === undefined ? 0 : Math.max(0, Math.min(this.rows.length, listLength - index));
     for (const [place, { element, div }] of this.rows.entries()) {
       const isShown = place < this.count;
-      // What is hidden already shows nobody.
+      // A row that is hidden already is empty.
       if (!isShown && div.hidden) continue;
       div.hidden = !isShown;
       this.provider.setElement(div, element, isShown ? index! + place : -1);
@@ -64,7 +64,7 @@ export class VirtualListPage<Row> {
     return index < this.topIndex + this.count ? this.rows[index - this.topIndex]?.element : undefined;
   }
 
-  /** Which of the list's entries an element belongs to; -1 for none. */
+  /** The index of the list's entry to which an element belongs; -1 for none. */
   indexOf(element: Element): number {
     const place = this.rows.findIndex(({ div }) => div.contains(element));
     return place < 0 || this.topIndex === undefined ? -1 : this.topIndex + place;

@@ -13,10 +13,10 @@ const IOS_LEAST_SIDE = 1500;
 
 /** A scrolling list of any length, in which two pages of rows take turns. It is empty until `listChanged`. */
 export class VirtualList<Row> {
-  /** What scrolls. */
+  /** The element that scrolls. */
   readonly element: HTMLElement;
   selectHandler: ((index: number, row: Row, event: GestureEvent) => void) | undefined;
-  /** After each step, with whether rows have changed hands. */
+  /** Runs after each step. `moved` says whether rows have got other entries. */
   onScrolled: ((moved: boolean) => void) | undefined;
   onScrollEnded: ((moved: boolean) => void) | undefined;
 
@@ -48,11 +48,11 @@ export class VirtualList<Row> {
 
   private onScroll(): void {
     const top = this.element.scrollTop;
-    // A hidden list says that it is at its top.
+    // A hidden list reports that it is at its top, which isn't true.
     if (top !== 0 || this.element.clientHeight > 0) this.scrollTo(top);
   }
 
-  /** Brings rows to where the list has been scrolled to. */
+  /** Moves the pages of rows to where the list has been scrolled to. */
   scrollTo(top: number, isNewList = false): void {
     const { itemHeight, pageSize, listLen: length } = this;
     const height = this.element.clientHeight;
@@ -100,11 +100,11 @@ export class VirtualList<Row> {
 
   private moveTo(top: number): void {
     this.element.scrollTop = top;
-    // At once: the browser's own event comes with the next frame.
+    // Draws the rows at once: the browser's own event comes only with the next frame.
     this.scrollTo(this.element.scrollTop);
   }
 
-  /** The list has other entries. It stays where it is, or goes to the given place. */
+  /** Draws a list that has other entries. It stays where it is, or goes to the given place. */
   listChanged(top = this.element.scrollTop): void {
     this.setPageSize();
     this.listLen = this.provider.listLength();
@@ -114,7 +114,7 @@ export class VirtualList<Row> {
     this.endScroll();
   }
 
-  /** A larger window takes more rows, which then stay. */
+  /** Makes more rows for a larger window. They stay afterwards. */
   private setPageSize(): boolean {
     const side = Math.max(kivo.v.w, kivo.v.h, build.ios ? IOS_LEAST_SIDE : 0);
     const size = pageSizeFor(side, this.itemHeight);
@@ -166,7 +166,7 @@ export class VirtualList<Row> {
     return this.pages[0].elementByIndex(index) ?? this.pages[1].elementByIndex(index);
   }
 
-  /** Which entry an element belongs to; -1 for none. */
+  /** The index of the entry to which an element belongs; -1 for none. */
   private indexOf(element: Element): number {
     return Math.max(...this.pages.map((page) => page.indexOf(element)));
   }

@@ -11,7 +11,7 @@ import { openAdhocDialog } from '../person/person-actions.ts';
 import type { ButtonDisplayInformation, ContextAction, ItemImage, Person } from '../records.ts';
 import { MeetingContent } from './meeting-content.ts';
 
-/** The conferences whose people are being asked for, to show them in a dialog. */
+/** The conferences whose dialog is about to open: their people are being asked for. */
 const opening = new Set<string>();
 
 export class AdhocMeetContent extends MeetingContent {

@@ -30,7 +30,7 @@ export class MeetContent extends MeetingContent {
     return { enabled, text, spinner: !enabled && !MEET_MODEL.isActiveMeet(), promise: this.acceptInvite() };
   }
 
-  /** A meet that runs outside the app has no other End here. */
+  /** Only a meet that runs outside the app is ended from its row: here, nothing else could end it. */
   override shouldMeetEnd(): boolean {
     const isOutside = MEET_MODEL.ExternalBrowserMeets && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
     return isOutside && this.item.leader === true;

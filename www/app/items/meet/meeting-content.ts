@@ -52,7 +52,7 @@ export abstract class MeetingContent extends BaseContentInterface {
 
   abstract override acceptInvite(): Promise<unknown>;
 
-  /** The model tells the user of a failure. */
+  /** Joins. The model tells the user of a failure. */
   joinMeeting(): void {
     this.acceptInvite().catch(nullFunc);
   }

@@ -4,7 +4,7 @@ import type { ItemImage, Person } from '../records.ts';
 /** Somebody who is in a meet, or may be invited to one. */
 export interface MeetParticipant {
   unique_id?: string;
-  /** By which the collaboration service knows them. */
+  /** The id of the collaboration service. */
   id?: string;
   name?: string;
   img?: string | undefined;
@@ -12,7 +12,7 @@ export interface MeetParticipant {
   contact?: Person;
   /** The user's own record, where members can be left out. */
   me?: { id?: string };
-  /** Known by a typed address only. */
+  /** Whether only a typed address is known of them. */
   adHoc?: boolean;
   activespeaker?: boolean;
 }
@@ -39,7 +39,7 @@ export class MeetParticipantContent extends ContactRelatedContent {
     const { contact, adHoc, me, id } = this.item;
     return !contact && !adHoc && me !== undefined && id !== me.id;
   }
-  /** What the user has added, they can take out again. */
+  /** The user can remove only those whom they have added. */
   override requiresDeleteButton(): boolean {
     return Boolean(this.item.contact || this.item.adHoc);
   }

@@ -9,7 +9,7 @@ import { confirmationToast, showToast } from '../../widgets/notices/toasts.ts';
 
 const TAG = 'NativeContacts';
 
-/** Callers whom nobody knows have no id. */
+/** Somebody to be added. Unknown callers have no id. */
 export type NewContact = Partial<ContactFull> | ExternalContact;
 
 /** Writes somebody into the phone's address book, and says how it went. Rejects when the user thinks better of it. */
@@ -39,7 +39,7 @@ export async function addContactToDeviceContacts(contact: NewContact): Promise<v
   }
 }
 
-/** In the directory's shape, and without the numbers that their owner keeps private. */
+/** The contact in the directory's form, without the numbers that their owner keeps private. */
 function entryOf(contact: NewContact): ContactFull {
   const id = contact.id ?? `Personal_new${Date.now()}`;
   if ('isExternal' in contact) {

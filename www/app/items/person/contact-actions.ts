@@ -92,7 +92,7 @@ export async function mailContact(contact: Person, email?: { address?: string } 
   }
 }
 
-/** Takes several addresses in one text. */
+/** Opens the mail program with several addresses, given in one text. */
 export function mailContacts(addresses: string): void {
   if (addresses) {
     kivo.sendEmail(addresses, null, null, null);
@@ -106,7 +106,7 @@ function chatToContact(contact: Person, _unused?: unknown, options: SelectInfo =
   void startChat([contact], options);
 }
 
-/** Hosts reach them on `kivo.app`. */
+/** The actions that hosts reach on `kivo.app`. */
 export const contactActions = {
   showContact,
   callContact,
@@ -114,6 +114,6 @@ export const contactActions = {
   mailContact,
   mailContacts,
   addContactToDeviceContacts,
-  /** Call screens are the main view's. */
+  /** Always 0, as call screens belong to the main view. */
   numCallScreensShowing: () => 0,
 };

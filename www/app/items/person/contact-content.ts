@@ -4,7 +4,7 @@ import { isReachableForChat, presenceTexts } from './presence.ts';
 
 /** Somebody in a list, on a card or on a tile. */
 export class ContactContent extends ContactRelatedContent {
-  /** The rows of a long list get their people later. */
+  /** Without a contact for the rows of a long list, which get their people later. */
   constructor(contact: Person | null) {
     super();
     this.initialise({ contact });
@@ -27,7 +27,7 @@ export class ContactContent extends ContactRelatedContent {
     return true;
   }
 
-  /** Nothing of whoever was here before stays. */
+  /** Takes another person, and drops all that belongs to the one before. */
   override setContact(contact: Person | null): void {
     if (contact?.id !== this.person?.id) {
       this.cancelImageRequest();

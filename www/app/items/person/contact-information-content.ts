@@ -17,13 +17,13 @@ export interface ContactInformationItem {
   /** 0 heading, 1 phone number, 2 e-mail address, 3 chat address, 4 group. */
   type: typeof HEADING | typeof PHONE | typeof EMAIL | typeof CHAT | typeof GROUP;
   data?: unknown;
-  /** Under this key a search has marked what matched. */
+  /** The key under which a search has marked what it found. */
   identifier?: string;
   name?: string | null;
   address?: string | null;
-  /** Without an action, there is nothing that it could do now. */
+  /** The action is missing while there is nothing that the button could do. */
   button?: { text?: string | null; image: Icon; action?: (() => void) | undefined } | null;
-  /** What is dialled before the extensions of the contact's node, and how it stands before the number. */
+  /** The prefix for the extensions of the contact's node, and how it is written before the number. */
   pni?: { number: string; bracketed: string };
   unpublished?: boolean;
 }
@@ -105,7 +105,7 @@ export class ContactInformationContent extends BaseContentInterface {
     return [{ optionType: copy, label: Locale.S.Copy, icon: 'copy', disabled: this.isPrivate, fn }];
   }
 
-  /** What has matched in the address as it is shown: a prefix in brackets moves what stands behind it. */
+  /** What a search has found in the address as it is shown: a prefix in brackets moves the places behind it. */
   override getHighlightedSection(): number[] {
     const { identifier = '', address, pni } = this.item;
     const marks = Object.values(this.contact?.highlightSection?.[identifier] ?? {});

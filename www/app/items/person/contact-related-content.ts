@@ -24,17 +24,17 @@ import * as quickLaunch from './quick-launch.ts';
 import { showContact } from './contact-actions.ts';
 import { matchedLine, nameLine } from './search-lines.ts';
 
-/** What all items have in common that stand for one person: a colleague, a call, a chat, a voicemail. */
+/** The base of all items that stand for one person: a colleague, a call, a chat, a voicemail. */
 export class ContactRelatedContent extends BaseContentInterface {
   declare contact: Person | typeof UNKNOWN_CONTACT | null;
   /** The photo that was fetched last, and its address. */
   dataUrl = '';
   currentImageUrl = '';
   imageRequest: AbortController | null = null;
-  /** The second line of a search's result shows what has matched. */
+  /** Whether the second line shows what a search has found. */
   searchShowing = false;
 
-  /** Contents that know their contact already set it first. */
+  /** Takes the record. Contents that know their contact already set it first. */
   override initialise(record: object): void {
     const { contact, user }: { contact?: Person | null; user?: Person } = record;
     this.item = record;
@@ -48,7 +48,7 @@ export class ContactRelatedContent extends BaseContentInterface {
     this.initialise(record);
   }
 
-  /** Nobody for those who are only known to be unknown. */
+  /** The item's person; null for "Unknown Contact". */
   get person(): Person | null {
     return typeof this.contact === 'object' ? this.contact : null;
   }
@@ -57,12 +57,12 @@ export class ContactRelatedContent extends BaseContentInterface {
     return this.getPresence()?.notification;
   }
 
-  /** How usage metrics call the item. */
+  /** The kind of item, as usage metrics call it. */
   get elementType(): string {
     return answers(this, 'getElementType') ? this.getElementType() : '';
   }
 
-  /** Takes what the directory says of the person now. */
+  /** Takes the directory's present record of the person. */
   refreshContact(): Person | null {
     const { person } = this;
     if (person?.id && !person.isExternal) this.contact = CONTACTS.getContactById(person.id);
@@ -98,7 +98,7 @@ export class ContactRelatedContent extends BaseContentInterface {
     const text = this.getSecondLinePrimaryContent() ?? '';
     return { text, highlightIndexArray: [0, text.length] };
   }
-  /** Adds where each range begins and ends. */
+  /** Adds the beginning and the end of each range to `boundaries`. */
   calculateHighlighting(ranges: readonly Range[], boundaries: number[], offset = 0): void {
     for (const { start, end } of ranges.toSorted((a, b) => a.start - b.start))
       boundaries.push(offset + start, offset + end);

@@ -22,7 +22,7 @@ import {
   offersMeetingApp,
 } from './quick-launch.ts';
 
-/** What brings the user and the person together. */
+/** The actions that bring the user and the person together. */
 export function communicationActions(
   self: ContactRelatedContent,
   info: SelectInfo = {},
@@ -74,7 +74,7 @@ export function communicationActions(
   return actions;
 }
 
-/** What is done with the person's entry itself, and who sees whose presence. */
+/** The actions on the person's entry itself, and on who sees whose presence. */
 export function contextualActions(self: ContactRelatedContent, info?: SelectInfo): ContextAction[] {
   return [...(isTelephonyOnlyMode() ? [] : self.getHomeActionFunction(info)), ...sharingActions(self)];
 }

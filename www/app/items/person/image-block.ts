@@ -32,7 +32,8 @@ export class imageBlock {
     this.initials.ariaLabel = Locale.S.ProfilePhoto;
     if (requiresStatusBlock) this.statusBlock = createDiv(this.container, 'user-stat user-stat-large');
     this.show(null);
-    // A photo that cannot be read is none, nor is one that is too large. The last one may fail after the next was set.
+    // A photo that cannot be read, or is too large, gives way to the initials. The last photo's failure may only be
+    // told after the next was set.
     handleEvent(this.img, 'error', () => this.img.complete && this.show(this.initials));
     holdBack(this.img, () => this.show(this.initials));
   }
@@ -41,7 +42,7 @@ export class imageBlock {
     for (const each of [this.img, this.imgWithBackgroundColor, this.initials]) each.hidden = each !== shown;
   }
 
-  /** No address shows the initials; while loading, a spinner stands in their place. */
+  /** Shows a photo; without an address, the initials; while `loading`, a spinner in their place. */
   setImage(url: string | null | undefined, _small?: unknown, loading = false, alt?: string): void {
     this.initials.querySelector('.spinner')?.remove();
     if (loading) {
@@ -71,7 +72,7 @@ export class imageBlock {
     this.initials.style.backgroundColor = colour;
   }
 
-  /** A group has no presence of its own. */
+  /** Shows a group's icon. A group has no presence. */
   setGroupContact(): void {
     this.initials.replaceChildren(ce('span', icon('group')));
     this.show(this.initials);
@@ -82,7 +83,7 @@ export class imageBlock {
     addClass(this.img, className);
   }
 
-  /** With the flag, the chat state counts on the cloud platform too. */
+  /** Shows the presence. With `ignoreCloud`, the chat state counts even if chat is on the cloud platform. */
   setPresStatus(notification: PresenceNotification = {}, ignoreCloud = false): void {
     if (!this.statusBlock) return;
     const isCloudOn = !ignoreCloud && Ferrun.getIsEnabled();
@@ -96,7 +97,7 @@ export class imageBlock {
     });
   }
 
-  /** What the mark says, while there is one. */
+  /** The meaning of the mark, for screen readers; empty while there is none. */
   get presenceWords(): string {
     return this.statusBlock?.hidden ? '' : (this.statusBlock?.title ?? '');
   }

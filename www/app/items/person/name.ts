@@ -3,7 +3,7 @@ import { nameText } from '../../core/utils/names.ts';
 import { getPrimEmail, getPrimPhone } from '../../store/contacts/helper.ts';
 import type { Person } from '../records.ts';
 
-/** Lists of members put it in the place of those who have left the directory. */
+/** Stands in lists of members for people who have left the directory. */
 export const UNKNOWN_CONTACT = 'Unknown Contact';
 
 const nameless = new WeakSet<Person>();
@@ -16,7 +16,7 @@ export function displayName(contact: Person, firstNameFirst = false): string {
   return getPrimEmail(contact) || contact.primaryEmail || getPrimPhone(contact) || '';
 }
 
-/** Once for each: rows are drawn again and again. */
+/** Logs that somebody has no name, once for each person: rows are drawn again and again. */
 function noteNameless(contact: Person): void {
   if (nameless.has(contact)) return;
   nameless.add(contact);

@@ -35,7 +35,7 @@ export async function startChat({ person }: ContactRelatedContent, info: SelectI
   await openChat([person], { ...info, showHistory: true });
 }
 
-/** A page with a list of chats opens the chat from the row that it has for it. */
+/** If the page has a list of chats, the chat opens from the person's row there. */
 export async function findChatRow({ login }: Person, info: SelectInfo): Promise<void> {
   const page = kivo.app.pages.currentPage;
   if (page !== 'chat' && page !== 'notifications') return;
@@ -45,7 +45,7 @@ export async function findChatRow({ login }: Person, info: SelectInfo): Promise<
   };
 }
 
-/** On the page of contacts, somebody whom a search has found, or who has moved in the list, has another row. */
+/** Opens the person's card. On the page of contacts it opens from their row there, which may be another than this. */
 export async function openContact(
   self: ContactRelatedContent,
   info: SelectInfo = {},
@@ -81,7 +81,7 @@ export function startAdhocMeeting({ person }: ContactRelatedContent): void {
   openAdhocDialog(person ? [person] : []);
 }
 
-/** For a new conference, unless `more` says otherwise. */
+/** Opens the dialog for a new conference, unless `more` says otherwise. */
 export function openAdhocDialog(
   contacts: readonly Person[],
   more?: Partial<ConferenceDialogInit>,
@@ -104,7 +104,7 @@ export function shortcutOf({ person }: ContactRelatedContent) {
 
 export async function addToHome({ person }: ContactRelatedContent): Promise<void> {
   if (!person) return;
-  // Which of their numbers the shortcut dials is up to the user.
+  // The user chooses which of the person's numbers the shortcut dials.
   if (person.isExternal) return void new UpdateShortcutDialog(person, SHORTCUTS.SPEED_DIAL_EXTERNAL_CONTACT);
   const { firstName, lastName } = person;
   const { ContactAlreadyExistsOnHomeScreen, ContactShortcutAdded } = Locale.S;
@@ -125,7 +125,7 @@ export function deleteSwipe(fn: SwipeAction['fn']): SwipeAction {
   return { direction: 'left', label: Locale.S.Delete, defaultIcon: 'delete', activeIcon: 'delete', fn };
 }
 
-/** The row comes back when the user thinks better of it. */
+/** Removes the person from the group, after a question. The row comes back when the user keeps them. */
 export function removeGroupMember({ person }: ContactRelatedContent, done: Deferred): void {
   confirmDeletion(Locale.S.DeleteGroupMember, done, {
     name: 'removeGroupMember',

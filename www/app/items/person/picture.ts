@@ -29,7 +29,7 @@ export async function pictureOf(
     onProgress: interim ?? undefined,
   }).catch(() => '');
   if (self.imageRequest === request) self.imageRequest = null;
-  // By now the content may be about somebody else.
+  // The content may have got another person while the photo was loading.
   if (!dataUrl.startsWith('data:image') || self.person?.id !== contact.id) return null;
   Object.assign(self, { dataUrl, currentImageUrl: address });
   return shown(self);

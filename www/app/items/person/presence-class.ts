@@ -1,7 +1,7 @@
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { createCalCodeRaw } from '../../core/utils/calendar.ts';
 
-/** What the server tells of a person's presence, as far as the mark at the picture shows it. */
+/** The part of a person's presence that decides on the mark at the picture. */
 export interface PresenceNotification {
   availabilities?: { availability?: readonly string[] };
   telephonyState?: string;
@@ -17,7 +17,7 @@ export const isHidden = ({ presencePrivacyValue }: PresenceNotification) => pres
 const MEETING = [2, 3];
 const OUT_OF_OFFICE = 4;
 
-/** The mark's class. On the cloud platform everybody can be written to, and `imState` only tells who is away. */
+/** The mark's CSS class. On the cloud platform everybody can be written to, and `imState` only tells who is away. */
 export function presenceClass(notification: PresenceNotification, isCloudOn: boolean): string {
   const available = notification.availabilities?.availability ?? [];
   const phone =
@@ -54,7 +54,7 @@ function busy(isOut: boolean, hasChat: boolean): string {
   return hasChat ? 'busy' : 'busyPhone';
 }
 
-/** What the marks mean. Of those that a class holds, the first counts. */
+/** What the marks mean. If a class holds several, the first in this list counts. */
 const meanings: [RegExp, TextKey][] = [
   [/OutOfOffice/, 'MarkOutOfOffice'],
   [/Blinking/, 'MarkRinging'],

@@ -7,7 +7,7 @@ import { PRESENCE } from '../../presence/index.ts';
 import type { PresenceRecord } from '../../presence/record.ts';
 import type { Person } from '../records.ts';
 
-/** The last one known. People of other companies, and those of the device's address book, have none. */
+/** The last known presence. People of other companies, and those of the device's address book, have none. */
 export function presenceOf(contact: Person | null): PresenceRecord | null {
   return PRESENCE.getCachedPresence(contact);
 }
@@ -19,12 +19,12 @@ export function isReachableForChat(contact: Person): boolean {
 
 interface PresenceTexts {
   status: string;
-  /** In the person's own words. */
+  /** The person's status in their own words. */
   message: string;
   calendar: string;
 }
 
-/** All that is said about somebody beside the name. It follows from these two alone, so a row keeps nothing of others. */
+/** The texts about somebody's presence. They follow from these two alone, so a row keeps nothing of other people. */
 export function presenceTexts(contact: Person | null, presence: PresenceRecord | null): PresenceTexts {
   const { statusName, inlineText, calendarAdv } = presence?.notification ?? {};
   const tells = Boolean(contact && presence && !isBasicUser());
@@ -35,7 +35,7 @@ export function presenceTexts(contact: Person | null, presence: PresenceRecord |
   };
 }
 
-/** The user sees their own calendar only where they want to. */
+/** Whether the calendar's text is shown. For the user's own entry, a setting decides. */
 function showsCalendar({ login }: Person): boolean {
   if (login !== getUserLogin()) return true;
   const { calstatusEnabled, advisoryEnabled } = STATUS.getCalCredentials() ?? {};

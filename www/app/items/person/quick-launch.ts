@@ -49,7 +49,7 @@ export function hasNumber({ person, number, call }: ContactRelatedContent): bool
   return call?.type === 'OUTGOING' || !isUnpublished(number);
 }
 
-/** With people other than the user, by their account on the platform or by mail. */
+/** Whether the user can meet the person in the app: somebody else, with an account on the platform or an address. */
 function canMeetInApp(person: Person | null): boolean {
   if (!person) return false;
   const { contact } = user;
@@ -107,7 +107,7 @@ export function callOption(self: ContactRelatedContent): QuickLaunchOption {
   };
 }
 
-/** With the number that is called. */
+/** The label of a button that calls, with the number if it is known. */
 export function callLabel(person: Person | null): string {
   const number = person && getNumberToCall(person, null, true);
   return number ? `${Locale.S.Call} ${number}` : Locale.S.Call;
@@ -167,7 +167,7 @@ export function adhocOption(self: ContactRelatedContent): QuickLaunchOption {
 
 export function meetAppOption(self: ContactRelatedContent): QuickLaunchOption {
   const { MeetApp, VideoMeet } = Locale.S;
-  // Of a conversation, the platform knows who is in it.
+  // In a conversation, the platform knows the members, so all can be invited.
   const canInvite = Boolean(self.contacts) || canMeetInApp(self.person);
   return {
     name: MeetApp,
@@ -181,7 +181,7 @@ export function meetAppOption(self: ContactRelatedContent): QuickLaunchOption {
   };
 }
 
-/** What becomes of a call that waits, once somebody is chosen. */
+/** What happens to a call that waits, once somebody is chosen. */
 type ConsultType = 'transfer' | 'blindTransfer' | 'conference';
 
 const consultIcons: Record<ConsultType, IconName> = {

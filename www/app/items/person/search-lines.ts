@@ -13,7 +13,7 @@ interface Match {
   ranges: Range[];
 }
 
-/** Where the last search has matched, in the order in which it did. */
+/** What the last search has found in the person's record, in the order in which it was found. */
 function matchesIn(contact: Person | null): Match[] {
   const marks = Object.entries(contact?.highlightSection ?? {});
   return marks.map(([key, ranges]) => ({
@@ -23,7 +23,9 @@ function matchesIn(contact: Person | null): Match[] {
   }));
 }
 
-/** A key ends in the entry's place among those that can be searched, or is only its kind. */
+/**
+ * The entry that a search's key stands for. The key ends in its place among those that can be searched, or is its kind.
+ */
 function entryOf({ _searchList }: Person, key: string): ContactSearchEntry | undefined {
   const entries = searchableEntries(_searchList ?? []);
   const [, place] = /,(\d+)$/.exec(key) ?? [];
@@ -55,7 +57,7 @@ export function nameLine(self: ContactRelatedContent): SearchLine {
   return { text, highlightIndexArray: [...boundaries, text.length] };
 }
 
-/** What has matched elsewhere than in the name; nothing when it was the name. */
+/** The line for something that was found elsewhere than in the name; null when it was the name. */
 export function matchedLine(self: ContactRelatedContent): SearchLine | null {
   const matches = matchesIn(self.person);
   const [match] = matches;

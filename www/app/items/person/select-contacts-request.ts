@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { reportException } from '../../core/namespace.ts';
 import type { Person } from '../records.ts';
 
-/** Has more people picked for a chat. Without `usePresence`, also those who can't be written to now. */
+/** Lets the user pick more people for a chat. Without `usePresence`, also those who can't be written to now. */
 export class SelectContactsRequest {
   constructor(
     current: readonly (Partial<Person> | null | undefined)[],

@@ -9,7 +9,7 @@ import type { Person } from '../records.ts';
 
 type AllowedList = typeof WHITELIST;
 
-/** What the user does about who sees whose presence, and how they hear of it. */
+/** The user's requests and decisions about who sees whose presence, each with the texts that tell how it went. */
 const changes = {
   request: {
     run: (list, person) => list.sendRequestToGetWhiteListed(person),
@@ -43,7 +43,7 @@ export async function changeSharing(change: keyof typeof changes, person: Person
   await report(run(WHITELIST, person), text(done), text(refused));
 }
 
-/** The same for all the people of a group's conversation. */
+/** The same requests and decisions for all people of a group's conversation. */
 const groupChanges = {
   request: {
     run: (list, people) => Promise.all(people.map((person) => list.sendRequestToGetWhiteListed(person))),

@@ -42,7 +42,7 @@ export class WhiteListContent extends ContactContent {
     return 'WhiteList';
   }
 
-  /** A request has two buttons beside it, and no room for titles. */
+  /** A request's name goes without the title, as two buttons beside it take the room. */
   override getFirstLinePrimaryContent(firstNameFirst?: boolean): string {
     const name = this.isRequest && this.person ? nameText(this.person, firstNameFirst) : '';
     return name || super.getFirstLinePrimaryContent(firstNameFirst);
@@ -64,7 +64,7 @@ export class WhiteListContent extends ContactContent {
   override showPersonalMessage(): boolean {
     return false;
   }
-  /** Presence leaves the texts of a request alone. */
+  /** True for a request, so that its texts aren't replaced by the person's presence. */
   override isSearchShowing(): boolean {
     return this.isRequest;
   }
@@ -84,7 +84,7 @@ export class WhiteListContent extends ContactContent {
   rejectRequest(): Promise<void> {
     return this.answerWith('reject');
   }
-  /** The row stays until the server has heard it: a second press meanwhile says nothing new. */
+  /** Sends the answer. A second press while it is under way sends nothing. */
   private answerWith(change: 'show' | 'reject'): Promise<void> {
     this.answer ??= changeSharing(change, this.item.contact).finally(() => (this.answer = undefined));
     return this.answer;
@@ -100,7 +100,7 @@ export class WhiteListContent extends ContactContent {
     return null;
   }
 
-  /** Only marks the request as read. */
+  /** Opens nothing, and only marks the request as read. */
   override selectHandler({ origin }: SelectInfo = {}): void {
     this.item.readFlag = 1;
     send('markWhiteListRequestAsRead', { contactLogin: this.person?.login, element: origin?.el });

@@ -12,7 +12,7 @@ import { removeShortcut } from './remove.ts';
 
 const noteUse = () => kivo.logCheckpoint(alt.checkpoint.ShortcutUsed);
 
-/** What exists only as a shortcut, under a name that the user gave it. */
+/** A speed dial or a web link: it exists only as a shortcut, under a name that the user gave it. */
 abstract class NamedShortcut extends BaseContentInterface {
   declare item: ShortcutEntry;
   shortcut!: ShortcutValue;
@@ -71,7 +71,7 @@ export class SpeeddialContent extends NamedShortcut {
     return true;
   }
   override getFirstLineSecondaryContent(): string {
-    // What follows a pause may be a PIN.
+    // Only the number before the first pause is shown: what follows may be a PIN.
     return String(this.number ?? '').split(',')[0]!;
   }
 
@@ -122,7 +122,7 @@ export class UrlContent extends NamedShortcut {
   }
 }
 
-/** An address with an escape in it has been encoded already. */
+/** Encodes an address, unless there is an escape in it: then that has been done. */
 export function encodedOnce(address: string): string {
   return /%[\da-f]{2}/i.test(address) ? address : encodeURI(address);
 }

@@ -34,7 +34,7 @@ export class ShortcutContainer {
     this.container = element;
     addClass(element, 'contact-el-full-width-wrapper no-hover');
     this.circlesCont = createDiv(element, `menu-circles-wrapper ${this.content.getContainerClasses() ?? ''}`);
-    // The name below says it all.
+    // Screen readers pass the picture over: the name below says the same.
     this.circlesCont.ariaHidden = 'true';
     this.firstLinePrimary = createDiv(element, 'first-line-primary width-constrained-1-h');
     this.firstLinePrimary.dir = 'auto';
@@ -95,7 +95,7 @@ export class ShortcutContainer {
     this.showPresence(event.vorlpresence);
   }
 
-  /** Beside the picture, the menu is the bar's. */
+  /** Opens the item's menu. Beside the picture, the bar around the tiles opens its own. */
   openContextMenu(event: MouseEvent): void {
     const { content, options } = this;
     if (options.inEditMode?.()) return;
@@ -113,12 +113,12 @@ export class ShortcutContainer {
     this.contextMenu.show(event);
   }
 
-  /** A finger can't rest on a tile: on phones, its tap brings the buttons. */
+  /** Opens the item. On phones a tap shows the round buttons first, as a finger can't rest on a tile. */
   onSelect(info: SelectInfo = {}): void {
     if (IS_DESKTOP_CLIENT || !this.openQuickLaunch()) this.content.selectHandler(info);
   }
 
-  /** Tells whether the tile has such buttons. */
+  /** Shows the tile's round buttons. False when it has none. */
   openQuickLaunch(): boolean {
     const { content, options } = this;
     if (!content.requiresQuicklaunch()) return false;
@@ -136,7 +136,7 @@ export class ShortcutContainer {
     return true;
   }
 
-  /** Below the name, where no click that is meant for the tile makes a call. */
+  /** The round buttons lie below the name, where a click that is meant for the tile makes no call. */
   private getQuickLaunchPosition(bar: HTMLElement): QuickLaunchSettings['overlayPos'] {
     const area = bar.getBoundingClientRect();
     const { left, width, bottom } = this.firstLinePrimary.getBoundingClientRect();

@@ -23,11 +23,11 @@ interface Outsider {
 const MAX_NUMBER = 30;
 const NUMBER = /^[\d,#*+()-]*$/;
 
-/** Has a speed dial or a web link made, or changed. */
+/** Lets the user make or change a speed dial or a web link. */
 export class UpdateShortcutDialog extends dialogBase {
   /** Where a new shortcut goes; without it, to the end. */
   position: number | undefined;
-  /** Among which the name of a changed one must be new. */
+  /** The shortcuts among which a changed one's name must be new. */
   others: () => readonly ShortcutEntry[] = SHORTCUTS.getShortcutsList;
 
   private readonly entry: ShortcutEntry | undefined;
@@ -41,7 +41,7 @@ export class UpdateShortcutDialog extends dialogBase {
   private target = '';
   private isSaving = false;
 
-  /** With `isDeferred`, a change is handed back in place of being saved. */
+  /** With `isDeferred`, a change isn't saved, but given to `asyncShortcut`. */
   constructor(subject?: ShortcutEntry | Outsider | null, kind?: number, isDeferred = false) {
     const entry = subject && 'key' in subject ? subject : undefined;
     const isLink = (entry?.value.type ?? kind) === kinds.URL;
@@ -66,7 +66,7 @@ export class UpdateShortcutDialog extends dialogBase {
     this.focusOnDesktops(this.name.input);
   }
 
-  /** Gives what was changed; fails upon Cancel. After anything else it never ends. */
+  /** Gives what was changed, and rejects upon Cancel. After anything else it stays pending. */
   asyncShortcut(): Promise<ShortcutValue | ShortcutEntry | undefined> {
     return this.result.promise;
   }
@@ -119,7 +119,7 @@ export class UpdateShortcutDialog extends dialogBase {
     });
   }
 
-  /** The dialog goes once the shortcut is stored: what was refused needn't be typed again. */
+  /** Saves the shortcut. The dialog closes only when it is stored: what was refused needn't be typed again. */
   private async commit(): Promise<void> {
     const { entry, outsider } = this;
     if (this.isSaving) return;

@@ -21,7 +21,7 @@ import { CONTACTS } from '../../../store/contacts/index.ts';
 import { ConversationContent } from '../conversation-content.ts';
 import { CloudMessageContent } from './cloud-message-content.ts';
 
-/** A copy of a message comes with the next ones at the latest. */
+/** How many messages are remembered. A copy of one comes with the next ones at the latest. */
 const MOST_ANNOUNCED = 20;
 /** In ms: so long the service's records may lag behind what it has told. */
 const LAG = 15_000;
@@ -36,19 +36,19 @@ export abstract class CloudContent extends ConversationContent {
   participantsTotal = 0;
   lastChatMessage: CloudMessageContent | undefined;
   lastReadMessageDate = '';
-  /** The user's newest message that could not be sent. */
+  /** The user's newest message, if it could not be sent. */
   private failed: CloudMessageContent | undefined;
-  /** When it came, or had its last news, on the page's clock. Answers to earlier requests know less. */
+  /** When the conversation came, or had its last news, on the page's clock. Answers to earlier requests know less. */
   heardAt = performance.now();
 
   protected record: ConversationRecord;
   private messageHeardAt = -Infinity;
   private membersHeardAt = -Infinity;
-  /** The messages of which the user has heard last: the channel may bring one twice, and the service store it twice. */
+  /** The messages announced last: the channel may bring one twice, and the service store it twice. */
   private announced: string[] = [];
   private requestingParticipants: Promise<void> | undefined;
 
-  /** Those that extend it call `begin` when their own fields are set. */
+  /** Subclasses call `begin` when their own fields are set. */
   constructor(record: ConversationRecord) {
     super();
     this.initialise(record);
@@ -64,7 +64,7 @@ export abstract class CloudContent extends ConversationContent {
     this.updateLastReadDate(lastReadMessageDate);
   }
 
-  /** All that the next start needs of it when that has no network. */
+  /** The record that is stored for the next start without a network. */
   get rawObj(): ConversationRecord {
     const members = this.userIds
       .slice(0, constants.MAX_PARTICIPANTS_IN_EMBEDDED)
@@ -84,7 +84,7 @@ export abstract class CloudContent extends ConversationContent {
     return this.lastChatMessage?.getTime() || timeOf(this.record.modifiedOn);
   }
 
-  /** Takes what a list says of it that was asked for at that time. Answers whether any of that is news. */
+  /** Takes the entry of a list that was asked for at `askedAt`. Answers whether it has changed anything. */
   updateConversation(record: ConversationRecord, askedAt: number): boolean {
     const before = JSON.stringify(this.rawObj);
     const [last] = record._embedded.messages._embedded.items;
@@ -116,7 +116,7 @@ export abstract class CloudContent extends ConversationContent {
     });
   }
 
-  /** Lists show it while nothing newer is there. */
+  /** Sets the user's message that could not be sent. Lists show it while nothing newer is there. */
   setFailed(message: CloudMessage | undefined): void {
     if (message?.messageId === this.failed?.getMessageId()) return;
     const isStream = this.getIsStream();
@@ -129,7 +129,7 @@ export abstract class CloudContent extends ConversationContent {
     return isNewest ? format(Locale.S.NotSent, failed.getMessageText()) : super.getSecondLinePrimaryContent();
   }
 
-  /** The date only moves on. */
+  /** Takes a later read date. An earlier one changes nothing. */
   updateLastReadDate(date: string | undefined): void {
     const isLater = !this.lastReadMessageDate || timeOf(date) > timeOf(this.lastReadMessageDate);
     if (date && isLater) this.lastReadMessageDate = date;
@@ -140,7 +140,7 @@ export abstract class CloudContent extends ConversationContent {
     this.unread = isUnread(this.lastChatMessage?.item, this.lastReadMessageDate, ownId());
   }
 
-  /** For a change that the channel has brought. Rows and badges follow. */
+  /** Makes a change that the channel has brought. Rows and badges follow. */
   private hear(change: () => void): void {
     const wasUnread = this.unread;
     this.heardAt = performance.now();
@@ -202,7 +202,7 @@ export abstract class CloudContent extends ConversationContent {
 
   addParticipant(participant: { userId: string }): void {
     if (this.hasParticipant(participant)) return;
-    // Of a large one, it may be somebody who just wasn't read yet.
+    // In a large conversation, this may be a member who was counted already, but not read yet.
     if (this.knowsAllMembers) this.participantsTotal = this.userIds.length + 1;
     this.changeMembers([...this.userIds, participant.userId]);
   }
@@ -213,7 +213,7 @@ export abstract class CloudContent extends ConversationContent {
     this.tellParticipants();
   }
 
-  /** A record names the first ten only. */
+  /** Takes the members from a record, which names the first ten only. */
   private takeMembers({ _embedded: { participants } }: ConversationRecord): void {
     const embedded = userIdsOf(participants);
     const hasAll = embedded.every((userId) => this.hasParticipant({ userId }));
@@ -228,7 +228,7 @@ export abstract class CloudContent extends ConversationContent {
   protected abstract readFurtherMembers(): void;
   protected abstract tellParticipants(): void;
 
-  /** Reads them all anew. After a failure those that were known stay. */
+  /** Reads all members anew. After a failure those that were known stay. */
   requestAndUpdateParticipants(): Promise<void> {
     const read = async () => {
       const askedAt = performance.now();
@@ -249,7 +249,7 @@ export abstract class CloudContent extends ConversationContent {
     void this.findStrangers();
   }
 
-  /** The directory knows more than it did. */
+  /** Looks for the members again, as the directory knows more than it did. */
   contactsLoaded(): void {
     const before = this.contacts.length;
     this.findContacts();
@@ -260,12 +260,12 @@ export abstract class CloudContent extends ConversationContent {
     this.isGroupChat = this.getIsStream() || this.userIds.length > 2;
     this.contacts = this.userIds.flatMap((id) => CONTACTS.getContactByFerrunGuid(id) ?? []);
     this.selflessContacts = this.contacts.filter(({ ferrunGuid }) => ferrunGuid !== ownId());
-    // Alone in it, the user talks to themselves.
+    // If the user is the only member, they talk to themselves.
     const [other] = this.userIds.length === 1 ? this.contacts : this.selflessContacts;
     this.contact = this.isGroupChat ? null : (other ?? null);
   }
 
-  /** Whom the directory lacks, the platform may name; and the directory may be behind. */
+  /** Asks the platform about members whom the directory lacks, and has the directory checked, as it may be behind. */
   async findStrangers(): Promise<void> {
     const strangers = this.userIds.filter((id) => !CONTACTS.getContactByFerrunGuid(id));
     if (strangers.length === 0) return;

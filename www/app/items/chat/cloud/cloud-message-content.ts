@@ -15,7 +15,7 @@ export class CloudMessageContent {
     this.isOfStream = isOfStream;
   }
 
-  /** Asks the platform for those whom it names and nobody knows yet. Answers whether any were found. */
+  /** Asks the platform for people in the message whom nobody knows yet. Answers whether any were found. */
   async replaceMentions(): Promise<boolean> {
     const ids = [this.item.createdBy, ...mentionedIn(previewText(this.item, ''))];
     const strangers = ids.filter((id) => id && id !== 'system' && !nameOfUser(id));

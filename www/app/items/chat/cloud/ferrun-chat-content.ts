@@ -15,7 +15,7 @@ import { confirmHide, hideAction } from './questions.ts';
 /** A conversation of fixed members on the cloud platform. */
 export class FerrunChatContent extends CloudContent {
   hidden: boolean;
-  /** Somebody else has begun it and said nothing yet. */
+  /** Whether somebody else has begun the conversation, and said nothing yet. */
   private isUnasked: boolean;
   private visibilityHeardAt = -Infinity;
 
@@ -40,7 +40,7 @@ export class FerrunChatContent extends CloudContent {
     return this.hidden || (this.isUnasked && !this.lastChatMessage);
   }
 
-  /** Answers whether that is news. */
+  /** Hides or shows the conversation in the lists. Answers whether this has changed anything. */
   updateHidden(hidden: boolean, silent = false): boolean {
     const wasHidden = this.isHidden();
     this.visibilityHeardAt = performance.now();
@@ -61,7 +61,8 @@ export class FerrunChatContent extends CloudContent {
   }
 
   protected takeOwnFields({ conversationVisibility }: ConversationRecord, askedAt: number, hasNews: boolean) {
-    // A catch-up doesn't say: there a message brings it back, as it would have when it came.
+    // A list of what was missed has no visibility. There a new message shows the chat again, as it would have when it
+    // came.
     if (!conversationVisibility) return void (this.hidden && hasNews && this.unHide());
     const hidden = conversationVisibility === 'HIDDEN';
     if (askedAt > this.visibilityHeardAt && hidden !== this.hidden) this.updateHidden(hidden);

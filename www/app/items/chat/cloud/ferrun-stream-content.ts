@@ -80,7 +80,7 @@ export class FerrunStreamContent extends CloudContent {
   override imageWithBackgroundColor(): boolean {
     return true;
   }
-  /** Its own: members come and go. */
+  /** The stream's own colour, and not its members', who come and go. */
   override getBackgroundColor(): string {
     return setContactColor(this.id);
   }
@@ -116,7 +116,7 @@ export class FerrunStreamContent extends CloudContent {
   deleteChat(done?: Deferred): Promise<void> {
     return this.leaveStream(done);
   }
-  /** Asks first. A swiped row comes back unless the user has left. */
+  /** Leaves the stream, after a question. A swiped row comes back unless the user has left. */
   override async leaveStream(done?: Deferred): Promise<void> {
     if (!(await confirmLeave(Locale.S.WantToLeaveStreamQuestion)))
       return done?.reject(new Error('The user stays in the stream'));

@@ -21,7 +21,7 @@ export function leaveAction(): Removal {
   return { optionType: kinds.leaveFerrunStreamOption, label: Locale.S.Leave, icon: 'leave', disabled };
 }
 
-/** However else it closes, the answer is no. With a setting, the user can choose not to be asked again. */
+/** Asks a question. Everything but OK is a no. With a setting, the user can choose not to be asked again. */
 function ask(title: string, question: string, setting?: SettingPath): Promise<boolean> {
   return new Promise((resolve) => {
     const { OK, DoNotShowAgain } = Locale.S;

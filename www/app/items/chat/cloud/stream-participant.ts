@@ -8,7 +8,7 @@ import type { Person } from '../../records.ts';
 
 /** Somebody in a stream that is being made or edited. */
 export interface StreamMember {
-  /** None for a colleague whose record doesn't have it. */
+  /** Missing for a colleague whose record has no id of the platform. */
   userId: string | undefined;
   contact: Person | null;
   /** Empty for somebody whom nobody knows. */
@@ -38,13 +38,13 @@ export class FerrunStreamParticipantContent extends ContactRelatedContent {
   override requiresStatusBlock(): boolean {
     return false;
   }
-  /** The user leaves by another way. */
+  /** The user has no such button: leaving the stream is done elsewhere. */
   override requiresDeleteButton(): boolean {
     return this.item.userId !== ownId();
   }
 }
 
-/** Picture and name, and a cross that takes them out. */
+/** A member's row: picture, name, and a cross that removes them. */
 export class FerrunStreamParticipantContainer extends LineContainer<FerrunStreamParticipantContent> {
   private readonly deleteContact: () => void;
 

@@ -26,7 +26,7 @@ const makers = {
 
 export type LineButton = keyof typeof makers | 'accept';
 
-/** An invitation, or a meeting that can be ended, comes before a request. */
+/** The buttons that the content asks for. An invitation, or a meeting that can be ended, comes before a request. */
 export function wantedButtons(content: BaseContentInterface): LineButton[] {
   const wanted: LineButton[] = [];
   if (content.shouldMeetEnd()) wanted.push('end');
@@ -42,7 +42,7 @@ export class LineButtons {
   private readonly row: LineContainer;
   private readonly made: Partial<Record<keyof typeof makers, HTMLElement>> = {};
   private accept: HTMLElement | undefined;
-  /** What the accept button has begun is under way. */
+  /** Whether the work that the accept button has begun is under way. */
   private isAccepting = false;
   private isListening = false;
   private shown: readonly LineButton[] = [];
@@ -55,12 +55,12 @@ export class LineButtons {
     return this.shown.length === 0;
   }
 
-  /** Those that stay are the same ones as before: they may be at work. */
+  /** Shows these buttons. Those that were there before stay the same elements, as they may be at work. */
   show(wanted: readonly LineButton[]): void {
     if (wanted.includes('accept') && !this.isAccepting) this.resetAccept();
     if (isEqual(wanted, this.shown)) return;
     const place = this.row.place('buttons');
-    // A press on a button is none on the row.
+    // A press on a button must not also press the row.
     if (!this.isListening) handleClick(place, (event) => event.stopPropagation());
     this.isListening = true;
     const elementOf = (name: LineButton) =>
@@ -81,7 +81,7 @@ export class LineButtons {
     this.accept.ariaDisabled = null;
   }
 
-  /** What the button begins may take a while. Afterwards it says what the content offers then. */
+  /** Does what the accept button is for, which may take a while. Afterwards the button says what can be done then. */
   private acceptInvite(): void {
     const display = this.row.contentObject.getButtonDisplayInformation();
     if (!display) return;

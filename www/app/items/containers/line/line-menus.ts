@@ -15,14 +15,14 @@ import { SHORTCUTS } from '../../../shortcuts/index.ts';
 const isPicker = ({ options }: LineContainer) => /select$/i.test(options.standsIn ?? '');
 const isFound = ({ options }: LineContainer) => options.standsIn === 'search';
 
-/** The row's menus. What they offer belongs to whom the row shows as they open. */
+/** Installs the row's menus. What they offer is for the person whom the row shows when they open. */
 export function installMenus(row: LineContainer): void {
   if (IS_DESKTOP_CLIENT) {
     handleEvent(row.cont, 'contextmenu', (event) => openContextMenu(row, event));
     if (!isPicker(row)) handleEvent(row.cont, 'pointerenter', () => openQuickLaunch(row));
     return;
   }
-  // A long press is for the picture.
+  // On phones only the picture takes a long press.
   for (const name of ['contextmenu', 'hold']) handleEvent(row.cont, name, (event) => event.stopPropagation());
   if (!isPicker(row)) handleEvent(row.place('image'), 'hold', () => openQuickLaunch(row));
   installSwipe(row);
@@ -46,7 +46,7 @@ function openContextMenu(row: LineContainer, event: MouseEvent): void {
   row.contextMenu.show(event);
 }
 
-/** Where the pages come from that the menus open: the row, unless it has become somebody else's meanwhile. */
+/** The element from which a menu's pages open: the row, unless it has become somebody else's meanwhile. */
 function originFor(row: LineContainer): SelectInfo['origin'] {
   const owner = personIdOf(row.contentObject);
   return {
@@ -56,7 +56,7 @@ function originFor(row: LineContainer): SelectInfo['origin'] {
   };
 }
 
-/** The user may not change the item itself, or its shortcut. */
+/** Whether the user may not change the item itself, or its shortcut. */
 function isFixed({ contentObject }: LineContainer): boolean {
   const { item } = contentObject;
   const id = personIdOf(contentObject);
@@ -77,7 +77,7 @@ function copyAction(): ContextAction {
   };
 }
 
-/** One action, on phones. Those who are found, picked or merely listed have none. */
+/** Installs the swipe action, on phones. People who are found, picked or merely listed have none. */
 function installSwipe(row: LineContainer): void {
   const { standsIn, isAdminCreatedGroup } = row.options;
   if (isAdminCreatedGroup || (standsIn && standsIn !== 'groupMemberList')) return;

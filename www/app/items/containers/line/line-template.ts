@@ -8,17 +8,17 @@ import type { SearchLine } from '../../records.ts';
 
 /** All that a row shows, but for what widgets draw in their places. */
 export interface Line {
-  /** At the picture: news, and that the user is the owner. */
+  /** Both stand at the picture: the count of news, and the sign that the user is the owner. */
   badge: string;
   isOwner: boolean;
   name: unknown;
   nameClasses: string;
-  /** What somebody does, behind the name. */
+  /** Somebody's job, behind the name. */
   title: string;
   /** Stands in the name's place while that is changed. */
   rename: HTMLElement | undefined;
   status: string;
-  /** Nobody has read or heard it yet. */
+  /** Whether nobody has read or heard it yet. */
   isNew: boolean;
   /** An icon or somebody's own words; each begins the second line. */
   lead: unknown;
@@ -31,7 +31,7 @@ export interface Line {
   isSecure: boolean;
   duration: string;
   category: string;
-  /** For how many entries a search's result stands. */
+  /** How many entries a search result stands for. */
   count: string;
   date: string;
   /** Opens the list of those who take part. */

@@ -22,7 +22,7 @@ export class SearchContainer extends LineContainer {
     return {
       ...line,
       ...(name && { name: highlighted(name, line.title.length) }),
-      // An icon in front of it would cut words of its own to its shape.
+      // Without an icon: one in front of the text would cut the highlighted words to its own shape.
       ...(second && { lead: '', text: highlighted(second) }),
       ...(content.isSearchShowing() && { more: '' }),
       // A row that stands for several calls has no length.
