@@ -20,7 +20,7 @@ export class button {
   /** Drawn as what most people choose. */
   highlight: boolean;
   callback: ButtonCallback | undefined;
-  /** What a spinner has taken the place of. */
+  /** The button's content while a spinner stands in its place. */
   private resting: ChildNode[] | undefined;
 
   constructor(
@@ -39,7 +39,7 @@ export class button {
     this.highlight = highlight;
     setClass(this.wrapper, 'highlight', highlight);
     this.set(label, image);
-    // With a mouse, a slow press is a press as well.
+    // With a mouse, a press counts however long it lasts.
     if (METRICS.STATIC_LAYOUT) handleEvent(this.wrapper, 'click', (event) => this.onClick(event));
     else handlePress(this.wrapper, (event) => this.onClick(event as unknown as ButtonEvent));
   }
@@ -67,7 +67,7 @@ export class button {
     setClass(this.wrapper, 'highlight', enabled && this.highlight);
   }
 
-  /** While what it has begun is under way, it turns, and can't be pressed again. */
+  /** Shows a spinner and takes no presses while the work that the button has begun is under way. */
   setBusy(isBusy: boolean): void {
     const { content, resting } = this;
     if (isBusy === Boolean(resting)) return;
@@ -84,7 +84,7 @@ export class button {
     }
   }
 
-  /** Colours of its own, while it is enabled. */
+  /** Gives the button colours of its own. A disabled one doesn't show them. */
   setStyle(background = '', colour = ''): void {
     this.wrapper.style.setProperty('--button', background);
     this.wrapper.style.setProperty('--button-text', colour);
@@ -136,7 +136,7 @@ export class buttonTable {
     return new button(label, image, cell, callback, highlight);
   }
 
-  /** Later cells take the width that they need. */
+  /** Removes all buttons. Cells that are added afterwards take the width that they need. */
   clearButtons(): void {
     this.table.replaceChildren();
     this.addRow();

@@ -14,7 +14,7 @@ export function timerText(seconds: number): string {
 /** How long a call has lasted. */
 export class CallTimer {
   readonly timerDiv: HTMLElement;
-  /** Milliseconds since the epoch; 0 when it stands. */
+  /** In ms since 1970; 0 while no time runs. */
   startTime = 0;
   private tick: ReturnType<typeof setTimeout> | undefined;
 
@@ -22,7 +22,7 @@ export class CallTimer {
     this.timerDiv = createDiv(container, 'call-timer numbers');
   }
 
-  /** Without a start time it is there, and empty. */
+  /** Shows the timer. Without a start time it stays empty. */
   start(startTime = 0): void {
     if (startTime) {
       this.startTime = startTime;
@@ -33,7 +33,7 @@ export class CallTimer {
     this.timerDiv.className = 'call-timer numbers show';
   }
 
-  /** Always as a second begins, so that none is passed over and all timers change together. */
+  /** Draws the time, and again as each second begins: none is passed over, and all timers change together. */
   private update(): void {
     // The clock that gave the start may run ahead of ours.
     const elapsed = Math.max(0, Date.now() - this.startTime);

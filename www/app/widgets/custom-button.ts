@@ -14,7 +14,7 @@ export class customButton {
   isPressed = false;
   callback: PressCallback | undefined;
 
-  /** Without a container, it is placed later. */
+  /** Without a container, the caller places the button later. */
   constructor(container?: Node | null, callback?: PressCallback | null, label = '', labelAsContent = false) {
     this.wrapper = ce('button', 'cust-button-wrapper', '', container);
     this.wrapper.type = 'button';

@@ -10,7 +10,7 @@ const TALL_IOS = 65;
 /** A bar that slides in over the foot of its frame, and then takes its place there. */
 export class EditFooter {
   readonly element: HTMLElement;
-  /** What was asked for last, while it may still be on its way. */
+  /** Whether the bar is to be shown. It may still be on its way. */
   private isWanted = false;
 
   constructor(container: Node) {
@@ -42,7 +42,7 @@ export class EditFooter {
     });
   }
 
-  /** Nothing is pressed while it moves. */
+  /** Moves the bar. No input is taken meanwhile. */
   private slide(offset: number, done: () => void): void {
     kivo.app.enableUserInput(false);
     const onEnd = () => {
@@ -54,7 +54,7 @@ export class EditFooter {
   }
 }
 
-/** At least as high as the bar that it covers. */
+/** The height of the frame's foot, which this bar covers. */
 function heightOfFoot(): number {
   return build.ios && kivo.v.h > 800 ? TALL_IOS : (METRICS.modeDefault.footerH ?? 0);
 }

@@ -48,7 +48,7 @@ export class FlexButton {
 
   /** The tooltip's text. */
   setText(text = ''): void {
-    // Owners may have given a longer name.
+    // The owner may have given the picture a longer name, which then stays.
     if ((this.picture.ariaLabel ?? '') === this.text) this.picture.ariaLabel = text;
     this.text = text;
     if (this.tooltip) this.tooltip.setText(text);
@@ -73,7 +73,7 @@ export class FlexButton {
   }
 }
 
-/** A row of such buttons. */
+/** A row of round buttons. */
 export class FlexButtonRow {
   readonly flexRow: HTMLElement;
   readonly buttons: FlexButton[] = [];

@@ -11,7 +11,7 @@ export function icon(name: IconName): string {
   return `icon icon-${name}`;
 }
 
-/** Decoration: the text beside it says what it means. */
+/** An icon as decoration, which screen readers pass over: the text beside it says what it means. */
 export function iconElement(which: Icon): HTMLElement {
   if (!which.includes('/')) return ce('span', icon(which as IconName));
   const picture = ce('img', 'icon-picture');

@@ -23,7 +23,7 @@ export class Input {
     }
     handleEvent(this.input, 'keydown', (event) => {
       if (event.key !== 'Enter' || isComposing(event) || !this.onReturn) return;
-      // A dialog's default button would be pressed as well.
+      // Otherwise the key would also press the dialog's default button.
       event.preventDefault();
       this.onReturn();
     });

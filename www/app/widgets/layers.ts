@@ -3,9 +3,9 @@ import { changes } from '../core/input/late-press.ts';
 import { METRICS } from '../core/view/metrics.ts';
 import { isComposing } from '../core/input/composing.ts';
 
-/** What lies on top of everything, and what to do when the dialog around it goes: it may move out and stay. */
+/** What is on top of everything, and what happens when the dialog around it closes: it stays, or the function runs. */
 const floating = new Map<HTMLElement, 'stay' | (() => void)>();
-/** The open menus that have left the focus where it was, each with what takes it. */
+/** Open menus that have left the focus where it was, each with the element that takes it later. */
 const unfocused = new Map<HTMLElement, HTMLElement>();
 
 /**
@@ -21,13 +21,13 @@ export function showOnTop(element: HTMLElement, whenDialogGoes: 'stay' | (() => 
   if (isNew) changes(element);
 }
 
-/** What was on top of everything still is when a dialog has opened. */
+/** Moves what stays on top over a dialog that has just opened. */
 export function keepOnTop(): void {
   for (const [element, whenDialogGoes] of floating)
     if (whenDialogGoes === 'stay') showOnTop(element, whenDialogGoes);
 }
 
-/** What lay on top of a dialog doesn't vanish with it. */
+/** Saves what lies on top of a dialog that closes: it moves out, or its function runs. */
 export function emptyClosed(dialog: HTMLDialogElement): void {
   const orphans = [...floating].filter(([inside]) => dialog.contains(inside));
   for (const [orphan, whenDialogGoes] of orphans) {
@@ -45,7 +45,7 @@ export function removeFromTop(element: HTMLElement): void {
   if (hadFocus) returnFocus();
 }
 
-/** On phones the focus stays, and with it the soft keyboard, until a hardware keyboard walks into the menu. */
+/** Gives a menu the focus. On phones that waits, as it closes the soft keyboard, until a hardware keyboard is used. */
 export function giveKeysTo(layer: HTMLElement, panel: HTMLElement): void {
   if (METRICS.STATIC_LAYOUT) return panel.focus({ preventScroll: true });
   unfocused.set(layer, panel);
@@ -55,7 +55,7 @@ export function giveKeysTo(layer: HTMLElement, panel: HTMLElement): void {
 function passKeyOn(event: KeyboardEvent): void {
   const [layer, panel] = [...unfocused].at(-1) ?? [];
   if (!panel || layer?.parentElement !== newestDialog()) return;
-  // A layer that has the focus hears the key by itself.
+  // A layer with the focus in it gets the key by itself.
   if (event.target instanceof Element && event.target.closest('[popover]')) return;
   if (event.key === 'Escape')
     layer.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true }));
@@ -66,7 +66,7 @@ function passKeyOn(event: KeyboardEvent): void {
   event.stopPropagation();
 }
 
-/** For a layer that covers the page and is no dialog: its last stop of the Tab key is followed by its first. */
+/** Keeps the Tab key within a layer that covers the page and is no dialog: its last stop is followed by its first. */
 export function keepTabIn(layer: HTMLElement, event: KeyboardEvent): void {
   const stops = [...layer.querySelectorAll<HTMLElement>('*')].filter(
     (each) => each.tabIndex >= 0 && each.offsetParent && !each.matches(':disabled'),
@@ -99,7 +99,7 @@ export interface ModalLayer {
   close(): void;
 }
 
-/** The Escape key, or a phone's back gesture, only asks: what it closes is up to the caller. */
+/** Opens a modal layer. The Escape key and a phone's back gesture only call `onEscape`, which decides what closes. */
 export function openModal(className: string, onEscape: () => void): ModalLayer {
   const element = document.createElement('dialog');
   element.className = className;

@@ -55,7 +55,7 @@ function nextRow(list: HTMLElement, row: Element, key: string): HTMLElement | nu
   return null;
 }
 
-/** Passes rows that are hidden, and headings between them. */
+/** The next row that can be reached. Hidden rows and headings are passed over. */
 function reachable(row: Element | null, forward: boolean): HTMLElement | null {
   while (row && (!row.hasAttribute('tabindex') || !(row as HTMLElement).offsetParent)) {
     row = forward ? row.nextElementSibling : row.previousElementSibling;

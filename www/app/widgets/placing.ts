@@ -26,37 +26,37 @@ interface PanelPlace {
 
 const PANEL_MARGIN = 4;
 const CHEVRON_MARGIN = 16;
-/** Taken by the chevron and a little air, when there is the choice between above and below. */
+/** The room for the chevron and a little air, which counts in the choice between above and below. */
 const CHEVRON_ROOM = 16 + 8;
 const MISSING_ANCHOR = 100;
 
-/** An anchor that says nothing, or nothing about the direction, counts as 100. */
+/** The anchor's value for a direction; 100 if there is none. */
 export function anchorFor(anchor: Anchor | undefined, direction: Direction): number {
   return (typeof anchor === 'object' ? anchor[direction] : anchor) || MISSING_ANCHOR;
 }
 
-/** Above the anchor when there is too little room below it. */
+/** Chooses the side of the anchor on which a panel opens: above it when there is too little room below. */
 export function chooseDirection(y: Anchor | undefined, height: number, window: Size): 'up' | 'down' {
   return anchorFor(y, 'up') > window.h - (height + CHEVRON_ROOM) ? 'up' : 'down';
 }
 
-/** A panel that fits into no window this high takes the larger side of its anchor, and scrolls. */
+/** The height that a panel gets. In a window that is too low, it takes the larger side of its anchor, and scrolls. */
 export function limitHeight(y: Anchor | undefined, height: number, window: Size): number {
   if (height <= window.h - 2 * PANEL_MARGIN) return height;
   return Math.max(anchorFor(y, 'up'), window.h - anchorFor(y, 'down')) - PANEL_MARGIN;
 }
 
-/** Narrow windows have room for a part of it only. */
+/** The width that a panel gets: a narrow window has room for a part of it only. */
 export function limitWidth(width: number, window: Size): number {
   return Math.min(width, window.w - 2 * PANEL_MARGIN);
 }
 
-/** Keeps something inside the window. Where it fits neither way, the far edge counts. */
+/** Keeps a panel inside the window. If it is too large, its far edge stays inside. */
 function clamp(value: number, size: number, margin: number, room: number): number {
   return Math.round(Math.min(room - size - margin, Math.max(margin, value)));
 }
 
-/** A panel above or below its anchor. */
+/** Places a panel above or below its anchor. */
 export function placePopup({ x, y }: Point, size: Size, direction: 'up' | 'down', window: Size): PanelPlace {
   const [edge, from] = direction === 'down' ? (['top', y] as const) : (['bottom', window.h - y] as const);
   const along = clamp(from, size.h, PANEL_MARGIN, window.h);
@@ -66,10 +66,10 @@ export function placePopup({ x, y }: Point, size: Size, direction: 'up' | 'down'
   };
 }
 
-/** What a tooltip keeps from the pointer; to the left of it, nothing is in the way. */
+/** The gap between a tooltip and the pointer. To the left of the pointer nothing is in the way. */
 const POINTER_GAP = { up: 20, down: 20, right: 20, left: 0 };
 
-/** A tooltip beside the pointer. */
+/** Places a tooltip beside the pointer. */
 export function placeTooltip({ x, y }: Point, size: Size, direction: Direction, window: Size): PanelPlace {
   if (direction === 'up' || direction === 'down') {
     const { panel, chevron } = placePopup({ x, y }, size, direction, window);
@@ -85,7 +85,7 @@ export function placeTooltip({ x, y }: Point, size: Size, direction: Direction, 
   };
 }
 
-/** A context menu at the pointer: below and to the right of it, where there is room. */
+/** Places a context menu at the pointer: below and to the right of it, where there is room. */
 export function placeContextMenu({ x, y }: Point, menu: Size, window: Size): Place {
   const top = window.h - y < menu.h ? y - menu.h : y;
   const left = window.w - x < menu.w ? x - menu.w : x;
@@ -96,7 +96,7 @@ export function contextMenuMaxWidth(window: Size): number {
   return window.w < 420 ? Math.round(window.w * 0.9) : 400;
 }
 
-/** Between a pop-up list and the menu beside it. */
+/** In pixels, between a pop-up list and its submenu. */
 export const SUBMENU_GAP = 10;
 const SUBMENU_INDENT = 40;
 
@@ -109,7 +109,7 @@ interface SubmenuRow {
   count: number;
 }
 
-/** A submenu beside its row; in a narrow window above it, indented. */
+/** Places a submenu beside its row; in a narrow window above it, indented. */
 export function placeSubmenu(
   { list, rowHeight, index, count }: SubmenuRow,
   window: Size,

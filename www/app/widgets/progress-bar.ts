@@ -38,14 +38,14 @@ export class ProgressBar {
     for (const name of ['pointerup', 'pointercancel'] as const) {
       handleEvent(slider, name, () => (this.dragInProgress = false));
     }
-    // Pages and rows around the bar stay where they are.
+    // A drag of the dot must not move the page or the row around the bar.
     for (const name of ['dragxstart', 'dragstart', 'drag'] as const) {
       handleEvent(slider, name, (event) => event.stopPropagation());
     }
     return slider;
   }
 
-  /** From 0 to 1. While the dot is dragged, only the drag moves it. */
+  /** Shows a fraction from 0 to 1. While the dot is dragged, only the drag moves it. */
   set(fraction: number, fromDrag = false): void {
     if (this.dragInProgress && !fromDrag) return;
     const done = Math.min(100, 100 * fraction);

@@ -18,14 +18,14 @@ export interface QuickLaunchSettings {
   listType: 'line' | 'shortcut' | 'contactEdit';
   /** False for a row of buttons that stays. */
   removable?: boolean;
-  /** What the buttons are about. It is asked again which of them are grey or red. */
+  /** The item that the buttons belong to. `update` asks it which of them are grey or red. */
   contact?: { getQuicklaunchMenuOptions(): readonly (QuickLaunchOption | null)[] | null };
   /** Where the buttons lie in their container; numbers are pixels. Without it, the stylesheet says. */
   overlayPos?: Readonly<Record<string, string | number>>;
   direction?: 'left' | 'right';
   smallButtons?: boolean;
   onClose?: () => void;
-  /** Hears of a choice, once it has been carried out. */
+  /** Runs after a button's action has been carried out. */
   selectHandler?: () => void;
 }
 
@@ -33,7 +33,7 @@ export interface QuickLaunchSettings {
 const GRACE = 200;
 /** In ms: a page that has just come slides its items under a pointer that means none of them. */
 const SETTLING = 600;
-/** In pixels. */
+/** In pixels: a longer drag closes the buttons. */
 const LONG_DRAG = 60;
 
 let pageCameAt = -Infinity;
@@ -98,7 +98,7 @@ export class QuickLaunch {
     this.update();
   }
 
-  /** There is one at a time, and it goes with whatever else the user does. */
+  /** Closes the buttons of any other item, and these when the user does something else. */
   private register(): void {
     const { signal } = this.life;
     if (!METRICS.STATIC_LAYOUT && document.activeElement instanceof HTMLElement)
@@ -112,7 +112,7 @@ export class QuickLaunch {
     if (IS_DESKTOP_CLIENT) on('resize', close, signal);
     const onTap = (event: Event) => {
       if (this.targetOverlay?.contains(event.target as Node)) return;
-      // The item would open its buttons again.
+      // The tap would make the item open its buttons again.
       if (event.target === this.targetElBlocker) event.stopPropagation();
       close();
     };

@@ -19,14 +19,14 @@ export function rowButton(className: string): HTMLElement {
   return button;
 }
 
-/** What else the keys reach inside an option: see `enterRowButtons`. */
+/** Lets the keys reach an element inside an option: see `enterRowButtons`. */
 export function rowStop(element: HTMLElement): HTMLElement {
   addClass(element, 'row-button');
   handleEvent(element, 'blur', () => element.removeAttribute('tabindex'));
   return element;
 }
 
-/** Takes somebody out of a list that is being put together. The focus stays in the list. */
+/** The button that takes somebody out of a list that is being put together. The focus stays in the list. */
 export function rowCross(name: string | null, remove: () => void): HTMLElement {
   const cross = rowButton('header-btn');
   cross.ariaLabel = `${Locale.S.Remove.trim()} ${name ?? ''}`;
@@ -40,7 +40,7 @@ export function rowCross(name: string | null, remove: () => void): HTMLElement {
   return cross;
 }
 
-/** Tab and the side arrows lead from a row through its buttons and back. Says whether the key has led anywhere. */
+/** Tab and the side arrows lead from a row through its buttons and back. Answers whether the key has led anywhere. */
 export function enterRowButtons(row: HTMLElement, { key, shiftKey, target }: KeyboardEvent): boolean {
   const step = { ArrowRight: 1, ArrowLeft: -1, Tab: shiftKey ? -1 : 1 }[key];
   if (!step) return false;

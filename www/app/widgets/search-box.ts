@@ -9,12 +9,12 @@ import { icon } from './icon.ts';
 export class SearchBox {
   readonly searchDiv: HTMLElement;
   readonly input: HTMLInputElement;
-  /** There while there is something to clear. */
+  /** The button that clears the field, shown while there is something in it. */
   readonly reset: HTMLButtonElement | undefined;
   readonly alwaysReset: boolean;
   /** Hears of each change of the text, and of each reset. */
   onChange: ((text: string, byReset: boolean) => void) | undefined;
-  /** What the Enter key does; without it, it leaves the field. */
+  /** Runs upon the Enter key. Without it, the key takes the focus out of the field. */
   onEnter: (() => void) | undefined;
 
   private lastValue: string;
@@ -41,7 +41,7 @@ export class SearchBox {
     for (const name of ['input', 'change', 'keyup', 'click'])
       handleEvent(this.input, name, () => this.update());
     handleEvent(this.input, 'keydown', (event) => this.onKey(event));
-    // The browser's own menu, to paste for one, instead of the list's.
+    // The field has the browser's own menu, for instance to paste, and not the list's.
     handleEvent(this.input, 'contextmenu', (event) => event.stopPropagation());
   }
 
@@ -68,7 +68,7 @@ export class SearchBox {
       if (this.onEnter) this.onEnter();
       else this.input.blur();
     } else if (event.key === 'Escape' && this.input.value) {
-      // A dialog around it stays.
+      // The key clears the field, and doesn't close a dialog around it.
       event.preventDefault();
       event.stopPropagation();
       this.resetSearch();
@@ -90,7 +90,7 @@ export class SearchBox {
     this.input.focus();
   }
 
-  /** Nobody hears of it. */
+  /** Sets the text without calling `onChange`. */
   setValue(text: string): void {
     this.input.value = this.lastValue = text;
     this.showReset();

@@ -100,7 +100,7 @@ export class TabbedHeader<Data = unknown> {
   }
 }
 
-/** What lies behind a tab. */
+/** The content that belongs to a tab. */
 interface TabArea {
   div: HTMLElement;
   showFunc: ((show: boolean, viewName?: string) => void) | undefined;
@@ -160,7 +160,7 @@ export class TabbedPage {
     const div = this.addArea('subview-tab', name);
     const view = parentView.loadSubView(viewName, initMsg, div);
     const onShow = (show: boolean) => {
-      // Takes a phone's soft keyboard away.
+      // Closes a phone's soft keyboard.
       if (!METRICS.STATIC_LAYOUT && document.activeElement instanceof HTMLElement)
         document.activeElement.blur();
       view.sendMessage({ name: 'showHideTab', show, viewName });

@@ -53,7 +53,7 @@ export class Toggle {
     this.draw();
   }
 
-  /** A single label shows the state; otherwise the switch does. */
+  /** Draws the state: in the label if there is one only, else at the switch. */
   private draw(): void {
     const { checked, leftLabel, rightLabel } = this;
     this.outer.ariaChecked = String(checked);
@@ -75,7 +75,7 @@ export class Toggle {
     this.setActive(enabled);
   }
 
-  /** Only the look. */
+  /** Changes only the look: an inactive switch still takes presses. */
   setActive(active: boolean): void {
     setClass(this.outer, 'inactive', !active);
   }

@@ -5,7 +5,7 @@ import { evCoords, handleClick, handleEvent } from '../core/dom/events.ts';
 /** Empty items at each end let the first and the last stand in the middle. */
 const PADDING = ['', ''];
 
-/** How many items a key moves on. Up is more, as in every spin button. */
+/** How far each key turns the wheel. Up is more, as in every spin button. */
 const steps: Partial<Record<string, number>> = {
   ArrowUp: 1,
   ArrowDown: -1,
@@ -25,10 +25,10 @@ export class HomingSpindle {
   private readonly items: readonly string[];
   private readonly rows: HTMLElement[];
   private readonly itemHeight: number;
-  /** From the frame's top to that of the item in its middle. */
+  /** In pixels, from the frame's top to the item in its middle. */
   private readonly margin: number;
   private index = 0;
-  /** It turns by itself to an item that is selected already: those that pass are not. */
+  /** Whether the wheel is turning by itself to the selected item. Those that pass meanwhile don't get selected. */
   private isHoming = false;
 
   /** The parent must be on the screen: nothing else can be scrolled. */
@@ -88,7 +88,7 @@ export class HomingSpindle {
       this.select(Math.round((this.frame.scrollTop + this.margin) / this.itemHeight) - PADDING.length);
   }
 
-  /** Without a way named, the style sheet says whether it moves. */
+  /** Selects an item and turns the wheel to it. Without `behavior`, the style sheet says whether the turn is seen. */
   private homeTo(index: number, behavior: ScrollBehavior = 'auto'): void {
     this.select(index);
     this.isHoming = true;

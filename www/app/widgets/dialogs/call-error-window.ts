@@ -23,7 +23,7 @@ export async function showAsWindow(background: HTMLElement, message: string): Pr
   if (!background.isConnected) return;
   LOG.d('CallUI', 'showToast TO Error - Show Error');
   slots.PLATFORM_PLUGIN?.setShowDravixOption(false);
-  // With calls left, the window is in use.
+  // While there are other calls, they need the window.
   if (facts.callCount() >= 2) return;
 
   background.classList.add(CLASS);

@@ -5,10 +5,10 @@ import type { GestureEvent } from '../../core/input/gestures.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { installListKeys } from '../list-keys.ts';
 
-/** The row is missing when the index is outside the list, and the event when no press chose it. */
+/** The row is missing when the index is outside the list, the event when the selection came without a press. */
 export type SelectHandler = (index: number, row?: HTMLElement, event?: GestureEvent) => void;
 
-/** What rows are, by what their list is. */
+/** The rows' role for screen readers, by the role of their list. */
 const rowRoles: Record<string, string> = { menu: 'menuitem', tablist: 'tab', list: 'listitem' };
 
 /**
@@ -49,7 +49,7 @@ export class Chooser<Item = unknown> {
   get list(): Item[] {
     return this._list;
   }
-  /** Changes no rows: `fill` does. */
+  /** Sets the items without changing the rows: `fill` draws them. */
   set list(list: Item[] | null | undefined) {
     this._isInitialized = typeof list?.length === 'number';
     this._list = list && this._isInitialized ? list : [];
@@ -58,7 +58,7 @@ export class Chooser<Item = unknown> {
     return this._isInitialized;
   }
 
-  /** -1 for none. */
+  /** The selected row's index; -1 for none. */
   get index(): number {
     return this._index;
   }
@@ -66,7 +66,7 @@ export class Chooser<Item = unknown> {
     this.setIndex(index);
   }
 
-  /** Draws all rows anew. Of a predicate, the first match is selected, or all with `multi`. */
+  /** Draws all rows anew, and selects the first that `isSelected` names, or with `multi` all of them. */
   fill(itemClass = '', isSelected?: (item: Item, index: number) => boolean): void {
     this.itemClass = itemClass;
     const rows = document.createDocumentFragment();
@@ -187,7 +187,7 @@ export class Chooser<Item = unknown> {
     return this.removeElements(index, count, true) ?? [];
   }
 
-  /** Outside the list means at its end. Without `alsoList`, the item is there already. */
+  /** Adds a row; an index outside the list stands for its end. Without `alsoList`, the item must be listed already. */
   insertElement(index: number, itemClass?: string, alsoList = false, item?: Item): boolean {
     if (!Number.isInteger(index)) return false;
     const at = index < 0 || index > this.elements.length ? this.elements.length : index;
@@ -200,12 +200,12 @@ export class Chooser<Item = unknown> {
     return true;
   }
 
-  /** Rows that come and go before the selected one move it. */
+  /** Keeps the same row selected after others have come or gone before it. */
   private followSelected(row: HTMLElement | undefined): void {
     if (row) this._index = this.elements.indexOf(row);
   }
 
-  /** Changes only the rows that differ. Items that stay keep their order. */
+  /** Takes a new list and changes only the rows that differ. Items that stay must keep their order. */
   updateOrderedList(list: Item[], keyOf: (item: Item) => unknown = (item) => item): void {
     const wanted = new Set(list.map(keyOf));
     for (let index = this._list.length - 1; index >= 0; index--) {

@@ -1,7 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import { InfoDialog } from './dialogs.ts';
 
-/** Whether the user really wants it gone. */
+/** Asks whether to delete something. Everything but a yes is a no. */
 export function confirmDelete(question: string): Promise<boolean> {
   return new Promise((resolve) => {
     new InfoDialog(Locale.S.DeleteConfirmation, question, (answer) => resolve(answer === true));

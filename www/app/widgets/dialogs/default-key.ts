@@ -16,7 +16,7 @@ export function bindKey(dialog: HTMLElement, keyCode: number, press: () => void,
   document.body.addEventListener('keydown', onKey, { signal });
 }
 
-/** The key means something to the focused element itself: another button, a row of a list, a text of many lines. */
+/** Whether the focused element itself uses the key: another button, a row of a list, a text of many lines. */
 function hasOwnUse(target: EventTarget | null): boolean {
   return (
     target instanceof Element &&

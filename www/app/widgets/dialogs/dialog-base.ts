@@ -45,9 +45,9 @@ export class dialogBase extends DialogLists {
   btnTable: buttonTable | undefined;
   /** Runs when the app closes the dialog, not the user. */
   onAutoDismiss: (() => void) | undefined;
-  /** Runs last. */
+  /** Runs after all others when the dialog has closed. */
   viewCleanup: (() => void) | undefined;
-  /** What the Escape key presses. Without it, Escape does what a tap beside the box does. */
+  /** The button that the Escape key presses. Without one, Escape does what a tap beside the box does. */
   cancelButton: button | undefined;
 
   private readonly layer: ModalLayer;
@@ -83,7 +83,8 @@ export class dialogBase extends DialogLists {
     });
     handleEvent(this.background, 'keydown', (event) => this.onArrow(event), { capture: true });
     if (options.enableHotkeys) this.listenToHotkeys();
-    // Who answers a question that nobody here has asked for may be typing elsewhere. The caller adds the button first.
+    // A dialog that the user hasn't asked for leaves the focus in a field where they are typing. The caller adds the
+    // button only after this constructor.
     if (!isAsked()) queueMicrotask(() => isInputFocused(true) || this.cancelButton?.wrapper.focus());
   }
 
@@ -125,12 +126,12 @@ export class dialogBase extends DialogLists {
     return added;
   }
 
-  /** The one that the Escape key presses too. */
+  /** Adds the Cancel button, which the Escape key presses too. */
   addCancelButton(callback?: (() => unknown) | null): button {
     return (this.cancelButton = this.addButton(Locale.S.Cancel, null, callback));
   }
 
-  /** The highlighted one, which the Enter key presses too. */
+  /** Adds the highlighted button, which the Enter key presses too. */
   addDefaultButton(label: string, callback?: (() => unknown) | null): button {
     return this.addButton(label, null, callback, false, true, true);
   }
@@ -156,7 +157,7 @@ export class dialogBase extends DialogLists {
     this.btnTable = columns > 0 ? new buttonTable(columns, this.controls.outer) : undefined;
   }
 
-  /** What a list's choice does, before the dialog closes. */
+  /** Wraps a list's handler: the dialog closes after a choice. */
   protected closingWith(onSelect: SelectHandler): SelectHandler {
     return (...choice) => {
       this.run(() => onSelect(...choice));
@@ -164,7 +165,7 @@ export class dialogBase extends DialogLists {
     };
   }
 
-  /** The soft keyboard or a tap decides elsewhere. */
+  /** Phones leave the focus alone: it would open the soft keyboard. */
   protected focusOnDesktops(element: HTMLElement | null): void {
     if (METRICS.STATIC_LAYOUT) element?.focus({ preventScroll: true });
   }
@@ -192,7 +193,7 @@ export class dialogBase extends DialogLists {
     overlayActive('dialog', isShown, this);
   }
 
-  /** Closes the dialog. The app itself says that it was not the user. */
+  /** Closes the dialog. `automatic` says that the app does it, not the user. */
   dismiss(automatic = false): void {
     if (!this.isOpen) return;
     this.isOpen = false;
@@ -200,7 +201,7 @@ export class dialogBase extends DialogLists {
     this.keys.abort();
     this.layer.close();
     overlayActive('dialog', false, this);
-    // One that fails keeps none of the others.
+    // When one of these fails, the others run all the same.
     for (const then of [automatic && this.onAutoDismiss, this.options.onDismiss, this.viewCleanup]) {
       if (then) tryCall(then);
     }
@@ -219,7 +220,7 @@ export class dialogBase extends DialogLists {
     else if (name === 'searchAllClose' && this.choosers.length > 0) this.cancelButton?.onClick();
   }
 
-  /** Only between the dialog's own rows and buttons: what it hosts has arrows of its own. */
+  /** Moves the focus between the dialog's own rows and buttons. What else it hosts has its own use for arrows. */
   private onArrow(event: KeyboardEvent): void {
     if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
     if (event.target !== this.background && !this.places.includes(event.target as HTMLElement)) return;

@@ -4,7 +4,7 @@ import type { SettingPath } from '../../core/settings/paths.ts';
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
-// Not their index: from there the way leads to dialogs that extend this class.
+// Imported from their own files: the index leads to dialogs that extend this class.
 import { RETURN_KEY } from './default-key.ts';
 import { dropdown } from '../menus/dropdown.ts';
 import { Input } from '../input.ts';
@@ -82,7 +82,7 @@ export abstract class DialogForm {
     };
   }
 
-  /** Its box always starts empty: callers show the dialog only until the user has ticked it. */
+  /** Adds a box to tick. It always starts empty: callers show the dialog only until the user has ticked it. */
   addDoNotShowAgain(label: string, setting: SettingPath): void {
     this.addDivider();
     const line = ce('label', 'checkbox-label notShowAgain-label', '', this.controls.form);

@@ -16,12 +16,12 @@ export interface ListOptions {
 export abstract class DialogLists extends DialogForm {
   readonly buttons: button[] = [];
   readonly choosers: Pick<Chooser, 'elements' | 'selectHandler' | 'allowClick'>[] = [];
-  /** Over the rows of all lists followed by the buttons; -1 for none. */
+  /** The highlighted place among the rows of all lists followed by the buttons; -1 for none. */
   hkSelected = -1;
 
   abstract listenToHotkeys(): void;
 
-  /** Every press selects, also on the row that is selected already. */
+  /** Adds a list in which every press selects, also one on the row that is selected already. */
   addSelect<Item>(
     items: Item[],
     renderItem?: (item: Item, index: number) => string,
@@ -76,7 +76,7 @@ export abstract class DialogLists extends DialogForm {
     return this.choosers.flatMap(({ elements }) => elements);
   }
 
-  /** To the next place, or the one before; after the last comes the first. */
+  /** Highlights the next place, or the one before; after the last comes the first. */
   navigate(down: boolean): void {
     const items = this.hkItems;
     const total = items.length + this.buttons.length;
@@ -95,7 +95,7 @@ export abstract class DialogLists extends DialogForm {
     return [...this.hkItems, ...this.buttons.map(({ wrapper }) => wrapper)];
   }
 
-  /** As a press on the highlighted row or button. */
+  /** Does what a press on the highlighted row or button does. */
   protected pressHighlighted(): void {
     let place = this.hkSelected;
     for (const { elements, selectHandler, allowClick } of this.choosers) {

@@ -9,7 +9,7 @@ import type { ListOptions } from './dialog-lists.ts';
 import { startRow } from '../list-keys.ts';
 import { ProgressBar } from '../progress-bar.ts';
 
-/** Asks for a yes or a no. Without an answer, the app itself closed it. */
+/** Asks for a yes or a no. The callback gets no answer when the app itself has closed the dialog. */
 export class InfoDialog extends dialogBase {
   constructor(
     title: string,
@@ -29,7 +29,7 @@ export class InfoDialog extends dialogBase {
 
 interface ChoiceOptions extends ListOptions, DialogOptions {}
 
-/** Has one of a list chosen; -1 stands for the Cancel button. */
+/** Lets the user choose from a list; -1 stands for the Cancel button. */
 export class choiceListDialog<Item = unknown> extends dialogBase {
   readonly chooser: Chooser<Item>;
   private readonly listOptions: ChoiceOptions;
@@ -50,7 +50,7 @@ export class choiceListDialog<Item = unknown> extends dialogBase {
     this.focusOnDesktops(startRow(this.chooser.el));
   }
 
-  /** A second list below the first, with a heading. */
+  /** Adds a second list below the first, with a heading. */
   addSelectMore<More>(
     title?: string,
     items?: More[],
@@ -65,7 +65,7 @@ export class choiceListDialog<Item = unknown> extends dialogBase {
   }
 }
 
-/** Has one option chosen: a status, a device, a way to call. */
+/** Lets the user choose one option: a status, a device, a way to call. */
 export class OptionsDialog<Item = unknown> extends dialogBase {
   readonly chooser: Chooser<Item>;
 
@@ -92,7 +92,7 @@ export class OptionsDialog<Item = unknown> extends dialogBase {
   }
 }
 
-/** Has the source of a picture chosen. */
+/** Lets the user choose where a picture comes from. */
 export class ImageSelectDialog extends dialogBase {
   readonly chooser: Chooser<string>;
 
@@ -104,7 +104,7 @@ export class ImageSelectDialog extends dialogBase {
     options: DialogOptions = {},
   ) {
     super(title, 0, '', null, options);
-    // The rows say it all.
+    // The rows need no title.
     this.controls.title.hidden = true;
     this.chooser = this.addImageSelect(items);
     this.chooser.selectHandler = this.closingWith(onSelect);
@@ -112,7 +112,7 @@ export class ImageSelectDialog extends dialogBase {
   }
 }
 
-/** Says that something takes a moment. Whoever opened it closes it. */
+/** Shows that something takes a moment. Whoever opened the dialog closes it. */
 export class SpinnerDialog extends dialogBase {
   constructor(title: string, text: string) {
     super(title, 0, text);

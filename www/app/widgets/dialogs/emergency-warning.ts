@@ -4,10 +4,10 @@ import { build } from '../../core/build.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { dialogBase } from './dialog-base.ts';
 
-/** The setting by which the user wants no more of it. */
+/** The setting with which the user has turned the warning off. */
 export const DO_NOT_SHOW_WARNING_POPUP_FLAG = 'doNotShowWarningPopupFlag' as const;
 
-/** What calls to emergency services can and cannot do here; only accounts that must be told have the flags. */
+/** Tells what calls to emergency services can and cannot do here. Only accounts that must be told have the flags. */
 export function showE911Warning(): void {
   const text = facts.needsEmergencyWarning() ? warningText() : undefined;
   if (!text) return;

@@ -22,7 +22,7 @@ export class ModalDialog {
   readonly background: HTMLDialogElement;
   readonly controls: PartsOf<typeof templates.modalDialog>;
   readonly parentView: View | null = kivo.app.mainView;
-  /** What the back button does. */
+  /** Runs upon the back button. */
   goBack: () => void = () => {};
   view: JSView | undefined;
 

@@ -35,7 +35,7 @@ const closers: readonly MessageName[] = ['resize', 'showPageComplete'];
 export class CustomContextMenu {
   communicationActionFunctions: readonly ContextAction[] = [];
   contextualActionFunctions: readonly ContextAction[] = [];
-  /** What opened it, as usage metrics call it. */
+  /** The kind of element that opened the menu, as usage metrics call it. */
   spawnedBy = '';
   closed = true;
 
@@ -60,13 +60,13 @@ export class CustomContextMenu {
       event.preventDefault();
       if (event.target === this.menuBlocker) this.passOn('contextmenu', pointOf(event));
     });
-    // A finger presses whatever lies below once the menu is gone: it waits for the tap.
+    // A mouse closes the menu at once. A finger closes it by its tap, or it would also press what lies below.
     handleEvent(this.menuBlocker, 'pointerdown', ({ target, pointerType, button }) => {
       if (target === this.menuBlocker && pointerType === 'mouse' && button === 0) this.close();
     });
   }
 
-  /** The row below opens its own menu at once. */
+  /** Closes the menu and hands the event to what lies below, which opens a menu of its own. */
   private passOn(name: string, { x, y }: Point): void {
     this.close();
     const event = new MouseEvent(name, { bubbles: true, cancelable: true, clientX: x, clientY: y });
@@ -87,7 +87,7 @@ export class CustomContextMenu {
     const focused = this.rows.find((row) => row === document.activeElement)?.textContent;
     this.menuContainer.replaceChildren(...lists);
     lists[1]?.before(createDiv(null, 'horizontal-separator'));
-    // An open menu follows its page.
+    // An open menu may be drawn anew, as its page changes: the focus stays on the same entry.
     this.rows.find(({ textContent }) => textContent === focused)?.focus({ preventScroll: true });
   }
 
@@ -121,7 +121,7 @@ export class CustomContextMenu {
     LOG.d(TAG, 'show -> Showing context menu');
     this.close();
     const point = pointOf(event);
-    // A press of the mouse takes the ring off what had it. Fields always have one.
+    // A mouse press takes the focus ring off other elements. Fields always have one, so they say nothing.
     const isByKeyboard = document.activeElement?.matches(
       ':focus-visible:not(input, textarea, [contenteditable])',
     );
@@ -154,7 +154,7 @@ export class CustomContextMenu {
     if (closers.includes(name)) this.close();
   }
 
-  /** Arrows go through both groups as through one. */
+  /** Moves the focus with the arrow keys, through both groups as through one. */
   private onKey(event: KeyboardEvent): void {
     const { rows } = this;
     const place = rows.indexOf(document.activeElement as HTMLElement);
@@ -167,7 +167,7 @@ export class CustomContextMenu {
   }
 }
 
-/** A long press has no place of its own on the page. */
+/** The point where the menu opens. A long press has none on the event itself, only on its gesture. */
 function pointOf(event: MouseEvent | GestureEvent): Point {
   if ('gesture' in event && !('pageX' in event)) return event.gesture.center;
   const { clientX: x, clientY: y } = event as MouseEvent;

@@ -7,9 +7,9 @@ interface Field {
   bottom: number;
 }
 
-/** Rows are lower in a list that opens upward, as at the window's foot. */
+/** The height of a row in a list that opens upward, where there is less room. */
 export const UPWARD_ROW = 29;
-/** Between the top of the last row's end and the field: the list's own edge, and air. */
+/** From the top of the last row's end to the field: the list's own edge, and some room. */
 const ABOVE = 17;
 const LIST_EDGE = 4;
 const BELOW = 4;

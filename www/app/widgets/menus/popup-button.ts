@@ -15,7 +15,7 @@ interface PopupButtonOptions {
   primaryDescription?: string;
   secondaryDescription?: string;
   caret?: boolean;
-  /** Holding the button does nothing until it gets another list. */
+  /** A long press opens no list until the button gets another one. */
   noPopup?: boolean;
 }
 
@@ -30,7 +30,7 @@ export class CustomButtonWithPopup extends customButton {
   readonly caret: { el: HTMLElement; hidden: boolean } | undefined;
   readonly primaryDescription: HTMLElement | undefined;
   readonly secondaryDescription: HTMLElement | undefined;
-  /** A tap opens the list as well. */
+  /** Whether a tap opens the list, too. */
   private isForced = false;
   private opensOnHold: boolean;
 
@@ -74,7 +74,7 @@ export class CustomButtonWithPopup extends customButton {
   }
 
   protected override onTap(event: GestureEvent): void {
-    // A hold has opened the list.
+    // This is the end of a long press, which has opened the list.
     if (event.type === 'release' && this.popup) return;
     if (this.isForced) this.openPopup(event);
     else super.onTap(event);
@@ -90,7 +90,7 @@ export class CustomButtonWithPopup extends customButton {
     this.popup = PopupList(left + width / 2, y, this.list, { ...this.options.popup, onClose });
   }
 
-  /** With the flag, a tap no longer runs the callback but opens the list. */
+  /** Gives the button another list. With `forceSelection`, a tap opens it in place of running the callback. */
   setPopupList(list: readonly PopupItem[], forceSelection = false): void {
     this.list = list;
     this.popup?.update(list);
@@ -100,7 +100,7 @@ export class CustomButtonWithPopup extends customButton {
     setClass(this.wrapper, 'force-popup-selection', forceSelection);
   }
 
-  /** Without its caret, the list closes. */
+  /** Shows or hides the caret. When it is hidden, an open list closes. */
   showCaret(shown: boolean): void {
     setClass(this.wrapper, 'has-caret', shown);
     this.wrapper.ariaHasPopup = shown ? 'menu' : null;

@@ -19,7 +19,7 @@ export function PopupList(
   return new ListPopup(x, y, items, options);
 }
 
-/** Rows lie this far apart. */
+/** In pixels. */
 const rowHeight = () => METRICS.general.popupListItemH;
 
 export class ListPopup extends Popup {
@@ -57,7 +57,7 @@ export class ListPopup extends Popup {
     this.replace(items);
   }
 
-  /** Begins anew with as many other rows: a submenu of the old ones closes. */
+  /** Shows other rows, in any number. A submenu of the old ones closes. */
   replace(items: readonly PopupItem[]): void {
     this.hideSubmenu();
     this.update(items);
@@ -105,7 +105,7 @@ export class ListPopup extends Popup {
     this.setSubMenuVisibility(false);
   }
 
-  /** On its way to the submenu the pointer crosses the gap. */
+  /** Closes the submenu, unless the pointer is on its way to it and only crosses the gap. */
   private onRowLeft({ clientX, clientY }: MouseEvent): void {
     const { left, right, top, bottom } = this.popupSubMenu.getBoundingClientRect();
     const isInside = clientX >= left - SUBMENU_GAP && clientX <= right && clientY >= top && clientY <= bottom;
@@ -147,7 +147,7 @@ export class ListPopup extends Popup {
     setClass(this.popupSubMenu, 'hidden', !visible);
   }
 
-  /** To the right is the way into a submenu, to the left the way out. */
+  /** The right arrow key leads into a submenu, the left one out of it. */
   private onKey(event: KeyboardEvent): void {
     const row = event.target as HTMLElement;
     const index = this.chooser.elements.indexOf(row);

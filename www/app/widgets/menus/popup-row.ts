@@ -11,13 +11,13 @@ export interface PopupItem {
   /** A heading between the rows. */
   titleItem?: boolean;
   customClass?: string;
-  /** With the field, even a false one, choosing the row closes the pop-up. */
+  /** If this is given, even as false, choosing the row closes the pop-up. */
   disabled?: boolean;
   closeOnSelect?: boolean;
   func?: () => void;
   /** Opens beside the row when the mouse comes to it. */
   subMenuOptions?: readonly SubmenuItem[];
-  /** Of the whole pop-up; counts on the first row. */
+  /** The width of the whole pop-up. Only the first row's counts. */
   width?: number;
 }
 

@@ -22,7 +22,7 @@ export interface PopupOptions {
   w?: number;
   h?: number;
   direction?: 'up' | 'down';
-  /** What screen readers call the panel. One that holds a menu needs no name. */
+  /** The panel's name for screen readers. A panel that holds a menu needs none. */
   label?: string;
   className?: string;
   chevronClassName?: string;
@@ -47,7 +47,7 @@ export class Popup {
   readonly popup: HTMLElement;
   readonly chevron: HTMLElement;
   readonly direction: 'up' | 'down';
-  /** It has been closed for a second. */
+  /** True a second after the panel has closed. */
   delayedClosedFlag = false;
 
   protected readonly width: number;
@@ -102,7 +102,7 @@ export class Popup {
     if (name === 'resize' && !this.options.moveOnResize) this.close();
   }
 
-  /** What lies at the anchor stays there. */
+  /** Makes the panel higher. The edge at the anchor stays where it is. */
   protected growBy(height: number): void {
     const { x, y } = this.anchor;
     this.height = limitHeight(y, this.height + height, kivo.v);

@@ -10,18 +10,18 @@ import { iconElement, type Icon } from '../icon.ts';
 import { removeFromTop, showOnTop } from '../layers.ts';
 
 /**
- * What rings can't wait, and takes the place of what shows; so does a question about the user's own call, which comes
- * also to who doesn't want to be disturbed. Who is invited comes before what is only news.
+ * The kinds of banners, the most urgent first. The first two replace a less urgent banner at once; all others wait for
+ * their turn. A question about the user's own call comes even with "do not disturb".
  */
 const order = ['own call', 'ringing', 'invitation', 'news'] as const;
 const URGENT = 2;
 
 export interface BannerOptions {
-  /** Without it, an invitation. */
+  /** "invitation" if it isn't given. */
   kind?: (typeof order)[number];
-  /** Of several that wait for one subject, the newest shows. */
+  /** The banner's subject. Of several banners that wait with the same one, only the newest is kept. */
   about?: string;
-  /** Asked again just before it shows, and while it does: its reason may be gone. */
+  /** Whether there is still a reason for the banner. Asked just before it shows, and again and again while it does. */
   isDue?(): boolean;
   title?: string;
   text?: string;
@@ -63,7 +63,7 @@ function enqueue<Banner extends NotificationDialog>(banner: Banner): Banner | un
   if (isUnwanted(banner.options)) return undefined;
   const { about } = banner.options;
   const older = queue.findIndex((each) => about && each.options.about === about && !each.displayed);
-  // It keeps the older one's turn, or a busy subject would never have one.
+  // The newer banner takes the older one's turn: at the queue's end, a subject with much news would never show.
   queue = older < 0 ? [...queue, banner] : queue.with(older, banner);
   showNext();
   return banner;
@@ -73,14 +73,14 @@ export function createNotificationDialog(options: BannerOptions): void {
   enqueue(new NotificationDialog(options));
 }
 
-/** The caller dismisses it when the offer ends. */
+/** Offers to pick up a colleague's call. The caller dismisses the banner when the offer ends. */
 export function createPickupCallNotifiDialog(
   options: BannerOptions,
 ): PickupCallNotificationDialog | undefined {
   return enqueue(new PickupCallNotificationDialog(options));
 }
 
-/** Slides in at the top of the window: an invitation, a colleague's call to pick up. */
+/** A banner that slides in at the top of the window: an invitation, a colleague's call to pick up. */
 export class NotificationDialog {
   protected logName = 'notificationDialog';
   readonly options: BannerOptions;
@@ -137,7 +137,7 @@ export class NotificationDialog {
     }
   }
 
-  /** Without a time it stays until somebody dismisses it. */
+  /** Shows the banner, for the given time or until somebody dismisses it. */
   show(time?: number): void {
     LOG.d('notif', `Displaying ${this.logName} - title: ${this.title}`);
     this.stopTimers();
@@ -160,7 +160,7 @@ export class NotificationDialog {
     else if (this.options.isDue) this.after(CHECK_MS, () => this.checkReason());
   }
 
-  /** A text of more than two lines goes by once, line by line. */
+  /** Scrolls a text of more than two lines through once, line by line. */
   scrollNotifText(line = 1): void {
     const text = this.notifText;
     const last = text ? Math.round(text.offsetHeight / LINE_PX) - VISIBLE_LINES : 0;
@@ -181,7 +181,7 @@ export class NotificationDialog {
     this.timers = [];
   }
 
-  /** It may come again. */
+  /** Takes the banner off the screen. It can be shown again. */
   hide(): void {
     this.stopTimers();
     this.displayed = false;
@@ -209,7 +209,7 @@ export class NotificationDialog {
   }
 }
 
-/** Stays as long as its caller needs it. */
+/** A banner without a time limit: its caller dismisses it. */
 class PickupCallNotificationDialog extends NotificationDialog {
   protected override logName = 'NotifiDialogPickupCall';
 

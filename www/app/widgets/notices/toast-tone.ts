@@ -6,7 +6,7 @@ import { slots } from '../../core/slots.ts';
 import { roof } from '../../core/roof.ts';
 import { facts } from '../../core/facts.ts';
 
-/** What a toast is about. */
+/** What a toast is about, which decides how its tone is played. */
 export interface ToastTags {
   PSP?: boolean;
   call?: boolean;

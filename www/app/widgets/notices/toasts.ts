@@ -13,16 +13,16 @@ import { dismissAllDismissToast } from './notices.ts';
 import { repeatTone, type ToastTags } from './toast-tone.ts';
 
 interface ToastOptions {
-  /** The name of a tone that plays until it is closed. */
+  /** The name of a tone that plays until the toast is closed. */
   tone?: string | null;
-  /** It was closed, not taken off. */
+  /** Runs when the user has closed the toast, not when `closeToast` has. */
   onClose?: (() => void) | null;
   tags?: ToastTags;
   /** The toast answers the desktop's hot-key service, where there is one. */
   enableHotkeys?: boolean;
   /** A client for calls only shows it in a window of its own. */
   errorForTOMode?: boolean;
-  /** `closeToast` has taken it off: nobody has answered it. */
+  /** Runs when `closeToast` has closed the toast without an answer. */
   onTakenOff?: () => void;
 }
 
@@ -40,15 +40,15 @@ interface ToastResult {
   newToast: boolean;
   currentToasts: ReadonlyMap<string, Toast>;
   dialog: dialogBase | undefined;
-  /** Ends its tone; the toast stays. */
+  /** Ends the tone. The toast stays. */
   stopTone?: () => void;
 }
 
 const currentToasts = new Map<string, Toast>();
-/** Takes the latest toast off. */
+/** Closes the latest toast without an answer. */
 let closeLatest: (() => void) | undefined;
 
-/** Says something that waits for an OK. */
+/** Shows a text in a dialog that stays until the user presses OK. */
 export function showToast(message = '', title = '', options: ToastOptions = {}): ToastResult {
   const { tone: toneType, onClose, tags = {} } = options;
   const tone = toneType ? roof.TONES.getTone(toneType) : undefined;
@@ -102,13 +102,13 @@ function answerHotkeys(close: () => void): HotkeyHandler | undefined {
   return handler;
 }
 
-/** Takes the latest toast off; nobody has answered it. */
+/** Closes the latest toast in the app's name: its `onClose` doesn't run. */
 export function closeToast(): void {
   closeLatest?.();
   closeLatest = undefined;
 }
 
-/** OK settles the result, Cancel rejects it; nothing does when the app itself closes the dialog. */
+/** OK resolves `answer` and Cancel rejects it. If the app itself closes the dialog, neither happens. */
 export function confirmationToast(message: string, title: string, answer: Deferred): void {
   const dialog = new dialogBase(title, 2, message);
   dialog.addDefaultButton(Locale.S.OK, () => answer.resolve());

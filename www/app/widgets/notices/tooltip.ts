@@ -17,9 +17,9 @@ import {
 } from '../placing.ts';
 
 const REST_MS = 500;
-/** A tap says that the element is known: its tooltip doesn't follow at once. */
+/** After a tap on the element, its tooltip doesn't show for this long. */
 const TAP_MS = 750;
-/** Between an element's edge and its tooltip when the keyboard brought it up. */
+/** In pixels, between an element's edge and its tooltip when the keyboard brought it up. */
 const EDGE_GAP = 8;
 
 const closers: readonly MessageName[] = ['davava-change', 'showHidePSPCallPage', 'showInboundCallPage'];
@@ -28,7 +28,7 @@ const closers: readonly MessageName[] = ['davava-change', 'showHidePSPCallPage',
 export class Tooltip {
   readonly el: HTMLElement;
   text: string;
-  /** Chosen at the first showing, and kept, unless it is given. */
+  /** If it isn't given, it is chosen when the tooltip first shows, and kept. */
   direction: Direction | undefined;
   disableTooltipFunc: (() => boolean) | undefined;
   width = 130;
@@ -62,7 +62,7 @@ export class Tooltip {
     handleEvent(el, 'focusout', () => this.hideTooltip());
   }
 
-  /** Only where a mouse is at hand; elsewhere there is none, and callers go on without. */
+  /** Gives the element a tooltip. Without a mouse there is none, and this returns nothing. */
   static addTooltip(
     el: HTMLElement,
     text: string,
@@ -83,7 +83,7 @@ export class Tooltip {
   }
 
   private onMove(event: MouseEvent): void {
-    // An element around this one has a tooltip of its own.
+    // An element around this one may have a tooltip of its own.
     event.stopPropagation();
     this.hideTooltip();
     this.mouseInTooltipArea = true;

@@ -20,7 +20,7 @@ interface Enabled {
 /** Whether the row may go: at once, or once the promise resolves. */
 type Gate<Item> = (item: Item, row: HTMLElement, box: HTMLElement) => unknown;
 
-/** What the marks stand beside, and how. */
+/** The list that the marks stand beside, and how they are drawn. */
 interface Marks<Item> {
   chooser: Chooser<Item>;
   itemHeight: number;
@@ -40,7 +40,7 @@ export class DeleteSlider<Item = unknown> {
   private editFooter: EditFooter | undefined;
   private done: button | undefined;
   private marks: Marks<Item> | undefined;
-  /** What each mark deletes, until it has. */
+  /** What each mark deletes. A mark that has been pressed is taken out. */
   private readonly targets = new Map<Element, { item: Item; row: HTMLElement }>();
   private deleted: { item: Item; index: number; row: HTMLElement }[] = [];
 
@@ -55,7 +55,7 @@ export class DeleteSlider<Item = unknown> {
     return this.editFooter?.element;
   }
 
-  /** Tells whether the user meant it. */
+  /** Adds the footer. `onFinish` gets true for Done, and false for Cancel. */
   addFooter(container: Node, onFinish: (done: boolean) => void, doneOnly = false): void {
     this.editFooter = new EditFooter(container);
     const buttons = new buttonTable(doneOnly ? 1 : 2, this.editFooter.element, false, true);
@@ -63,7 +63,7 @@ export class DeleteSlider<Item = unknown> {
     this.done = buttons.addButton(Locale.S.Done, null, () => onFinish(true), undefined, true);
   }
 
-  /** While what was marked is being deleted, nothing more is. */
+  /** While the marked rows are being deleted, no more can be marked. */
   setBusy(isBusy: boolean): void {
     this.element.inert = isBusy;
     this.done?.setBusy(isBusy);
@@ -92,7 +92,7 @@ export class DeleteSlider<Item = unknown> {
     this.drawMarks();
   }
 
-  /** Long lists are seldom edited: they have marks only then. */
+  /** Draws the marks only when the editing begins, as long lists are seldom edited. */
   private drawMarks(): void {
     const column = document.createDocumentFragment();
     this.targets.clear();
@@ -138,7 +138,7 @@ export class DeleteSlider<Item = unknown> {
     if (box === document.activeElement) (box.nextElementSibling as HTMLElement | null)?.focus();
     collapse(box, () => (softDelete ? addClass(box, 'slide-deleted') : box.remove()));
     collapse(row, () => {
-      // Cancelled on its way.
+      // The deletion was cancelled while the row was still moving.
       if (!this.deleted.some((each) => each.row === row)) return;
       if (softDelete) addClass(row, 'slide-deleted');
       else if (chooser.list.includes(item)) chooser.splice(chooser.list.indexOf(item), 1);
@@ -149,12 +149,12 @@ export class DeleteSlider<Item = unknown> {
     return this.deleted.map(({ item }) => item);
   }
 
-  /** Where they were in the list, in its order. */
+  /** The indices that the deleted rows had in the list, in ascending order. */
   deletedIndices(): number[] {
     return this.deleted.map(({ index }) => index).sort((a, b) => a - b);
   }
 
-  /** The button rests while the list is edited. */
+  /** Begins or ends the editing. Meanwhile `editButton` is disabled. */
   setActive(active: boolean, editButton?: Enabled | null, keepFooterOffset = false): void {
     if (active === this.active) return;
     this.active = active;
@@ -177,7 +177,7 @@ export class DeleteSlider<Item = unknown> {
   }
 }
 
-/** The answer is true, or a promise, which says yes by resolving. */
+/** Whether the row may be deleted. `ask` answers with true, or with a promise that means yes when it resolves. */
 async function agrees(ask: () => unknown): Promise<boolean> {
   try {
     const answer = ask();

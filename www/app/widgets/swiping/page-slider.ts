@@ -26,7 +26,7 @@ export class PageSlider {
   lastIdx = 0;
   pageCb: ((index: number) => SliderPage) | undefined;
   paused = false;
-  /** Goes along with the notice of each turn. */
+  /** Sent with the message about each turn, to tell sliders apart. */
   tag = '';
   transitionDuration = DURATION_MS;
   inTransition = false;
@@ -63,7 +63,7 @@ export class PageSlider {
     return index >= 0 && index < this.pageCount ? this.pageCb?.(index) : undefined;
   }
 
-  /** From now on the pages follow the finger. */
+  /** Begins to listen: from now on the pages follow the finger. */
   start(): void {
     if (this.isStarted) return;
     this.isStarted = true;
@@ -187,7 +187,7 @@ export class PageSlider {
     });
   }
 
-  /** One page moves at a time. */
+  /** Waits for a page that is still moving: only one moves at a time. */
   private afterSlide(next: () => void): void {
     if (this.inTransition) void this.slid.then(next);
     else next();
@@ -229,7 +229,7 @@ export class PageSlider {
     }, LAYOUT_MS);
   }
 
-  /** Owners may put another operation in its place. */
+  /** Tells the app of the turn. Owners may replace this function. */
   sendPageChangeNotification(): void {
     const { tag, pageIdx: idx, lastIdx } = this;
     post('didchangepage', { tag, idx, lastIdx });
@@ -245,7 +245,7 @@ function show(container: HTMLElement, shown: boolean): void {
   container.hidden = !shown;
 }
 
-/** What has been moved would stay on a layer of its own, with softer text. */
+/** Removes the transform. With one left, the browser would keep the page on a layer of its own, with softer text. */
 function settle(container: HTMLElement): void {
   setTranslateX(container, null);
 }

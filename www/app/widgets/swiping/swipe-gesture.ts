@@ -15,9 +15,9 @@ export interface SwipeAction {
   direction: 'left' | 'right';
   label: string;
   defaultIcon: Icon;
-  /** Once letting go runs the action. */
+  /** The icon as soon as letting go would run the action. */
   activeIcon: Icon;
-  /** Resolves when done, rejects when the user thought better of it. */
+  /** Runs the action. It resolves `done` at the end, and rejects it when the row is to come back. */
   fn: (done: Deferred) => void;
 }
 
@@ -30,7 +30,7 @@ export class SwipeGesture {
   readonly container: HTMLElement;
   leftAction: SwipeAction | undefined;
   rightAction: SwipeAction | undefined;
-  /** No swiping while the list is edited, or while the row's quick actions show. */
+  /** While either of these is true, the row can't be swiped. */
   editMode = false;
   quicklaunchShowing = false;
 
@@ -47,7 +47,7 @@ export class SwipeGesture {
     this.container = row;
   }
 
-  /** At most one action for each direction: the last one counts. */
+  /** Sets the actions. There is one for each direction: the last one counts. */
   setupActions(actions?: readonly SwipeAction[] | null): void {
     if (!actions?.length) return;
     for (const action of actions) {
@@ -63,7 +63,7 @@ export class SwipeGesture {
     on('dragend', () => this.onEnd());
   }
 
-  /** A direction that has no new action keeps the old one. */
+  /** Replaces actions. A direction without a new one keeps the old. */
   updateActions(actions?: readonly SwipeAction[] | null): void {
     for (const [name, handler] of this.handlers) unhandleEvent(this.container, name, handler);
     this.handlers = [];
@@ -104,7 +104,7 @@ export class SwipeGesture {
     addClass(picture, 'swipe-action-icon');
     wrapper.append(picture, ce('span', 'swipe-action-text', action.label));
     this.swipeContainer.replaceChildren(wrapper);
-    // The panel begins wider than the finger has gone: the row catches up.
+    // The panel begins wider than the finger has moved, so at first the row catches up smoothly.
     this.setTransition(performance.now() - this.startedAt < CATCH_UP_MS ? CATCHING_UP : '');
     this.move(width);
   }
@@ -114,7 +114,7 @@ export class SwipeGesture {
     if (this.swipeContainer) this.swipeContainer.style.transition = transition;
   }
 
-  /** The row goes aside, and the panel, which moves with it, comes into its place. */
+  /** Moves the row aside, and the panel into its place. */
   private move(width: number): void {
     const way = this.direction === 'left' ? 1 : -1;
     this.swipeContainer!.style.width = px(width);
@@ -132,7 +132,7 @@ export class SwipeGesture {
     }
     this.move(this.container.offsetWidth);
     const done = new Deferred();
-    // What the left action removes takes its row along.
+    // An action to the left removes its row, which needn't come back.
     done.promise.then(
       () => direction === 'right' && this.reset(),
       () => this.reset(),

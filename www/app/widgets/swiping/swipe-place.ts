@@ -14,7 +14,7 @@ export interface SwipeSizes {
 const FIRST_PX = 20;
 const COMMIT_PART = 0.3;
 
-/** How wide the action's panel is; undefined where the move doesn't count. */
+/** The width of the action's panel; undefined while the swipe is too short, or goes up or down. */
 export function panelWidth({ dx, dy }: Swipe, { row, action, height }: SwipeSizes): number | undefined {
   const distance = Math.min(Math.abs(dx), row - action);
   if (distance < FIRST_PX || Math.abs(dy) >= height) return undefined;
