@@ -27,7 +27,7 @@ class ActionCard extends BaseCardComponent {
 
   declare card: ActionCardBody;
   declare conversationId: string;
-  /** Empty while its bytes are on their way, null when it can't be shown. */
+  /** The picture's address: undefined while its bytes are on their way, null when it can't be shown. */
   declare private picture: string | null | undefined;
   /** Known once the picture has loaded. */
   declare private width: number | undefined;

@@ -16,7 +16,7 @@ declare const __RENDERER_DIGEST__: string;
 
 const componentName = 'adaptive-card-renderer';
 
-/** The renderer is large and few people ever need it: it comes with the first card. */
+/** Loads the renderer with the first card: it is large, and few people ever need it. */
 async function loadRenderer(): Promise<typeof Renderer> {
   const { address, digest } = build.settings.adaptiveCards;
   await load({ name: 'adaptivecards', src: address, integrity: digest || __RENDERER_DIGEST__ });
@@ -83,7 +83,7 @@ class AdaptiveCardRendererComponent extends BaseCardComponent {
   #executeAction(action: Renderer.Action): void {
     const { host } = this;
     if (!host || this.isOffline) return;
-    // As the card wrote it: what the user typed into its inputs never replaces the address.
+    // The address is taken from the card itself: what the user types into its inputs must not replace it.
     const { type, title, url, data } = fieldsOf(action.toJSON());
     const pressed = { title: textOf(title) };
     if (type === 'Action.OpenUrl') return openLink(host, url, pressed, componentName);

@@ -8,7 +8,7 @@ import './media/audio-card.ts';
 import './media/video-player.ts';
 import { picture } from './picture.ts';
 
-/** A file as what it is: a picture, a player, or a row to save it from. */
+/** Shows a file as a picture, as a player, or as a row to save it from. */
 export function attachmentCard(item: ChatItem, file: Attachment) {
   const type = item.settings.isOffline && !file.isHere ? '' : file.simpleType;
   const body = bodies.get(type) ?? fileRow;

@@ -5,14 +5,14 @@ import type { Report } from '../message-item/acts/delete.ts';
 import type { ItemView } from '../message-item/view.ts';
 import type { Message } from '../records/message.ts';
 
-/** What a card may ask of its item and the view. A card that is only looked at has none, and does nothing. */
+/** What a card may ask of its item and the view. A card in a preview has no host, and its buttons do nothing. */
 export interface CardHost {
   readonly view: ItemView;
   /** Aborted when the message has left the page. */
   readonly signal: AbortSignal;
   message(): Message;
   senderName(): string;
-  /** Gives the user's reaction, and never takes one away. */
+  /** Adds the user's reaction, and never removes one. */
   react(reaction: string): unknown;
   report: Report;
   /** The card has new controls, which belong in the item's keyboard order. */

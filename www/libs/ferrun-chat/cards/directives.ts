@@ -4,7 +4,9 @@ import { Directive, directive, type ElementPart } from 'lit/directive.js';
 
 type Handler = (event: Event) => void;
 
-/** Many people press with a double click. What sends something, or calls somebody, does so once. */
+/**
+ * Whether this is the second click of a double click. What sends something, or calls somebody, must do so only once.
+ */
 export const isRepeated = ({ detail: clicks }: UIEvent): boolean => clicks > 1;
 
 const quietTime = 500;
@@ -14,7 +16,9 @@ function swallow(event: Event): void {
   event.stopPropagation();
 }
 
-/** The listeners are added once and call the handler of the latest drawing. */
+/**
+ * Makes a directive for a way of pressing. The listeners are added once, and call the handler of the latest drawing.
+ */
 function pressing(listen: (element: Element, press: Handler) => void) {
   return directive(
     class extends Directive {
@@ -43,7 +47,7 @@ export const suppressEvents = pressing((element, press) => {
   element.addEventListener('click', (event) => (event as MouseEvent).detail === 0 && press(event));
 });
 
-/** A press by clicks. Of quick ones only the last counts, once they have ended. */
+/** Presses by clicks. Of several quick ones only the last counts, once they have ended. */
 export const appDebounceClick = pressing((element, press) => {
   let waiting: ReturnType<typeof setTimeout> | undefined;
   element.addEventListener('click', (event) => {

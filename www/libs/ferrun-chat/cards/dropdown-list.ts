@@ -10,7 +10,7 @@ import { icon } from '../ui-kit/svg.ts';
 const typingTime = 500;
 const optionsInView = 6;
 
-/** A button that opens a list of options. They are keys of texts, and the chosen one is told as `selectedOption`. */
+/** A button that opens a list. The options are keys of texts, and the event `selectedOption` tells the chosen one. */
 export class DropdownList extends BaseElement {
   static override properties = {
     listData: { attribute: false },

@@ -10,7 +10,7 @@ const zoom = 15;
 interface LocationOptions {
   isMine: boolean;
   isOffline?: boolean | undefined;
-  /** Given while the map is held back: a long run of places must not load one each. */
+  /** Loads the map. Given while that waits for a press, as a long run of places must not load one each. */
   show?: (() => void) | undefined;
 }
 
@@ -25,7 +25,7 @@ export function locationCard(place: Place, { isMine, isOffline, show }: Location
   </app-location-card>`;
 }
 
-/** Until the map has come, and where none is to be had, a drawn tile holds the pin and says where it stands. */
+/** Shows a map. Until it has come, and where there is none, a drawn tile holds the pin and the coordinates. */
 export function map(place: Place, isOffline: boolean | undefined) {
   const coordinates = `${place.latitude.toFixed(5)}, ${place.longitude.toFixed(5)}`;
   const address = isOffline ? undefined : maps.frameFor(place, zoom);

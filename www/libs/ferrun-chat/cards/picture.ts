@@ -2,11 +2,11 @@ import { html, nothing } from 'lit';
 import { fitsMessage } from '../../../app/core/dom/pixels.ts';
 
 interface Picture {
-  /** None yet: its place is held. */
+  /** Undefined while the picture is on its way. Its place is held. */
   source: string | undefined;
   label: string;
   name?: string | undefined;
-  /** None where nothing opens. */
+  /** Opens the picture. Undefined where it can't be opened. */
   open: (() => void) | undefined;
   fail(): void;
 }

@@ -29,7 +29,7 @@ function insert({ name, src, integrity }: Script): Promise<void> {
       element.remove();
       reject(new Error(`The script "${name}" was not loaded`));
     });
-    // Browsers can't check a file on the device, and it is the app's own.
+    // Browsers can't check a file from the device. It is the app's own.
     if (new URL(src, document.baseURI).protocol !== 'file:')
       Object.assign(element, { integrity, crossOrigin: 'anonymous' });
     element.src = trustedAddress(src);

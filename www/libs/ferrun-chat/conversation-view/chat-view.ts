@@ -22,7 +22,7 @@ import { itemSettingsOf, itemViewOf } from './item-view.ts';
 import { layout } from './layout/layout.ts';
 import { followConversationId, followMaking, reloadConversation } from './list/load.ts';
 import { setupScrolling } from './list/page.ts';
-import { ActionWindow } from './live/action-window.ts';
+import { Throttle } from './live/action-window.ts';
 import { applyChanges, followChanges } from './live/live.ts';
 import { endNews } from './live/reading.ts';
 import { followConnection, resubscribeChatSubscriptions } from './live/resync.ts';
@@ -33,20 +33,20 @@ import { View } from './state.ts';
 /** The component behind `ferrun-chat`: its life, and its drawing. */
 export class ChatView extends View implements Component {
   readonly composer: Composer = new Composer(this);
-  readonly resync = new ActionWindow(30_000, () => void resubscribeChatSubscriptions(this), this.signal);
-  readonly pushReload = new ActionWindow(15_000, () => reloadConversation(this), this.signal);
+  readonly resync = new Throttle(30_000, () => void resubscribeChatSubscriptions(this), this.signal);
+  readonly pushReload = new Throttle(15_000, () => reloadConversation(this), this.signal);
   readonly findAttachment = (attachmentId: string) => findAttachment(this, attachmentId);
-  /** For a host that needs the microphone or the camera itself. */
+  /** Ends recordings. For a host that needs the microphone or the camera itself. */
   readonly endCaptures = () => this.composer.endCaptures();
   readonly pausePlaying = () => currentlyPlaying$.next(undefined);
-  /** For a host that may end at any moment. */
+  /** Stores the text in the composer. For a host that may end at any moment. */
   readonly saveTextInput = () => this.composer.save();
-  /** For a host from which the user logs out. */
+  /** What would be lost by a logout. For a host that asks the user first. */
   readonly unsent = async () => {
     const { count, isMoving } = await this.services.unsent();
     return { count: count + this.composer.heldCount, isMoving };
   };
-  /** What a reload would lose: it keeps texts. */
+  /** Whether a reload would lose files. Texts are kept. */
   readonly holdsFiles = () => this.composer.heldCount + this.services.uploads.countWithout([]) > 0;
   readonly dropUnsent = () => this.services.outbox.close();
   readonly conversationMade = (newId: string, conversationId: string) =>
@@ -116,7 +116,7 @@ export class ChatView extends View implements Component {
     followMaking(this);
     followChanges(this);
     followConnection(this);
-    // Nothing else may be drawn all night.
+    // The dates change at midnight, when nothing else may have the list drawn.
     onNewDay(() => this.messages.forEach((message) => this.touch(message)), this.signal);
   }
 
@@ -156,12 +156,13 @@ export class ChatView extends View implements Component {
     if (this.changes.length && !this.paging.isBusy) this.redraw();
   }
 
-  /** Records change in place, which their items can't see. */
+  /** Has items read their records again: these change in place, which the items can't see. */
   #updateItems(): void {
     if (!this.#touched.size) return;
     const touched = this.#touched;
     this.#touched = new Map();
-    // The entries stand in the messages' order. A search for the items would go through all that thousands consist of.
+    // The list's entries are in the order of the messages. A search for the items would visit every element of
+    // thousands.
     const { children } = this.#find('.chat-log');
     for (const [at, message] of this.messages.entries()) {
       const how = touched.get(message);

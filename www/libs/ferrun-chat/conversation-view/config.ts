@@ -10,7 +10,7 @@ const olderNames = [
   ['hideActionsShareLocation', 'hideShareLocation'],
 ] as const;
 
-/** Takes the keys whose effect lasts: one that a later configuration lacks undoes nothing. */
+/** Applies the keys of a configuration whose effect lasts. A later configuration that lacks a key undoes nothing. */
 export function applyConfig(view: View): void {
   const { config } = view;
   if (!config) return;

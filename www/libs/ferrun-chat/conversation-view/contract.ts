@@ -40,7 +40,7 @@ export const inputs = {
   hostOffline: 'state',
 } as const satisfies Inputs;
 
-/** What hosts may call on it. */
+/** The methods that hosts may call on the element. */
 export const methods = [
   'findAttachment',
   'showFileFullScreen',
@@ -71,12 +71,14 @@ export interface Outputs extends ItemOutputs {
   onMessageSendAttempt: Message;
   onMessageSendSuccess: Message;
   onMessageSendFail: Message;
-  /** The newest that could not be sent in a conversation, after any change there. None when all is sent. */
+  /**
+   * The newest message that could not be sent in a conversation, after any change there. Undefined when all is sent.
+   */
   onFailedMessage: About & { message: Message | undefined };
   onConversationLoadStart: About & { loadType: ConversationLoadType };
   onConversationLoadEnd: About;
   onConversationLoadError: About;
-  /** One that was shown before the service had it goes by its own id from now on. */
+  /** A conversation that was shown before the service had it has its lasting id now. */
   onConversationMade: About & { newId: string };
   onConversationFirstFetch: About & { recentMessage: Message | null };
   onInitalizationError: SubscriptionKind;
@@ -92,9 +94,9 @@ export interface Outputs extends ItemOutputs {
   onUploadStart: string;
   onUploadEnd: string;
   onUploadError: string;
-  /** What the banner says, for a host that doesn't show it. */
+  /** The banner's text, for a host that doesn't show the banner. */
   onFileFail: About & { text: string };
-  /** Of a large conversation only the total. */
+  /** A large conversation only tells the total. */
   onParticipantsChanged: About & { participants?: Participant[]; total: number };
   onGoToLatest: void;
   onUnreadUpdated: About & { lastReadMessageDate: string | undefined };

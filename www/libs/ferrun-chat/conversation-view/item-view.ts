@@ -10,7 +10,7 @@ import { fullScreenImage, fullScreenPdf } from './viewer/viewer.ts';
 
 const maxImageSize = 2 * 1024 * 1024;
 
-/** What the message items may ask of their view. */
+/** The view as the message items see it. */
 export function itemViewOf(view: View): ItemView {
   return {
     get maincontent() {
@@ -53,7 +53,7 @@ export function itemViewOf(view: View): ItemView {
   };
 }
 
-/** The record of before while nothing in it has changed: a new one redraws every item. */
+/** The items' settings: the same record as before while nothing has changed, as a new one redraws every item. */
 export function itemSettingsOf(view: View, before: ItemSettings): ItemSettings {
   const { config, dateTimeLocale, selectMessagesMode, isOffline, textAreaDisabled } = view;
   const settings: ItemSettings = {

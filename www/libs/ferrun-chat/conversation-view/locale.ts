@@ -1,4 +1,6 @@
-/** By a tag's first two letters: the usual translation language, then the tags that have texts of their own. */
+/**
+ * By a tag's first two letters, the language of its translations, followed by the tags that have texts of their own.
+ */
 const languages = new Map(
   Object.entries({
     da: ['da'],

@@ -10,7 +10,10 @@ import { confirm } from '../ui-kit/confirmation.ts';
 import { sendMessage } from './sending/send.ts';
 import type { View } from './state.ts';
 
-/** The user's position. Nothing when the host takes the request over; without one it rejects, after the error line. */
+/**
+ * The user's position. Undefined when the host takes the request over. If there is none, the error is shown, and it
+ * rejects.
+ */
 async function getCurrentLocation(view: View): Promise<LocationMessageBody | undefined> {
   const where = 'chat.component.getCurrentLocation()';
   const [refusedText, failedText] = [t('wz_chat.needAccessToLocation'), t('wz_chat.failedToGetLocation')];
@@ -41,14 +44,14 @@ function sendLocation(view: View, position: LocationMessageBody, conversationId:
   );
 }
 
-/** For a card's button: sends the position at once. */
+/** Sends the position at once, for a card's button. */
 export async function shareLocation(view: View): Promise<void> {
   const { id } = view;
   const position = await getCurrentLocation(view);
   if (position) await sendLocation(view, position, id);
 }
 
-/** For the composer's button: shows the position, and sends it after a yes. Leaving the conversation ends it. */
+/** Shows the position, and sends it after a yes, for the composer's button. Leaving the conversation cancels it. */
 export async function getLocationPreview(view: View, button: HTMLElement): Promise<void> {
   const { id, composer } = view;
   const { visit } = composer;
@@ -57,7 +60,7 @@ export async function getLocationPreview(view: View, button: HTMLElement): Promi
     composer.draw();
   };
   setBusy(true);
-  // The error line has told of a failure.
+  // The error has been shown already.
   const position = await getCurrentLocation(view).catch(() => undefined);
   if (visit.aborted) return;
   const isWanted =
@@ -74,6 +77,6 @@ export async function getLocationPreview(view: View, button: HTMLElement): Promi
   setBusy(false);
   if (!isWanted) return void (focusedField() ?? button.focus());
   composer.focus();
-  // A message that fails says so itself.
+  // A message that fails shows that itself.
   await sendLocation(view, position, id).catch(() => {});
 }

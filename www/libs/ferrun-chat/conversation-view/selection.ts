@@ -5,7 +5,7 @@ import { t } from '../services/texts.ts';
 import { confirm } from '../ui-kit/confirmation.ts';
 import type { View } from './state.ts';
 
-/** The selection takes the composer's place for a while. What has been written there stays. */
+/** Begins or ends the selection of messages, which takes the composer's place. What has been written there stays. */
 export function activateSelectMessagesMode(view: View, on: boolean): void {
   if (view.selectMessagesMode === on) return;
   view.selectMessagesMode = on;
@@ -17,7 +17,7 @@ export function activateSelectMessagesMode(view: View, on: boolean): void {
 
 export function leaveSelection(view: View): void {
   activateSelectMessagesMode(view, false);
-  // A phone's keyboard would come up.
+  // On a phone, the focus would open the keyboard.
   if (isMobile()) return;
   view.draw();
   view.composer.focus();
@@ -29,7 +29,7 @@ export function onSelectRemoveMessage(view: View, isSelected: boolean, message: 
   view.redraw();
 }
 
-/** Asks, and deletes the selection. After a no it stays. */
+/** Asks, and deletes the selected messages. After a no they stay selected. */
 export async function deleteMessages(view: View): Promise<void> {
   const selected = view.messageDeleteList;
   const number = selected.length;
@@ -44,7 +44,9 @@ export async function deleteMessages(view: View): Promise<void> {
   if (isWanted) await deleteSelectedMessages(view, selected);
 }
 
-/** The conversation stays in use meanwhile: each message leaves it as its deletion is announced. */
+/**
+ * Deletes the messages. The conversation stays in use meanwhile: each message leaves it as its deletion is announced.
+ */
 async function deleteSelectedMessages(view: View, selected: Message[]): Promise<void> {
   const report: Report = (textKey, logMessage, ...logParameters) =>
     view.messageError({ exceptionLogEvent: { logMessage, logParameters }, errorMessage: t(textKey) });

@@ -12,7 +12,7 @@ import { ScrollingService } from '../services/scrolling.ts';
 import type { Composer } from './composer/composer.ts';
 import type { Outputs } from './contract.ts';
 import { Paging } from './list/paging.ts';
-import type { ActionWindow } from './live/action-window.ts';
+import type { Throttle } from './live/action-window.ts';
 import type { Unread } from './live/read-state.ts';
 
 type Timer = ReturnType<typeof setTimeout>;
@@ -23,7 +23,7 @@ export const noConversation: Partial<Conversation> = {
   stream: false,
 };
 
-/** All that one conversation element knows. The modules beside it are functions over it, and end with `redraw`. */
+/** The state of one conversation element. The modules beside it are functions over it, and end with `redraw`. */
 export abstract class View {
   // The host's inputs.
   locale = 'en';
@@ -49,7 +49,7 @@ export abstract class View {
   disableTextArea = false;
   dateTimeLocale = 'en';
 
-  /** The conversation that is shown. The input is ahead of it from the host's assignment until the next pass. */
+  /** The conversation that is shown. A new `conversationId` from the host is taken up in the next pass. */
   id = '';
   currentConversation = noConversation;
   /** Aborted by the next load. A search or a jump only replaces `paging`. */
@@ -57,7 +57,7 @@ export abstract class View {
   paging = new Paging('plain');
   /** Oldest first. */
   messages: Message[] = [];
-  /** What came into the list last was a page, which a screen reader doesn't announce. */
+  /** Whether the latest messages of the list came as a page, which screen readers don't announce. */
   isPaging = true;
   reactions = new ReactionMap();
   participants: Participant[] = [];
@@ -82,13 +82,13 @@ export abstract class View {
   hideCloseError = false;
   warning = '';
 
-  /** Always a time of the service. */
+  /** Always one of the service's times, not of the device's. */
   lastReadMessageDate?: string;
   dbLastReadMessageDate?: string;
   /** "marked": the user has read on since this load began, and the service's answer is older than that. */
   lastRead: 'unknown' | 'known' | 'marked' = 'unknown';
   unread?: Unread;
-  /** Up to when the user had read what stands above the line "New messages"; none without that line. */
+  /** Up to when the user had read before the line "New messages" appeared; undefined without that line. */
   newsSince?: string;
   chatFocused = false;
   isReadingSettled = false;
@@ -101,8 +101,8 @@ export abstract class View {
   readonly services: Services;
   readonly scrolling = new ScrollingService();
   abstract readonly composer: Composer;
-  abstract readonly resync: ActionWindow;
-  abstract readonly pushReload: ActionWindow;
+  abstract readonly resync: Throttle;
+  abstract readonly pushReload: Throttle;
   /** Aborted when the element is destroyed. */
   protected readonly life = new AbortController();
   readonly signal = this.life.signal;
@@ -119,7 +119,7 @@ export abstract class View {
   /** Draws before the next frame. */
   abstract redraw(): void;
   abstract draw(): void;
-  /** With the next draw the message's item reads its record again ("parse"), or only shows its state. */
+  /** Has the message's item drawn again: "parse" reads its record anew, "draw" only shows its state. */
   abstract touch(message: Message | undefined, how?: 'parse' | 'draw'): void;
 
   get isOffline(): boolean {
@@ -131,7 +131,7 @@ export abstract class View {
     return isNewConversation(this.id);
   }
 
-  /** The placeholder stands over the list. It must not hide what the user has written meanwhile. */
+  /** Whether the placeholder hides the list. It must not hide what the user has written meanwhile. */
   get isCovered(): boolean {
     return this.contentLoading || (this.loading && !this.messages.length);
   }
@@ -168,7 +168,7 @@ export abstract class View {
     });
   }
 
-  /** A timer that ends with the view. It may take the place of an earlier one. */
+  /** Starts a timer that ends with the view. It may replace an earlier one. */
   later(milliseconds: number, action: () => unknown, replaced?: Timer): Timer | undefined {
     this.cancel(replaced);
     if (this.signal.aborted) return undefined;
@@ -185,20 +185,20 @@ export abstract class View {
     this.#timers.delete(timer!);
   }
 
-  /** The view's one way to report a failure to the user. */
+  /** Reports a failure to the user and to the log. */
   messageError({ exceptionLogEvent, errorMessage }: ChatErrorReport): void {
     log.error(exceptionLogEvent.logMessage, ...(exceptionLogEvent.logParameters ?? []));
     if (errorMessage) this.showError(errorMessage);
   }
 
-  /** An empty text takes the banner away. */
+  /** Shows a text in the error banner; an empty one removes that. */
   showError(text: string, { isLasting = false } = {}): void {
     this.error = text;
     this.hideCloseError = isLasting;
     this.redraw();
   }
 
-  /** Shows a banner that goes by itself. */
+  /** Shows a banner that closes by itself. */
   showWarning(text: string): void {
     const set = (shown: string) => {
       this.warning = shown;

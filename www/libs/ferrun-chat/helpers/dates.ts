@@ -22,7 +22,7 @@ export type HourCycle = 'h12' | 'h23';
 
 let hourCycle: HourCycle | undefined;
 
-/** The host's own clock, so that its times and these read alike. Without one, the locale decides. */
+/** Sets the clock of all times, so that they read like the host's own. Without one, the locale decides. */
 export function setHourCycle(cycle: HourCycle | undefined): void {
   hourCycle = cycle;
 }
@@ -38,7 +38,7 @@ export function formatDate(date: Date, style: keyof typeof styles, locale = 'en'
   return formats.get(key)!.format(date.getTime() - date.getTimezoneOffset() * 60_000);
 }
 
-/** Hosts also say "zh.tw". */
+/** A locale that the browser knows. Hosts also write "zh.tw". */
 function usable(locale: string): string {
   try {
     return Intl.DateTimeFormat.supportedLocalesOf(locale.split('.')[0]!)[0] ?? 'en';
@@ -72,7 +72,7 @@ export function attachmentDate(value: DateValue, locale = 'en', now = new Date()
   return date ? formatDate(date, isSameDay(date, now) ? time : 'short', locale) : '';
 }
 
-/** The nearer a date, the more is said of it. */
+/** A date in words. The nearer it is, the more they say. */
 export function chatDate(value: DateValue, locale = 'en', now = new Date()): string {
   const date = dateOf(value);
   if (!date) return '';

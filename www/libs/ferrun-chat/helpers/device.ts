@@ -4,7 +4,7 @@ interface Browser {
   os: string;
 }
 
-/** The first that fits: most browsers also name those that they grew out of. */
+/** The first pattern that fits counts: most browsers also name those that they grew out of. */
 const browsers: [name: string, pattern: RegExp][] = [
   ['edge-ios', /EdgiOS\/([\d.]+)/],
   ['edge-chromium', /EdgA?\/([\d.]+)/],

@@ -1,6 +1,6 @@
 const units = ['Bytes', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB'];
 
-/** "1.5 KB". Tags of messages and rows of the cache hold such texts. */
+/** A size as text, such as "1.5 KB". Tags of messages and rows of the cache hold such texts. */
 export function getFileSize(bytes: number): string {
   if (!(bytes >= 1)) return '0 Bytes';
   const power = Math.floor(Math.log2(bytes) / 10);

@@ -1,4 +1,6 @@
-/** A page in the background gets no frames, and must keep up all the same. */
+/**
+ * In milliseconds: after this time the step runs without a frame. A page in the background gets none, and must keep up.
+ */
 const longestFrame = 100;
 
 /** Runs a step once in the next frame, however often it is asked for until then. */

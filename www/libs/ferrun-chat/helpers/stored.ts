@@ -1,6 +1,6 @@
 type Store = 'localStorage' | 'sessionStorage';
 
-/** The stored value. Nothing for what doesn't parse, and in a page that has no store. */
+/** The stored value. Undefined for one that doesn't parse, and in a page that has no store. */
 export function readStored(store: Store, key: string): unknown {
   try {
     return JSON.parse(globalThis[store].getItem(key) ?? '');
@@ -9,7 +9,7 @@ export function readStored(store: Store, key: string): unknown {
   }
 }
 
-/** Tells whether the store took it. */
+/** Stores a value. Answers whether the store has taken it. */
 export function writeStored(store: Store, key: string, value: unknown): boolean {
   try {
     globalThis[store].setItem(key, JSON.stringify(value));

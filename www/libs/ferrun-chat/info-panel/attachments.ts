@@ -5,7 +5,7 @@ import { services } from '../services/index.ts';
 import { log } from '../services/log.ts';
 import { Pages, type SetUp } from './pages.ts';
 
-/** One that was stored without a message has no length. */
+/** A file in the list. One that was stored without a message has no length. */
 export type Attachment = Omit<AttachmentMeta, 'length'> & { length?: number };
 
 /** The files of the conversation, newest first. */
@@ -15,7 +15,7 @@ export class Attachments {
 
   #setUp: SetUp;
   #isStarted = false;
-  /** By name: a page that was on its way may still hold them. */
+  /** The names of deleted files: a page that was on its way may still hold them. */
   #deleted = new Set<string>();
 
   constructor(setUp: SetUp) {
@@ -33,7 +33,7 @@ export class Attachments {
     });
   }
 
-  /** Only the first call counts. */
+  /** Begins to load the files. Only the first call counts. */
   start(): void {
     if (this.#isStarted) return;
     this.#isStarted = true;
@@ -46,7 +46,7 @@ export class Attachments {
     void this.pages.more();
   }
 
-  /** An upload is announced twice: it counts once it has its name. */
+  /** Adds an announced file. An upload is announced twice, first without its name: that one is ignored. */
   #add(file: Attachment): void {
     if (file.conversationId !== this.#setUp.conversationId || !file.displayName) return;
     log.info('chat-info.component.handleAttachment(): Attachment Received', file.name);

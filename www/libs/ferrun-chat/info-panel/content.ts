@@ -7,9 +7,9 @@ import type { SetUp } from './pages.ts';
 
 interface Owner {
   changed(): void;
-  /** The user was let in again. */
+  /** Called when the user is a member again. */
   reload(): void;
-  /** Read when the conversation has arrived: hosts assign their inputs in any order. */
+  /** Whether the conversation view tells the members. Asked late, as hosts assign their inputs in any order. */
   takesMembersFromView(): boolean;
 }
 

@@ -18,7 +18,7 @@ export const inputs = {
   conversationId: 'command',
 } as const satisfies Inputs;
 
-/** Its events, each with its detail. */
+/** The events of `ferrun-chat-info`, each with its detail. */
 export interface Outputs {
   onClose: void;
   /** An action's key; "invite" for the button below the members. */
@@ -30,7 +30,7 @@ export interface Outputs {
   onPreferencesClick: void;
   optInOrOutClick: void;
   unmuteDMClick: void;
-  /** Null: until it is unmuted. */
+  /** `muteUntil` is null for a conversation that is muted without an end. */
   muteDMClick: { conversationId: string; muteUntil: Date | null };
   reloadSettingsClick: void;
   onEditStream: string;
@@ -86,6 +86,6 @@ type Switch =
 export interface InfoConfig extends Partial<Record<Switch, boolean>> {
   /** The most streams that may be opted in, and the most other conversations that may be muted. */
   maxNotificationSettings?: number;
-  /** Stands below the name on a person's card. */
+  /** The text below the name on a person's card. */
   singleParticipantReason?: string;
 }

@@ -13,7 +13,7 @@ import type { Attachment } from './attachments.ts';
 import { getFileTypeFromName } from './file-types.ts';
 import type { InfoPanel } from './panel.ts';
 
-/** Bytes, as the size's text rounds them. */
+/** In bytes. A file's size is compared as its text rounds it. */
 const largestPreview = 2 * 1024 * 1024;
 
 export function offersPreview({ config }: InfoPanel, { name, length = 0 }: Attachment): boolean {
@@ -27,7 +27,7 @@ export function offersDelete({ config }: InfoPanel, { createdBy }: Attachment): 
   return Boolean(config?.showAttachmentOptionsDelete && allowEditDelete) && createdBy === userId;
 }
 
-/** To the conversation view's banner; and to the panel's own, since a host may show it in the view's place. */
+/** Reports a failure in the banners of the conversation view and of the panel, as hosts may show only one of them. */
 const reportFor =
   (panel: InfoPanel): Report =>
   (textKey, logMessage, ...logParameters) => {
@@ -47,7 +47,7 @@ export async function download(panel: InfoPanel, file: Attachment): Promise<void
   }
 }
 
-/** When it was shared, and by whom. */
+/** The text that tells when the file was shared, and by whom. */
 export const originOf = ({ createdOn, createdBy }: Attachment): string =>
   t('wz_chat.attachmentDate', {
     date: attachmentDate(createdOn, translations.language),
@@ -63,7 +63,7 @@ const preview = (file: Attachment) =>
     </div>
   </div>`;
 
-/** The row stays until the service announces the deletion. */
+/** Deletes a file. Its row stays until the service announces the deletion. */
 export async function deleteAttachment(panel: InfoPanel, file: Attachment): Promise<void> {
   const where = 'chat-info.component.deleteAttachment()';
   const { id: conversationId } = panel;

@@ -1,4 +1,4 @@
-/** By name, whatever its case; those without a name come last. Equals keep their order. */
+/** Sorts users by name, whatever its case; those without a name come last. Equals keep their order. */
 export function sortedByName(userIds: readonly string[], names: ReadonlyMap<string, string>): string[] {
   const keyed = userIds.map((userId) => ({ userId, key: names.get(userId)?.toLowerCase() ?? '' }));
   return keyed.sort((a, b) => compare(a.key, b.key)).map(({ userId }) => userId);

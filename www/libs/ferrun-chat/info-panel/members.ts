@@ -8,12 +8,12 @@ import { Pages, type SetUp } from './pages.ts';
 
 const idsOf = (members: readonly Participant[]) => members.map(({ userId }) => userId);
 
-/** Who is in the conversation: as the conversation view tells it, or fetched here. */
+/** The conversation's members, as the conversation view tells them, or fetched here. */
 export class Members {
   total = 0;
   /** The user id of one who is reached by text message. */
   smsMember: string | undefined;
-  /** Only while they are fetched here, and don't all come with the conversation. */
+  /** The pages of members. Only if they are fetched here, and don't all come with the conversation. */
   pages: Pages<Participant> | undefined;
 
   #setUp: SetUp;
@@ -21,9 +21,9 @@ export class Members {
   #source: 'none' | 'view' | 'service' = 'none';
   #isListed = false;
   #ids: string[] = [];
-  /** The view's list is sorted when it is read, and so once for a burst of changes. */
+  /** The sorted members. The view's list is sorted only when it is read, and so once for a burst of changes. */
   #sorted: string[] | undefined;
-  /** Who has left: pages and repeated notices may still name them. */
+  /** The ids of members who have left: pages and repeated notices may still name them. */
   #left = new Set<string>();
 
   /** `reload` is called when the user is let in again. */
@@ -37,7 +37,7 @@ export class Members {
     return (this.#sorted ??= sortedByName(this.#ids, services.directory.displayNames));
   }
 
-  /** There is a list to show, or the news that there is none. */
+  /** Whether there is a list to show, or its loading has failed. */
   get isLoaded(): boolean {
     return this.#isListed || this.pages?.state === 'failed';
   }

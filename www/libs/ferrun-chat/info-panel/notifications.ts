@@ -6,7 +6,7 @@ import { noun } from './tabs.ts';
 
 const hour = 3_600_000;
 
-/** For how many milliseconds each choice mutes. */
+/** The choices for muting a conversation, each with its time in milliseconds. */
 const muteTimes = new Map([
   ['wz_chat.muteForHour', hour],
   ['wz_chat.muteForDay', 24 * hour],
@@ -30,9 +30,9 @@ export interface Situation {
 export interface NotificationState {
   isEnabled: boolean;
   status: string;
-  /** The opt-in button or the mute list can't be used. */
+  /** Whether the opt-in button or the mute list can't be used. */
   isLocked: boolean;
-  /** None where there is no mute list. */
+  /** The mute list's label; undefined where there is no such list. */
   muteLabel: string | undefined;
   notes: string[];
 }

@@ -38,7 +38,9 @@ export class Pages<T> {
     return Boolean(this.#cursor.next);
   }
 
-  /** After a failure only `retry` asks again, or a list that stands at its end would ask without pause. */
+  /**
+   * Fetches the next page. After a failure only `retry` does: a list that stands at its end would ask without pause.
+   */
   async more(): Promise<void> {
     const { next } = this.#cursor;
     const { signal, changed } = this.#setUp;

@@ -40,7 +40,7 @@ export class InfoPanel extends DrawnComponent implements Component {
   downloadAttachmentOverride?: (file: StoredFile & { name: string }) => unknown;
 
   content = this.#contentFor('');
-  /** The tab that was pressed last. Closed, it keeps what it has drawn. */
+  /** The tab that was pressed last. A closed one keeps what it has drawn. */
   selection: { position: number; isOpen: boolean } | undefined;
   /** The key of the banner's text. */
   error = '';
@@ -93,7 +93,7 @@ export class InfoPanel extends DrawnComponent implements Component {
     return !this.isStream && this.content.members.total <= 2;
   }
 
-  /** Which there are depends on the members. */
+  /** The tabs, which depend on the members. */
   get tabs(): Tab[] {
     const { isLoaded, pages, smsMember } = this.content.members;
     return isLoaded || pages ? tabsOf(this.#buttons, Boolean(smsMember)) : [];
@@ -113,7 +113,7 @@ export class InfoPanel extends DrawnComponent implements Component {
     follow(directory.userChanged$, this.signal, () => this.redraw());
     follow(session.triggerChangeDetection$, this.signal, () => this.redraw());
     follow(hub.online$, this.signal, (isOnline) => this.#followNetwork(isOnline));
-    // A host that shows the panel gives it the focus.
+    // A host that shows the panel gives it the focus, which it has to be able to take.
     if (!this.host.hasAttribute('tabindex')) this.host.tabIndex = -1;
     this.host.addEventListener('keydown', (event) => this.#takeEscape(event), { signal: this.signal });
   }
@@ -148,7 +148,7 @@ export class InfoPanel extends DrawnComponent implements Component {
     this.redraw();
   }
 
-  /** A press on a tab's heading. */
+  /** Opens a tab, or closes it if it is open. */
   selectButton(position: number): void {
     const wasSelected = this.selection?.position === position;
     this.selection = { position, isOpen: !(wasSelected && this.selection?.isOpen) };
@@ -185,7 +185,7 @@ export class InfoPanel extends DrawnComponent implements Component {
   #showSelected(): void {
     if (this.tabs[this.selection!.position]?.type === 'allAttachments') this.track('browse_files');
     this.draw();
-    // By then the tab's list has its height.
+    // Waits until the tab's list has its height.
     requestAnimationFrame(() => {
       const content = this.host.querySelector('.info-content');
       content?.scrollTo({ top: content.scrollHeight });

@@ -4,7 +4,9 @@ import { repeat } from 'lit/directives/repeat.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { BaseElement, define } from '../../elements/base.ts';
 
-/** Rows: in the window, drawn beyond each of its ends, and left when the next page is wanted. */
+/**
+ * In rows: the window's height, what is drawn beyond each of its ends, and what is left when the next page is wanted.
+ */
 const windowRows = 5;
 const spareRows = 2;
 const nearEnd = 5;
@@ -19,7 +21,7 @@ export interface RowSource<T> {
   more(): unknown;
 }
 
-/** A window on rows of one height, of which only those in view are in the page. It is one tab stop. */
+/** A scrolling list with rows of one height, of which only those in view are in the page. It is one tab stop. */
 class VxRows<T> extends BaseElement {
   static override properties = {
     source: { attribute: false },
@@ -43,7 +45,7 @@ class VxRows<T> extends BaseElement {
 
   override connectedCallback(): void {
     super.connectedCallback();
-    // The browser forgets the position of what is moved or hidden, and doesn't say so.
+    // The browser resets the scroll position of an element that is moved or hidden, without an event.
     this.#sizes.observe(this);
     if (this.first) this.scrollTop = this.first * this.source.rowHeight;
   }

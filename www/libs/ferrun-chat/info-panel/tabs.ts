@@ -40,11 +40,11 @@ export function slotAt(position: number, { genericAttribute }: Tab): string | un
   return number <= slots && genericAttribute === slotAttribute(number) ? genericAttribute : undefined;
 }
 
-/** A noun inside a sentence. German keeps its capital. */
+/** A noun as it is written inside a sentence. German keeps its capital. */
 export const noun = (word: string, language = translations.language): string =>
   /de/i.test(language) ? word : word.toLowerCase();
 
-/** After a number these languages bend a noun otherwise than a title has it. */
+/** Languages in which a noun has another form after a number than in a title. */
 const bendsAfterNumbers = /^(fi|pl|ru)\b/i;
 
 export function membersText({ title, titleSingular }: Tab, total: number): string {

@@ -30,7 +30,7 @@ export class Attachment {
   state: AttachmentState = 'waiting';
   #name: string | undefined;
   size: string | undefined;
-  /** The address of its picture, once that is loaded. */
+  /** The address of the file's picture, once that is loaded. */
   picture: string | undefined;
   /** A large picture shows only after a press. */
   isCollapsed = false;
@@ -38,7 +38,7 @@ export class Attachment {
   #owner: ChatItem;
   #ended = new AbortController();
   #isNoPicture = false;
-  /** Ends with the service's answer about name and size. */
+  /** Settles with the service's answer about name and size. */
   #asking?: Promise<void>;
   #pdf?: string;
 
@@ -48,7 +48,7 @@ export class Attachment {
     this.id = id;
     this.name = item.wzCompChat_dbAttachmentName;
     this.size = item.wzCompChat_dbAttachmentSize;
-    // A notice may outlive its file: it shows once the file is known to be there.
+    // A notice may outlive its file, so it is hidden until the file is known to be there.
     if (isAttachmentSystemMessage(item) && !this.name) item.wzCompChat_hidden ??= true;
   }
 
@@ -72,7 +72,7 @@ export class Attachment {
     return type === 'image' && isFile ? '' : type;
   }
 
-  /** Without a network, it can still be shown as what it is: a picture has come, a player may be playing. */
+  /** Whether the file can be shown without a network: its picture is loaded, or a player may be playing. */
   get isHere(): boolean {
     return this.simpleType === 'image' ? Boolean(this.picture) : this.state === 'ready';
   }
@@ -165,7 +165,7 @@ export class Attachment {
       );
   }
 
-  /** For what keeps the name it begins with: a file can be pressed before the service has answered. */
+  /** Waits for the file's name, for uses that can't change it later: a file can be pressed before it is known. */
   async nameOnceKnown(): Promise<string> {
     if (!this.name) await this.#asking?.catch(() => {});
     return this.name || this.uploadedName;
@@ -187,7 +187,7 @@ export class Attachment {
     );
   }
 
-  /** The browser can't show it, whatever its name says. It can still be saved. */
+  /** Shows the picture as a file, as the browser can't show it, whatever its name says. It can still be saved. */
   showAsFile(): void {
     this.#isNoPicture = true;
     this.picture = undefined;

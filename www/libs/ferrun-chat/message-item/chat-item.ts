@@ -47,7 +47,7 @@ export class ChatItem extends BaseElement {
   declare settings: ItemSettings;
   declare view?: ItemView;
   declare isContinuation?: boolean;
-  /** In a dialog: nothing can be done to it. */
+  /** Whether the item stands in a dialog, where nothing can be done to it. */
   declare previewMode?: boolean;
   declare isMessageSelected: boolean;
 
@@ -58,9 +58,9 @@ export class ChatItem extends BaseElement {
   attachment: Attachment | undefined;
 
   #content: Content = { kind: 'error' };
-  /** What the content was read from. */
+  /** The values from which the content was read. */
   #sources: unknown[] = [];
-  /** The translation in whose place the user wants the sender's own words. A new one shows again. */
+  /** The translation that the user has replaced by the sender's own words. A new one shows again. */
   #declinedTranslation: string | undefined;
   #isMapWanted = false;
   #wasHidden = false;
@@ -104,7 +104,7 @@ export class ChatItem extends BaseElement {
     return this.item.contentType === contentTypes.TEXT;
   }
 
-  /** The platform speaks. A member can send a notice too, and stands behind it by name. */
+  /** Whether the message is the platform's own. A member can send a system message too, which then shows their name. */
   get isSystemMessage(): boolean {
     return isSystemMessage(this.item) && this.item.createdBy === 'system';
   }
@@ -189,14 +189,14 @@ export class ChatItem extends BaseElement {
     };
   }
 
-  /** Empty until the directory has answered; the item is then drawn again. */
+  /** A user's name; empty until the directory has answered, which has the item drawn again. */
   getDisplayName(userId: string): string {
     if (this.item.wzCompChat_smsMessage && userId === this.item.createdBy) return userId;
     watchName(userId, this.#redraw, this.signal);
     return services.directory.displayNames.get(userId) ?? '';
   }
 
-  /** The record has changed in place. What it still says the same way is neither read nor fetched again. */
+  /** Called when the record has changed in place. Only what has changed in it is read or fetched again. */
   parseMessage(): void {
     this.requestUpdate();
   }
@@ -214,7 +214,7 @@ export class ChatItem extends BaseElement {
     this.view.messageError({ exceptionLogEvent: { logMessage, logParameters }, errorMessage: t(textKey) });
   };
 
-  /** The message once more, for a dialog. */
+  /** A copy of the message, for a dialog. */
   preview() {
     const { config, dateTimeLocale, maxImageSize, isOffline } = this.settings;
     const settings = { config, dateTimeLocale, maxImageSize, isOffline };
@@ -274,7 +274,7 @@ export class ChatItem extends BaseElement {
       signal: this.signal,
     });
     if (!isWanted) return;
-    // Until its deletion is announced or has failed: on a slow network that takes seconds.
+    // Busy until the deletion is announced or has failed, which takes seconds on a slow network.
     this.ariaBusy = 'true';
     await deleteMessage(this.item, (...failure) => {
       this.ariaBusy = null;
@@ -284,7 +284,7 @@ export class ChatItem extends BaseElement {
 
   async messageInfo(): Promise<void> {
     await showMessageInfo(this);
-    // Whoever came by keyboard goes on in the menu.
+    // After a key, the focus goes on into the menu.
     if (this.matches(':has(:focus-visible)')) await this.options.openMenu('.more-options-info');
   }
 
@@ -302,7 +302,7 @@ export class ChatItem extends BaseElement {
     this.view?.onSelectRemoveMessage(this.isMessageSelected, this.item);
   }
 
-  /** A finger opens the bar with its tap: opened at the touch, the bar could take that tap itself. */
+  /** Handles the item's events. A finger opens the bar by its tap: opened at the touch, the bar could take that tap. */
   handleEvent(event: Event): void {
     const target = event.target as Element;
     const isMouse = (event as PointerEvent).pointerType === 'mouse';
@@ -329,13 +329,13 @@ export class ChatItem extends BaseElement {
 
   override connectedCallback(): void {
     super.connectedCallback();
-    // The list measures a new page before the browser paints it.
+    // Draws at once, as the list measures a new page before the browser paints it.
     if (this.item && !this.hasUpdated) this.performUpdate();
   }
 
   override disconnectedCallback(): void {
     super.disconnectedCallback();
-    // The browser has taken the bar down.
+    // The browser has closed the bar with the element.
     this.options.close();
   }
 
@@ -376,7 +376,7 @@ export class ChatItem extends BaseElement {
       );
     }
     if (this.attachment) {
-      // They were the former file's.
+      // These belonged to the former file.
       delete item.wzCompChat_dbAttachmentName;
       delete item.wzCompChat_dbAttachmentSize;
       this.attachment.end();
@@ -409,7 +409,7 @@ export class ChatItem extends BaseElement {
     this.#wasHidden = isHidden;
   }
 
-  /** What is scrolled out of view leaves the keyboard's order, or two thousand messages would lie before the composer. */
+  /** Keeps the Tab key to what is in view, or two thousand messages would lie before the composer. */
   #applyTabOrder(): void {
     const isReached = this.#sight === 'whole' || this.options.state !== 'closed' || this.editor.isOpen;
     for (const element of this.querySelectorAll<HTMLElement>(
@@ -419,7 +419,8 @@ export class ChatItem extends BaseElement {
         ? !this.isReadOnly || this.isSelectable
         : !this.isReadOnly;
       const place = isReached && takesKeys ? '0' : '-1';
-      // Each write would have the browser look at its style again, and a long text has a thousand links.
+      // Written only where it changes: each write would have the browser look at the style again, and a long text has a
+      // thousand links.
       if (element.getAttribute('tabindex') !== place) element.setAttribute('tabindex', place);
     }
   }

@@ -2,11 +2,11 @@ import { changes } from '../../../app/core/input/late-press.ts';
 import { keepBeside, type Placing } from '../ui-kit/placing.ts';
 import type { ChatItem } from './chat-item.ts';
 
-/** The bar reaches so many pixels into its item; where a finger opens it, it must not cover the words. */
+/** How many pixels the bar reaches into its item. Where a finger opens it, it must not cover the words. */
 const overlap = { mouse: 20, finger: 4 };
 const steps: Partial<Record<string, number>> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
 
-/** One at a time is open, so that one listener on the page serves every item. */
+/** The open bar or menu. There is one at a time, so that one listener on the page serves every item. */
 let opened: OptionsArea | undefined;
 
 function closeFromOutside({ target }: Event): void {
@@ -17,7 +17,7 @@ function closeFromOutside({ target }: Event): void {
 export class OptionsArea {
   state: 'closed' | 'bar' | 'menu' = 'closed';
   #owner: ChatItem;
-  /** What floats now, each with the end of its placing. */
+  /** The floating elements, each with the function that ends its placing. */
   #placed = new Map<HTMLElement, () => void>();
   #isReturningFocus = false;
 
@@ -25,7 +25,7 @@ export class OptionsArea {
     this.#owner = owner;
   }
 
-  /** Pointing at another message leaves an open menu alone. */
+  /** Opens the bar, unless another message's menu is open. */
   open(): void {
     if (this.#isReturningFocus || this.#owner.isReadOnly || this.#owner.editor.isOpen) return;
     if (this.state === 'closed' && opened?.state !== 'menu') this.#enter('bar');
@@ -38,7 +38,7 @@ export class OptionsArea {
 
   #vanish(): void {
     if (this.state === 'closed') return;
-    // The focus would go with the button that has it.
+    // The focus would be lost with the button that has it.
     if (this.#floating().some((element) => element.matches(':focus-within'))) this.focusItem();
     this.#enter('closed');
   }
@@ -62,7 +62,7 @@ export class OptionsArea {
     this.#owner.querySelector<HTMLElement>(`.more-options ${focused}`)?.focus({ preventScroll: true });
   }
 
-  /** The pointer or the focus has left the item. */
+  /** Called when the pointer or the focus has left the item. */
   leave(): void {
     if (this.state === 'bar') this.#vanish();
   }
@@ -72,7 +72,7 @@ export class OptionsArea {
     if (!inside.some((element) => element.contains(target))) this.close();
   }
 
-  /** Enter on the item opens the bar, Escape closes the newest of the two, and the arrows move through the one that has the focus. */
+  /** Enter on the item opens the bar, Escape closes the menu or else the bar, and the arrows move through either. */
   press(event: KeyboardEvent): void {
     const target = event.target as Element;
     const within = this.#floating().find((element) => element.contains(target));
@@ -90,7 +90,7 @@ export class OptionsArea {
     event.stopPropagation();
   }
 
-  /** After each drawing: shows what has been drawn anew, and lets go of what is no longer there. */
+  /** Called after each drawing: places new elements, and forgets those that are gone. */
   place(): void {
     if (this.state === 'closed' && !this.#placed.size) return;
     const floating = this.#owner.isConnected ? this.#floating() : [];

@@ -16,7 +16,7 @@ export interface Facts {
   isDelivered: boolean;
   hasTranslation: boolean;
   hasPdf: boolean;
-  /** An attachment's: "image", "audio", "video" … */
+  /** The kind of attachment: "image", "audio", "video" … */
   simpleType: string | undefined;
   allowEditDelete: boolean;
   participantCount: number;
@@ -34,7 +34,7 @@ export function controlsOf(facts: Facts): Control[] {
   if (isInert || config.hideMessageOptions || config.smsMode) return [];
 
   const preview = facts.hasPdf && !isMobile && !config.hideMessageOptionsPreviewPdf;
-  // Other files have a button of their own.
+  // All other files have a download button of their own.
   const isMedium = simpleType === 'image' || simpleType === 'video' || (simpleType === 'audio' && isMobile);
   const download = isMedium && !config.hideMessageOptionsDownload;
   const isBare =

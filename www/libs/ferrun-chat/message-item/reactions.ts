@@ -9,7 +9,7 @@ export interface Reaction {
   createdBy: string;
 }
 
-/** In the order of the bar's buttons and of the chips. Other reactions are kept, and never shown. */
+/** The reactions that are shown, in the order of the bar's buttons and of the chips. Others are kept, but not shown. */
 export const reactionEmojis = [
   { reaction: '\u{1F44D}', label: 'wz_chat.reactionOptions.thumbsUp' },
   { reaction: '\u{1F44E}', label: 'wz_chat.reactionOptions.thumbsDown' },
@@ -19,10 +19,13 @@ export const reactionEmojis = [
   { reaction: '\u{1F928}', label: 'wz_chat.reactionOptions.question' },
 ] as const;
 
-/** Who reacted how to the messages of one conversation. Nobody stands twice under one reaction. */
+/** The reactions to the messages of one conversation. Each user has a reaction only once. */
 export class ReactionMap {
   #messages = new Map<string, Map<string, Reactor[]>>();
-  /** A record's collection is as old as the record: taken again, it would undo what has happened since. */
+  /**
+   * The collections of reactions that were taken from records. They are as old as the record: taken again, they would
+   * undo what has happened since.
+   */
   #taken = new WeakSet<object>();
 
   has(messageId: string): boolean {
@@ -37,7 +40,7 @@ export class ReactionMap {
     return this.of(messageId, reaction).find((reactor) => reactor.userId === userId)?.reactionId;
   }
 
-  /** False when the user has that reaction already. */
+  /** Adds a reaction. False when the user has it already. */
   add(messageId: string, { reaction, createdBy, reactionId }: Reaction): boolean {
     if (this.idOf(messageId, reaction, createdBy) !== undefined) return false;
     const lists = this.#messages.get(messageId) ?? new Map<string, Reactor[]>();
@@ -46,7 +49,7 @@ export class ReactionMap {
     return true;
   }
 
-  /** A deletion is announced by its id alone. Gives the id of the message that had the reaction. */
+  /** Removes a reaction, of whose deletion only the id is announced. Gives the id of its message. */
   remove(reactionId: string): string | undefined {
     for (const [messageId, lists] of this.#messages) {
       for (const [reaction, reactors] of lists) {

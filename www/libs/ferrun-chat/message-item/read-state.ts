@@ -4,7 +4,7 @@ import type { ItemSettings, ItemView } from './view.ts';
 type Participants = ItemView['participants'];
 
 export interface Standing extends ItemSettings {
-  /** The item is read-only, or couldn't show its message. */
+  /** Whether the item is read-only, or couldn't show its message. */
   hasNoMarks?: boolean;
 }
 
@@ -15,7 +15,7 @@ export function isDelivered(message: Message, standing: Standing): boolean {
   return !(noReadIndicators || isSearch || isSnapshot || hasNoMarks || isUnsent(message));
 }
 
-/** Kept for one round of redraws: every own message of the list asks, and the members change in place. */
+/** Up to when everybody has read. Kept for one round of redraws only, as the members change in place. */
 const readByAllUntil = new WeakMap<Participants, number>();
 
 /** Whether every member has read it, the user and the sender too. */
@@ -38,14 +38,14 @@ export function audienceOf(message: Message, participants: Participants, ownId: 
   return { read: others.filter((id) => readers.has(id)), delivered: others.filter((id) => !readers.has(id)) };
 }
 
-/** Whose small avatars stand below the message: only the newest one has any. */
+/** The readers whose small avatars stand below the message. Only the newest message has any. */
 export function shownReaders(message: Message, standing: Standing): readonly string[] {
   const { noReadIndicators, isSearch, isSnapshot, selectMessagesMode } = standing;
   const isShown = !(noReadIndicators || isSearch || isSnapshot || selectMessagesMode);
   return (isShown && message.wzCompChat_lastMessageToCheckForRead && message.wzCompChat_readList) || [];
 }
 
-/** "sent" is said of the user's latest message only, and only until somebody has read it. */
+/** The state that shows at the message. "sent" only shows at the user's latest one, until somebody has read it. */
 export function shownState(message: Message, standing: Standing): Message['wzCompChat_state'] {
   if (isUnsent(message)) return message.wzCompChat_state;
   const { noReadIndicators, isSearch, isSnapshot, selectMessagesMode } = standing;
@@ -55,6 +55,6 @@ export function shownState(message: Message, standing: Standing): Message['wzCom
   return isSaid ? message.wzCompChat_state : undefined;
 }
 
-/** The service's two times of a new message may differ a little. */
+/** Whether the message was edited. The two times of a new one may differ a little. */
 export const isEdited = ({ createdOn, modifiedOn }: Message): boolean =>
   Math.abs(Date.parse(modifiedOn) - Date.parse(createdOn)) > 100;

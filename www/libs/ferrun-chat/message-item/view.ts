@@ -13,7 +13,7 @@ export interface FileRequest {
   name: string | undefined;
 }
 
-/** The same for all items of a list. A new record redraws them all, so the view keeps it while nothing changed. */
+/** The settings of all items in a list. A new record redraws them all, so the view keeps it while nothing changed. */
 export interface ItemSettings {
   config?: ChatViewConfig | undefined;
   dateTimeLocale?: string;
@@ -33,7 +33,7 @@ export interface ItemSettings {
 export interface FullScreenFile {
   source: string;
   name: string | undefined;
-  /** The attachment's; a linked file has none. */
+  /** The attachment's id; undefined for a linked file. */
   id: string | undefined;
   item: Message;
 }
@@ -52,7 +52,7 @@ export interface ItemOutputs {
   onMessageContextMenu: { userId: string; body: string; mouseEvent: MouseEvent };
 }
 
-/** Of an own message, by its send: its id may still change. */
+/** The user's changes to a message. It is known by its send, as its id may still change. */
 export interface Edit {
   send: string;
   text: string;
@@ -62,11 +62,11 @@ export interface ItemView {
   /** The list's scroll container. The view keeps its place when an item grows: items never scroll it. */
   readonly maincontent: HTMLElement | undefined;
   readonly participants: readonly { userId: string; lastReadMessageDate?: string | undefined }[];
-  /** Made anew with each reset. The view applies live changes to it and redraws the item that they name. */
+  /** The conversation's reactions, made anew with each reset. The view applies live changes, and redraws the items. */
   readonly reactions: ReactionMap;
 
   emit<Name extends keyof ItemOutputs>(name: Name, detail: ItemOutputs[Name]): void;
-  /** An item has hidden or shown itself, and the line above it goes or comes with it. */
+  /** Called when an item has hidden or shown itself, and the line above it goes or comes with it. */
   redraw(): void;
   messageError(report: ChatErrorReport): void;
   showWarning(text: string): void;
@@ -76,9 +76,9 @@ export interface ItemView {
   fullScreenImage(file: FullScreenFile): void;
   fullScreenPdf(file: FullScreenFile): void;
 
-  /** The one that is open or, in a conversation to which the user returns, was. */
+  /** The message that is being edited, or was when the user left the conversation to which they return. */
   edit: Edit | undefined;
-  /** For the user's return to a conversation that they have left meanwhile. */
+  /** Keeps the changes to a message for the user's return to its conversation. */
   keepEdit(conversationId: string, edit: Edit): void;
   /** Puts words that have lost their message into the composer of their conversation. */
   keepWords(conversationId: string, text: string): void;

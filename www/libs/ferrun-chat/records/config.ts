@@ -76,7 +76,7 @@ type OlderSwitch = 'hideActionsAddFiles' | 'hideActionsShareAudio' | 'hideAction
 
 /** How the host wants the conversation element. It changes a key by assigning a new record. */
 export interface ChatViewConfig extends Partial<Record<Switch | OlderSwitch, boolean>> {
-  /** By user id; null shows the user as unknown. */
+  /** What is shown for users, by their ids; null shows the user as unknown. */
   userReplacements?: Record<string, UserReplacement | null>;
   maxInputCharacters?: number;
   /** Milliseconds, like the next two. */
@@ -84,7 +84,7 @@ export interface ChatViewConfig extends Partial<Record<Switch | OlderSwitch, boo
   dialogVisibleTimeout?: number;
   translationDelay?: number;
   getMessagePageSize?: number;
-  /** Of a conversation with more members only the number is kept. */
+  /** The most members that are loaded. Of a larger conversation only their number is kept. */
   maxParticipantLoad?: number;
   /** How many of the host's newest conversations are kept in step in the cache. */
   indexDbConversationListMax?: number;
@@ -94,11 +94,11 @@ export interface ChatViewConfig extends Partial<Record<Switch | OlderSwitch, boo
   /** Regular expressions for a file's media type. */
   allowedFileTypes?: string[];
   blockedFileTypes?: string[];
-  /** Lookup codes. */
+  /** The lookup codes of the platform's messages that are shown. */
   allowedPlatformSystemMessages?: string[];
   /** The first load shows the list around this message, and clears the key. */
   snapshotMessageOnLoad?: string | null;
-  /** The clock of all times; without it, the locale's. */
+  /** The clock for all times. Without it, the locale decides. */
   hourCycle?: HourCycle;
   headerTitle?: string;
   headerButtons?: HeaderButton[];

@@ -1,6 +1,6 @@
 export const contentTypes = {
   ATTACHMENT: 'application/vnd.vorlund.attachment',
-  /** Local: the platform's notice of an added attachment, once it is recognised. */
+  /** Only used here: the platform's notice of an added attachment, once it is recognised. */
   ATTACHMENTSYSTEMMESSAGE: 'application/vnd.vorlund.attachment-system-message',
   SYSTEMMESSAGE: 'application/vnd.vorlund.system-message',
   LOCATION: 'application/vnd.vorlund.location',
@@ -9,7 +9,7 @@ export const contentTypes = {
   MISSEDCALL: 'application/vnd.vorlund.missed-call',
   VOICEMAIL: 'application/vnd.vorlund.voice-mail',
   WHISPER: 'application/vnd.vorlund.chat-whisper',
-  /** Local: a message that failed to display. */
+  /** Only used here: a message that failed to display. */
   ERROR: 'error',
   TEXT: 'text/plain',
   HTML: 'text/html',

@@ -4,7 +4,7 @@ import type { AttachmentMeta, Message, SystemMessageBody } from './message.ts';
 
 type Given = Message | null | undefined;
 
-/** Begins a whisper that reports a local error. */
+/** The beginning of a whisper that reports a local error. */
 export const errorString = 'errormsg::';
 
 const isOfType = (type: string) => (message: Given) => message?.contentType === type;
@@ -32,7 +32,9 @@ function attachmentDataOf(message: Message): string[] | undefined {
   return Array.isArray(data) && data.length === 2 ? data.map(String) : undefined;
 }
 
-/** The platform's notice of an added file. Once recognised, the record has a type of its own and the uploader's name. */
+/**
+ * Whether this is the platform's notice of an added file. If so, the record gets its own type and the uploader's name.
+ */
 export function isAttachmentSystemMessage(message: Given): boolean {
   if (message?.contentType === contentTypes.ATTACHMENTSYSTEMMESSAGE) return true;
   if (!message || !isSystemMessage(message) || message.createdBy !== 'system') return false;
@@ -54,7 +56,7 @@ export function attachmentIdOf(message: Message): string {
   return isAttachmentSystemMessage(message) ? getAttachmentSystemMessageBody(message) : '';
 }
 
-/** What stands before the "/" tells the items how to show a file; hence "pdf/pdf". */
+/** The part before the "/" tells the items how to show a file; hence "pdf/pdf". */
 const extensionsByKind = {
   image: ['gif', 'jpeg', 'jpg', 'webp', 'png'],
   audio: ['weba', 'oga', 'midi', 'mp3', 'ogg', 'wav'],
@@ -69,7 +71,7 @@ export function getAttachmentContentType(message: Message): string {
   return kind ? `${kind}/${extension}` : 'application/octet-stream';
 }
 
-/** Signs that turn the writing direction can show "fdp.exe" as "exe.pdf". */
+/** A file's name without the signs that turn the writing direction: they can show "fdp.exe" as "exe.pdf". */
 export const plainFileName = (name: string): string => name.replace(/\p{Bidi_Control}/gu, '');
 
 export function getAttachmentDisplayName(meta: Pick<AttachmentMeta, 'name' | 'displayName' | 'description'>) {

@@ -27,11 +27,11 @@ export interface Message extends ServiceMessage {
   wzCompChat_hidden?: boolean;
   /** Who has read it, sorted. */
   wzCompChat_readList?: string[];
-  /** It shows who has read. */
+  /** Whether the message shows who has read. */
   wzCompChat_lastMessageToCheckForRead?: boolean;
   wzCompChat_firstUnread?: boolean;
   wzCompChat_isStartOfDay?: boolean;
-  /** The service has it once more, from then. */
+  /** The time of the message's second copy, if the service has stored one. */
   wzCompChat_copiedOn?: string;
   /** Shown from the cache, and not yet confirmed by the service. */
   wzCompChat_isDb?: boolean;
@@ -62,13 +62,13 @@ export interface SystemMessageBody {
   data?: unknown[];
 }
 
-/** The last-read date of somebody who has read nothing, or has marked the conversation unread. */
+/** The last-read date of a member who has read nothing, or has marked the conversation unread. */
 export const nothingRead = '0001-01-01T00:00:00.000Z';
 
 /** The id of every notice that is only shown here. */
 export const localErrorId = 'commanderror';
 
-/** Times come in several spellings. What is no time lies before all others. */
+/** A date in ms since 1970, in whatever spelling it comes. What is no date lies before all others. */
 export function timeOf(date: string | null | undefined): number {
   const time = Date.parse(date ?? '');
   return Number.isNaN(time) ? Number.MIN_SAFE_INTEGER : time;
@@ -77,19 +77,19 @@ export function timeOf(date: string | null | undefined): number {
 export const oldestFirst = (a: { createdOn: string | null }, b: { createdOn: string | null }): number =>
   timeOf(a.createdOn) - timeOf(b.createdOn);
 
-/** The user wrote it, and the service has not confirmed it. */
+/** Whether the user wrote the message, and the service has not confirmed it. */
 export const isLocal = ({ messageId }: { messageId: string }): boolean => messageId.startsWith('local');
 
-/** The service knows it, and its time is the service's. */
+/** Whether the service has the message, so that its time is the service's. */
 export const isConfirmed = (message: { messageId: string }): boolean =>
   !isLocal(message) && message.messageId !== localErrorId;
 
 type Sent = Pick<Message, 'messageId' | 'createdBy' | 'tag' | 'contentType' | 'body'>;
 
 /**
- * The same for all that came of one send: where a connection breaks before the answer, the browser itself repeats the
- * request, and the service stores both. Anybody can copy a tag, so the sender counts too; a file's tag only holds its
- * size.
+ * The same text for all copies of one sent message: if a connection breaks before the answer, the browser itself
+ * repeats the request, and the service stores both. Anybody can copy a tag, so the sender counts too; a file's tag only
+ * holds its size.
  */
 export function sendOf({ messageId, createdBy, tag, contentType, body }: Sent): string {
   const isFile = contentType === contentTypes.ATTACHMENT;
@@ -97,11 +97,11 @@ export function sendOf({ messageId, createdBy, tag, contentType, body }: Sent): 
   return isTelling ? `${createdBy} ${tag} ${isFile ? body : ''}` : messageId;
 }
 
-/** Whether the service's message is what came of a local one. */
+/** Whether the service's message is a copy of a local one. */
 export const isCopyOf = (local: Sent, stored: Message): boolean =>
   isLocal(local) && sendOf(local) === sendOf(stored);
 
-/** Checks a message where it comes in. One without an id is none; other gaps become empty texts. */
+/** Checks a message that comes from outside. Undefined for one without an id; other gaps become empty texts. */
 export function asMessage(value: unknown): Message | undefined {
   const given = Object(value) as Record<string, unknown>;
   if (typeof given.messageId !== 'string' || !given.messageId) return undefined;

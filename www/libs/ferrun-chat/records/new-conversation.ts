@@ -1,6 +1,6 @@
 const mark = 'new:';
 
-/** Until the service has a conversation, it goes by the users with whom it is to be made, in whatever order they come. */
+/** The temporary id of a conversation that is still to be made: its users, whatever their order. */
 export const newConversationId = (userIds: readonly string[]): string =>
   mark + [...new Set(userIds)].sort().join();
 

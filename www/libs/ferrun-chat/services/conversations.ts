@@ -14,19 +14,19 @@ type ParticipantsUpdate = { conversationId: string } & (
 export class Conversations {
   pageSize = 40;
   readonly participantsUpdated$ = new ReplaySubject<ParticipantsUpdate>(1);
-  /** The user is a member again: the info panel loads anew. */
+  /** Tells the info panel to load anew, as the user is a member again. */
   readonly chatInfoSetupContent$ = new Subject<void>();
   readonly mentionClicked$ = new Subject<string>();
-  /** The conversation view shows these in its banner. */
+  /** Failures that the conversation view shows in its banner. */
   readonly errorDialog$ = new Subject<ChatErrorReport>();
-  /** The service has a conversation that went by an id of the host's. */
+  /** Tells that a new conversation has been made, and has its lasting id. */
   readonly made$ = new Subject<{ newId: string; conversationId: string }>();
-  /** The host's way to make one. It may be asked again, also while it is at work. */
+  /** The host's function that makes a conversation. It may be called again while it is at work. */
   make?: ((newId: string) => Promise<string>) | undefined;
 
   #hub: Hub;
   #session: Session;
-  /** By conversation, while a request is out: the date that is to follow it. */
+  /** The last-read dates that are to be sent next, by conversation, while a request is out. */
   #nextLastRead = new Map<string, string | undefined>();
 
   constructor(hub: Hub, session: Session) {
@@ -73,8 +73,9 @@ export class Conversations {
   }
 
   /**
-   * One request at a time for a conversation, and then one with the newest date: so none overtakes another. A lost one is
-   * repeated only for seconds: later, the user may have read on or marked as unread elsewhere.
+   * Tells the service the last-read date. Each conversation has one request at a time, and then one with the newest
+   * date, so that none overtakes another. A lost one is repeated only for seconds: later, the user may have read on or
+   * marked as unread elsewhere.
    */
   async updateLastRead(conversationId: string, date: string): Promise<void> {
     const where = 'chat-conversation.service.updateLastRead()';

@@ -25,11 +25,11 @@ export class Directory {
   /** Null while a lookup runs, and when it found nothing. */
   readonly principalCache = new Map<string, ChatPrincipal | null>();
   readonly displayNames = new Map<string, string>();
-  /** Whose name isn't known: what shows in its place only says so. */
+  /** The ids of users whose name isn't known. What shows in its place only says so. */
   readonly unnamed = new Set<string>();
   readonly emails = new Map<string, string | undefined>();
   readonly avatars = new Map<string, Avatars | null>();
-  /** Whose values have arrived or changed. */
+  /** The ids of users whose name, picture or address has arrived or changed. */
   readonly userChanged$ = new Subject<string>();
   useNicknames = false;
   reverseNames = false;
@@ -58,24 +58,24 @@ export class Directory {
     });
   }
 
-  /** The id itself until more is known. */
+  /** A user's name; the id itself until more is known. */
   getDisplayName(id: string): string {
     return this.displayNames.get(id) ?? id;
   }
 
-  /** Empty without a picture. */
+  /** The address of a user's picture; empty without one. */
   getAvatar(id: string): string {
     return this.avatars.get(id)?.[50] ?? '';
   }
 
-  /** Settles when the lookup has ended, whoever began it. Offline it asks nothing, and the next call does. */
+  /** Looks somebody up. Settles when the lookup has ended, whoever began it. Offline, only a later call asks. */
   async getPrincipal(id: string): Promise<ChatPrincipal | null | undefined> {
     if (!this.principalCache.has(id)) await this.getPrincipals([id]);
     else await this.#lookups.get(id);
     return this.principalCache.get(id);
   }
 
-  /** Looks up those that aren't known yet. Once it has settled, their rows are in the cache. */
+  /** Looks up the users that aren't known yet. Once it has settled, their rows are in the cache. */
   async getPrincipals(ids: readonly string[]): Promise<void> {
     log.debug('chat.admin.service.getPrincipals()', ids);
     const isOpen = (id: string) => id && (!this.principalCache.has(id) || this.#retryCache.has(id));
@@ -92,7 +92,7 @@ export class Directory {
     await Promise.all(ids.map((id) => this.#lookups.get(id)));
   }
 
-  /** The host's values hold for the life of the page. */
+  /** Takes the host's values for users. They hold for the life of the page. */
   async replaceUsers(replacements: Record<string, UserReplacement | null>): Promise<void> {
     for (const [id, user] of Object.entries(replacements)) {
       this.#replacedUsers.add(id);
@@ -103,7 +103,7 @@ export class Directory {
     }
   }
 
-  /** What the cache or a conversation says of somebody who hasn't been found yet. */
+  /** Takes what the cache or a conversation says of somebody who hasn't been found yet. */
   setCacheValues(id: string, name: string, email?: string, avatars: Avatars | null = null): void {
     if (this.principalCache.get(id) || this.#replacedUsers.has(id)) return;
     this.#show(id, name, email ?? this.emails.get(id), avatars ?? this.avatars.get(id) ?? null);
@@ -132,7 +132,7 @@ export class Directory {
       this.#startRetryTimer();
     }
     for (const id of open) this.#showUnknown(id);
-    // A failure says nothing about anybody: the row that the cache has stays.
+    // A failed lookup changes nothing in the cache.
     await Promise.all(ids.filter((id) => !this.#retryCache.has(id)).map((id) => this.#store(id)));
   }
 
@@ -170,7 +170,7 @@ export class Directory {
     const user = {
       principalId,
       accountId,
-      // The next page may speak another language.
+      // A text for an unknown name isn't stored, as the next page may speak another language.
       displayName: this.unnamed.has(principalId) ? '' : this.getDisplayName(principalId),
       email: this.emails.get(principalId),
       avatars: this.avatars.get(principalId) ?? undefined,

@@ -6,7 +6,10 @@ export interface StoredFile {
   attachmentId: string;
 }
 
-/** What is not listed is only ever saved: with the uploader's type, a page of theirs could open as one of ours. */
+/**
+ * The media types of files that may be opened. All others are only saved: with the uploader's type, a page of theirs
+ * could open as one of ours.
+ */
 const typesByExtension = new Map(
   Object.entries({
     gif: 'image/gif',
@@ -34,7 +37,7 @@ export async function getAttachmentAsBlob({ conversationId, attachmentId }: Stor
     await services.session.whenSignedIn();
     const answer = await services.hub.chat.getAttachmentBinary({ conversationId, attachmentId });
     const { stream, bytes } = answer;
-    // A network's login page would be saved under the file's name.
+    // A network's login page may have come, and would be saved under the file's name.
     const isPage = answer.type?.startsWith('text/html') && !/\.x?html?$/i.test(attachmentId);
     if (isPage) throw new Error('A page came in place of the file');
     const content = bytes ?? (await new Response(stream as BodyInit).arrayBuffer());

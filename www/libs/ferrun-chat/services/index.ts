@@ -47,7 +47,7 @@ export class Services {
     return (this.#uploads ??= new Uploads(this));
   }
 
-  /** For changes of what the service has already. */
+  /** Counts a change among what isn't sent yet until it has ended. For changes of what the service has already. */
   async whileUnsent(change: Promise<void>): Promise<void> {
     this.#changes.add(change);
     await change.finally(() => this.#changes.delete(change));

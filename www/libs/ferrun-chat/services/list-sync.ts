@@ -11,20 +11,22 @@ export interface Resynced {
   lastMessage?: Pick<Message, 'body' | 'contentType'>;
 }
 
-/** A conversation that isn't cached is fetched once its messages have rested so long. */
+/** In milliseconds: a conversation that isn't cached is fetched when it has had no new message for so long. */
 const restTime = 3000;
 
 const newestOf = (conversation: Conversation) => messagesOf(conversation._embedded?.messages)[0];
 const getCreatedOnTime = (conversation: Conversation) =>
   timeOf((newestOf(conversation) ?? conversation).createdOn);
 
-/** The service names the first members only: of a large conversation this may not tell. */
+/**
+ * Whether the user is only invited. In a large conversation that may be missed, as the service names the first members.
+ */
 const isInvited = (conversation: Conversation, id: string | null) =>
   itemsOf(conversation._embedded?.participants).some(
     ({ userId, status = 'ACCEPTED' }) => userId === id && status !== 'ACCEPTED',
   );
 
-/** The newest conversations up to so many with messages, newest first. */
+/** Chooses the newest conversations with messages, up to that many. */
 function chooseForCache(list: readonly Conversation[], most: number): Conversation[] {
   let budget = most;
   return list
@@ -43,10 +45,10 @@ export class ListSync {
   constructor(services: Services) {
     this.#services = services;
     const { hub, session, cache } = services;
-    // What happens meanwhile doesn't reach the cache.
+    // Changes during an outage don't reach the cache.
     hub.socket$.subscribe((state) => state === 'disconnected' && cache.synced.clear());
     hub.online$.subscribe((isOnline) => isOnline || cache.synced.clear());
-    // What isn't shown here may be read at another device.
+    // The user may read a conversation on another device while it isn't shown here.
     hub.participantsChanged$.subscribe(({ userId, conversationId, lastReadMessageDate: date }) => {
       if (!date || userId !== session.userId) return;
       cache
@@ -65,7 +67,7 @@ export class ListSync {
     // The newest comes last, and so is the last to be evicted.
     const readable = list.filter((conversation) => !isInvited(conversation, session.userId));
     const chosen = chooseForCache(readable, this.databaseConversationListMax).reverse();
-    // Until its turn comes, the older ones that are new to the cache don't push it out.
+    // Renewed first, so that the older ones that are new to the cache don't push it out.
     for (const { conversationId } of chosen) {
       await cache
         .renewConversation(conversationId, session.accountId)
@@ -85,7 +87,7 @@ export class ListSync {
     log.info(`${where} Completed`, attempt);
   }
 
-  /** True when it wrote to the cache. */
+  /** Stores a conversation. True when that has changed the cache. */
   async addConversationToDatabase(conversation: Conversation): Promise<boolean> {
     const { session, cache } = this.#services;
     const { conversationId } = conversation;
@@ -114,7 +116,7 @@ export class ListSync {
     }
   }
 
-  /** From now on a conversation in which somebody writes comes into the cache. */
+  /** From now on, conversations in which somebody writes are added to the cache. */
   listenForNewConversationForDatabase(): void {
     if (this.#resting) return;
     const where = 'chat-conversation.service.listenForNewConversationForDatabase()';

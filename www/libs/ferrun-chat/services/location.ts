@@ -12,7 +12,7 @@ export interface LocationMessageBody {
 export const isPermissionDenied = (failure: unknown): boolean =>
   ((failure as Error).cause as GeolocationPositionError | undefined)?.code === 1;
 
-/** One fix of the device's position. */
+/** The device's position, determined once. */
 export async function getCurrentPosition(): Promise<LocationMessageBody> {
   if (!navigator.geolocation) throw new Error(unavailable);
   const { coords, timestamp } = await new Promise<GeolocationPosition>((resolve, reject) =>

@@ -41,7 +41,7 @@ class ChatLoggingService {
     if (this.isDebug) this.info(logMessage, ...parameters);
   }
 
-  /** For `catch`: logs the failure behind the given values, and lets the work go on. */
+  /** A handler for `catch` that logs the failure behind the given values, and lets the work go on. */
   failure(logMessage: string, ...parameters: unknown[]): (error: unknown) => undefined {
     return (error) => void this.error(logMessage, ...parameters, error);
   }
@@ -54,7 +54,7 @@ const recordOf = (logMessage: string, parameters: unknown[]) => ({
   logParameters: parameters.map((parameter) => shown(parameter)),
 });
 
-/** A copy without secrets, headers, and what people wrote. */
+/** A copy of a value for the log, without secrets, headers, and what people wrote. */
 function shown(value: unknown, depth = 0): unknown {
   if (typeof value === 'string') return hideSecrets(value, hidden);
   if (!value || typeof value !== 'object' || value instanceof Date) return value;

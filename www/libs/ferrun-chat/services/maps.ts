@@ -24,7 +24,7 @@ export const maps = {
   },
 };
 
-/** A frame stays unseen until it says that it has a map to show: its script or its tiles may never come. */
+/** Shows a map's frame once that says that it has something to show: its script or its tiles may never come. */
 function revealMap(event: MessageEvent): void {
   if (event.data?.message !== 'mapdrawn') return;
   for (const frame of document.querySelectorAll<HTMLIFrameElement>('iframe.map-frame'))

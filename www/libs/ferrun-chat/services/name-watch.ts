@@ -1,6 +1,9 @@
 import { services } from './index.ts';
 
-/** One subscription to the directory serves every item and chip, and a change wakes only those that show the person. */
+/**
+ * The functions to call for each user. One subscription to the directory serves every item and chip, and a change wakes
+ * only those that show the person.
+ */
 let watchers: Map<string, Set<() => void>> | undefined;
 let wanted: string[] = [];
 

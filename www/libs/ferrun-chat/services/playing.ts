@@ -1,4 +1,4 @@
 import { Subject } from 'rxjs';
 
-/** One clip plays at a time: each player tells of itself when it starts, and the others pause. Nothing pauses them all. */
+/** The player that has started last. All others pause, so one clip plays at a time; `undefined` pauses them all. */
 export const currentlyPlaying$ = new Subject<HTMLMediaElement | undefined>();

@@ -1,6 +1,6 @@
 import { BehaviorSubject, filter, firstValueFrom } from 'rxjs';
 
-/** Whether a service has started. One that starts anew keeps those who wait for it. */
+/** Whether a service has started. When it starts anew, those who wait for it go on waiting. */
 export class Readiness extends BehaviorSubject<'waiting' | 'ready' | 'failed'> {
   /** Why it failed last. */
   reason = '';
@@ -14,10 +14,10 @@ export class Readiness extends BehaviorSubject<'waiting' | 'ready' | 'failed'> {
     this.next('failed');
   }
 
-  /** Each start that succeeds. */
+  /** Tells of each start that succeeds. */
   readonly starts$ = this.pipe(filter((state) => state === 'ready'));
 
-  /** Outlasts failed starts. */
+  /** Waits until the service is ready, also over failed starts. */
   async reached(): Promise<void> {
     await firstValueFrom(this.starts$);
   }

@@ -5,9 +5,9 @@ interface RetryOptions {
   maxRetries?: number;
   /** The nth retry waits n times as many milliseconds. */
   scalingDelay?: number;
-  /** For changes of a message that the service's lists may not hold yet. */
+  /** Retries after a 404, too. For changes of a message that the service's lists may not hold yet. */
   retryOn404?: boolean;
-  /** For what may reach the service twice: also when no answer came. */
+  /** Retries when no answer came, too. For requests that may reach the service twice. */
   retryOnCut?: boolean;
   /** No further attempt follows once it is aborted. */
   signal?: AbortSignal;
@@ -22,7 +22,7 @@ export function statusOf(failure: unknown): number | undefined {
 /** 7 to 15 seconds, so that not all clients of a service that has come back ask at once. */
 export const reconnectWait = () => 7000 + Math.floor(Math.random() * 8001);
 
-/** The work may be done all the same. */
+/** Whether no answer came. Then the work may be done all the same. */
 export const isUnanswered = (failure: unknown): boolean => [undefined, 504].includes(statusOf(failure));
 
 /**
@@ -33,13 +33,13 @@ export const isDoneAnyway = async (failure: unknown, isDone: () => boolean): Pro
   isUnanswered(failure) || statusOf(failure) === 404 ? comesTrue(isDone) : isDone();
 
 /**
- * Neither a refusal nor an error of the service itself: the same request works once the trouble is over. The SDK gives
- * 511 for the page of a proxy or of a network's login.
+ * Whether the same request works once the trouble is over: this is neither a refusal nor an error of the service
+ * itself. The SDK gives 511 for the page of a proxy or of a network's login.
  */
 export const isOutage = (failure: unknown): boolean =>
   [undefined, 0, 408, 429, 502, 503, 504, 511].includes(statusOf(failure));
 
-/** The library's retry policy: repeats a request that the service itself failed at. The last failure is the caller's. */
+/** Repeats a request that the service itself failed at. The last failure is thrown. */
 export async function withRetries<T>(
   label: string,
   request: () => Promise<T>,

@@ -17,13 +17,13 @@ export class ScrollingService {
   #list?: HTMLElement;
   #scrolls = new Subject<'up' | 'down'>();
   #isPinned = true;
-  /** The browser has lost the position: the container was hidden or moved. */
+  /** Whether the browser has lost the scroll position, as the container was hidden or moved. */
   #isDisplaced = false;
-  /** The element that keeps its place, and where it lay in the list when last seen: its end, if the user writes in it. */
+  /** The element that keeps its place, and where it was last seen in the list: its end, if the user writes in it. */
   #anchor?: { element: HTMLElement; isWritten?: boolean; at: number };
   #seen = { top: 0, height: 0, view: 0 };
 
-  /** The container has another height, or has been shown. */
+  /** Tells that the container has another height, or has been shown. */
   readonly resized$ = new Subject<void>();
   readonly grown$ = new Subject<void>();
   readonly scrolled$ = this.#scrolls.pipe(debounceTime(100));
@@ -62,7 +62,7 @@ export class ScrollingService {
       : null;
   }
 
-  /** Ways in which the user can't scroll any further. */
+  /** Whether the user can't scroll any further up or down. */
   endsReached(): { up: boolean; down: boolean } {
     this.#follow();
     const isShort = this.isScrollFullHeight();
@@ -76,7 +76,7 @@ export class ScrollingService {
     return this.spaceFromBottom < nearBottom;
   }
 
-  /** The content leaves next to nothing to scroll. */
+  /** Whether there is next to nothing to scroll. */
   isScrollFullHeight(): boolean {
     const { scrollHeight = 0, clientHeight = 0 } = this.scrollingContainer ?? {};
     return clientHeight > 0 && scrollHeight - clientHeight < 10;
@@ -90,14 +90,14 @@ export class ScrollingService {
   }
 
   /**
-   * For a change that may make the container higher for a moment: the browser then cuts the position, which looks like
-   * the user's own scrolling.
+   * Called before a change that may make the container higher for a moment: the browser then cuts the position, which
+   * looks like the user's own scrolling.
    */
   keepBottom(): void {
     if (this.#isPinned) this.scrollToBottom();
   }
 
-  /** What is added below no longer pulls the list along. */
+  /** Leaves the list where it is: what is added below no longer pulls it along. */
   stay(): void {
     this.#follow();
     this.#isPinned = false;
@@ -108,7 +108,7 @@ export class ScrollingService {
     return this.#list?.querySelector(`[id="${CSS.escape(messageId)}"]`) ?? null;
   }
 
-  /** Wholly or in part. */
+  /** Whether the message is in view, wholly or in part. */
   isInView(messageId: string): boolean {
     const element = this.elementOf(messageId);
     const { top, view } = this.#seen;
@@ -117,7 +117,7 @@ export class ScrollingService {
     );
   }
 
-  /** False when the message isn't shown. */
+  /** Scrolls to a message. False when it isn't in the list. */
   scrollToMessage(messageId: string): boolean {
     const element = this.elementOf(messageId);
     log.info(`scrolling.service.scrollToMessage()${element ? '' : '=> no message element'}`, messageId);
@@ -130,7 +130,7 @@ export class ScrollingService {
     return true;
   }
 
-  /** Counts as the user's own scrolling. */
+  /** Scrolls by a page. This counts as the user's own scrolling. */
   scrollPage(height: number, down = true): void {
     this.scrollingContainer?.scrollBy(0, down ? height : -height);
   }
@@ -151,7 +151,8 @@ export class ScrollingService {
     const seen = this.#seen;
     const isReshaped = height !== seen.height || view !== seen.view;
     const isCutOff = isReshaped && top < seen.top && height - top - view < atEdge;
-    // What grows or shrinks in the same frame doesn't move a list so far.
+    // A way up that is longer than the view is the user's own: what grows or shrinks in a frame doesn't move a list so
+    // far.
     const isJump = !this.#isDisplaced && !isCutOff && top < seen.top - view;
     const isHeld = isReshaped && this.#isPinned && !written && !isJump;
     const isForced = this.#isDisplaced || isCutOff || isHeld;
@@ -178,8 +179,8 @@ export class ScrollingService {
   }
 
   /**
-   * What the user writes in, or the first item that begins in view. Never the list's very first: an older page may
-   * take its heading away.
+   * Chooses the element that keeps its place: the one in which the user writes, or the first item that begins in view.
+   * Never the list's very first: an older page may take its heading away.
    */
   #chooseAnchor(): void {
     const rows = (this.#list?.children ?? []) as ArrayLike<HTMLElement>;
@@ -196,7 +197,9 @@ export class ScrollingService {
   }
 }
 
-/** What the user writes in grows upwards, as its buttons must stay in view. */
+/**
+ * Where the element lies. If the user writes in it, its end counts: it grows upwards, as its buttons must stay in view.
+ */
 function placeOf({ element, isWritten }: { element: HTMLElement; isWritten?: boolean }): number {
   return element.offsetTop + (isWritten ? element.offsetHeight : 0);
 }

@@ -23,13 +23,13 @@ const getUserFromClaims = ({ principalId, accountId, languageCode }: Claims): Se
 /** Who is signed in, by the host's token or, without a network, by the cache. */
 export class Session {
   readonly ready$ = new Readiness();
-  /** What the views show has changed without their doing. */
+  /** Tells the views to redraw, as something that they show has changed. */
   readonly triggerChangeDetection$ = new Subject<void>();
   userId: string | null = null;
   accountId = '';
   user: SessionUser | null = null;
   offlineLogin = false;
-  /** Null until it is known. */
+  /** Whether the user may edit and delete messages; null until that is known. */
   allowEditDelete: boolean | null = null;
 
   #hub: Hub;
@@ -61,7 +61,7 @@ export class Session {
     this.ready$.next('ready');
   }
 
-  /** Starts anew what has failed, was reset, or began without the network that is there now. Says whether it did. */
+  /** Starts anew what has failed, was reset, or began without a network that is there now. Answers whether it did. */
   revive(): boolean {
     const hub = this.#hub;
     const isBehind = (service: { ready$: Readiness; offlineLogin: boolean }) =>
@@ -79,7 +79,7 @@ export class Session {
     log.info(where);
     try {
       const claims = await withRetries(`[${where}]`, () => authentication.whoAmI());
-      // A page of some proxy's names nobody.
+      // A proxy may have answered with a page of its own, which names nobody.
       if (claims && !claims.principalId) throw new Error(problem);
       problem = 'Error getting token from store';
       const token = claims && (await authentication.getToken());
@@ -131,7 +131,7 @@ export class Session {
     return this.ready$.value === 'ready' && !this.offlineLogin && Boolean(this.#hub.chat);
   }
 
-  /** Not signed in yet, and nothing has failed. */
+  /** Whether the sign-in is still under way, and nothing has failed. */
   get isSigningIn(): boolean {
     return !this.isSignedIn && this.ready$.value !== 'failed' && this.#hub.ready$.value !== 'failed';
   }
@@ -146,7 +146,7 @@ export class Session {
     return Boolean(this.userId);
   }
 
-  /** Outlasts a start without a network. */
+  /** Waits for the sign-in, also over a start without a network. */
   async whenSignedIn(): Promise<void> {
     if (!this.isSignedIn) await firstValueFrom(this.ready$.pipe(filter(() => this.isSignedIn)));
   }

@@ -10,7 +10,7 @@ import { log } from './log.ts';
 import { isUnanswered, withRetries } from './retry.ts';
 
 export interface Upload {
-  /** What people see. */
+  /** The file's name, as people see it. */
   name: string;
   content: Blob;
   /** The media type that goes with its bytes. */
@@ -19,13 +19,15 @@ export interface Upload {
   lost?: () => void;
 }
 
-/** What is sent in one go. */
+/** The files that are sent at once, and the words with them. */
 interface Group {
   conversationId: string;
   uploads: Upload[];
   /** Settles once the words that were typed beside them are sent, or have failed. */
   words?: Promise<unknown> | undefined;
-  /** Whether the service writes its own notice of each file. It is asked where that isn't known. */
+  /**
+   * Whether the service writes its own notice of each file. Undefined if that isn't known: then the service is asked.
+   */
   generateSystemMessages: boolean | undefined;
 }
 
@@ -41,7 +43,7 @@ interface Running extends Upload {
   attachmentId: string;
 }
 
-/** In milliseconds, from the answer to the bytes. */
+/** In milliseconds: how long after the answer to the bytes the announcement may take. */
 const announcementTime = 10_000;
 
 /** The local time as "YYYYMMDDHHmmss". */
@@ -52,10 +54,10 @@ export function timeStamp(date = new Date()): string {
 
 const attachmentIdFor = (name: string) => `${newUuid()}${timeStamp()}.${/\.([^.]*)$/.exec(name)?.[1] ?? ''}`;
 
-/** Takes files from the send to their messages, whatever a view shows meanwhile. */
+/** Uploads files and sends their messages, whatever a view shows meanwhile. */
 export class Uploads {
   readonly events$ = new Subject<UploadEvent>();
-  /** A stored file that no message tells of. The info panel lists it all the same. */
+  /** Tells of a stored file without a message. The info panel lists it all the same. */
   readonly attachmentManualNotify$ = new Subject<
     Record<'conversationId' | 'name' | 'displayName' | 'createdOn' | 'createdBy', string>
   >();
@@ -70,13 +72,13 @@ export class Uploads {
     return [...this.#running].some((upload) => upload.conversationId === conversationId);
   }
 
-  /** Those that no message of the outbox stands for yet. */
+  /** How many uploads have no message in the outbox yet. */
   countWithout(messages: readonly Message[]): number {
     const bodies = new Set(messages.map(({ body }) => body));
     return [...this.#running].filter(({ attachmentId }) => !bodies.has(attachmentId)).length;
   }
 
-  /** Settles when each file has ended either way. They follow the words, and all earlier ones, in their order. */
+  /** Sends files, after the words and all earlier messages. Settles when each has succeeded or failed. */
   async send({ conversationId, uploads, words, generateSystemMessages }: Group): Promise<void> {
     const { outbox } = this.#services;
     const earlier = outbox.of(conversationId).map((message) => outbox.settled(message));
@@ -106,7 +108,7 @@ export class Uploads {
     return Boolean(record?.generateSystemMessages);
   }
 
-  /** Sends the bytes, and names the file once it is announced. A file that fails has ended. */
+  /** Sends the bytes, and names the file once it is announced. False when the file has failed. */
   async #store(file: Running, writesNotices: boolean): Promise<boolean> {
     const { hub } = this.#services;
     const { conversationId, attachmentId, name, type } = file;
@@ -134,7 +136,7 @@ export class Uploads {
         options: { headers: { 'content-type': type } },
       });
     } catch (error) {
-      // Only the answer may be lost. A file that is stored is announced, and must not be sent a second time.
+      // Perhaps only the answer was lost. A file that is stored is announced, and must not be sent a second time.
       const mayBeStored = isUnanswered(error);
       if (mayBeStored) await Promise.race([announced, pause(NEWS_TIME)]);
       over$.next();
@@ -167,7 +169,7 @@ export class Uploads {
     );
   }
 
-  /** What the service has stored under the file's id. */
+  /** Asks the service for the file. */
   #find({ conversationId, attachmentId }: Running): Promise<unknown> {
     const { hub } = this.#services;
     const answer = hub.chat.getAttachmentMeta({ conversationId, attachmentId });
@@ -194,7 +196,9 @@ export class Uploads {
     });
   }
 
-  /** The outbox looks before each repeat. A message that fails for good stays there, with its way to try again. */
+  /**
+   * Sends the file's message through the outbox, which repeats it safely. One that fails for good can be retried there.
+   */
   #post(message: Message): Promise<boolean> {
     const { outbox } = this.#services;
     const { messageId: localId, conversationId } = message;

@@ -2,18 +2,18 @@ import { uniqBy } from 'es-toolkit';
 import { oldestFirst, timeOf, type Message } from '../records/message.ts';
 import { metadataOf, type Results, type SuggestionMetadata } from './results.ts';
 
-/** A change makes a new record: so a card knows when to draw itself again. */
+/** A suggestion in the list. A change makes a new record, by which a card knows that it has to draw itself again. */
 export interface SuggestionEntry {
   readonly messageId: string;
   readonly createdOn: string;
   readonly body: SuggestionMetadata;
-  /** As it came, with the fields that nobody here knows: archiving writes it back. */
+  /** The body as it came, with fields that aren't known here: archiving writes it back. */
   readonly bodyText: string;
   readonly archived: boolean;
   readonly isStartOfDay: boolean;
   readonly articleExpanded: boolean;
   readonly faqExpanded: boolean;
-  /** Missing until a panel is opened. */
+  /** The answers. Missing until a panel is opened. */
   readonly results?: Results | 'loading' | 'failed';
 }
 
@@ -33,7 +33,7 @@ export const entryOf = ({ messageId, createdOn, body, tag }: Message): Suggestio
 export const cardIdOf = ({ body, archived }: SuggestionEntry): string =>
   `${body.parentMessageId}-${archived ? 'archive' : 'active'}`;
 
-/** Oldest first, each once. One that is held stays as it is. */
+/** Joins two lists, oldest first and each suggestion once. One that is held already stays as it is. */
 export function merged(
   held: readonly SuggestionEntry[],
   more: readonly SuggestionEntry[],
@@ -41,7 +41,7 @@ export function merged(
   return withDayLines(uniqBy([...held, ...more], ({ messageId }) => messageId).sort(oldestFirst));
 }
 
-/** The first card that is drawn of each day says the date. */
+/** Marks the first card of each day, which shows the date. */
 export function withDayLines(entries: readonly SuggestionEntry[]): SuggestionEntry[] {
   let dayEnd = -Infinity;
   return entries.map((entry) => {

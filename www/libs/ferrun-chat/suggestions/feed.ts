@@ -13,7 +13,7 @@ import { postFeedback, putArchived, type CorrectnessLevel } from './gateway.ts';
 import { resultsOf, type Answer } from './results.ts';
 
 const pageSize = 50;
-/** The assist service may let the agent in a little later: it is given ten times 500 ms. */
+/** The assist service may let the agent in a little later, so membership is checked ten times, every 500 ms. */
 const checks = 10;
 const checkEvery = 500;
 /** In milliseconds: how long after a failure a page or the start goes on. */
@@ -26,7 +26,7 @@ const textOf = (failure: Failure) => `ai_suggestions.errors.failed_to_${failure}
 
 interface Listener {
   changed(): void;
-  /** Before a live suggestion is added. */
+  /** Called before a live suggestion is added. */
   arrives(): void;
 }
 
@@ -41,7 +41,7 @@ export class Feed {
 
   #parentId: string;
   #listener: Listener;
-  /** That of the suggestions' own conversation. */
+  /** The id of the suggestions' own conversation. */
   #id = '';
   #cursor = new Cursor({ $Top: pageSize });
   #fetching: Promise<boolean> | undefined;
@@ -56,7 +56,7 @@ export class Feed {
     return this.state === 'listed' && Boolean(this.#cursor.next);
   }
 
-  /** Settles once the first page is there, or won't come. */
+  /** Loads the first page. Settles once it is there, or won't come. */
   async start(): Promise<void> {
     const { session, hub } = services;
     try {
@@ -87,12 +87,12 @@ export class Feed {
     this.#catchingUp.abort();
   }
 
-  /** Whether it came. Who asks meanwhile waits for the same page. */
+  /** Fetches the next older page. Answers whether it came. Who asks meanwhile waits for the same one. */
   fetchOlder(): Promise<boolean> {
     return (this.#fetching ??= this.#fetchPage().finally(() => (this.#fetching = undefined)));
   }
 
-  /** The oldest that is held for a message; it pages back until there is one. */
+  /** The oldest suggestion for a message. Fetches older pages until there is one. */
   async find(parentMessageId: string): Promise<SuggestionEntry | undefined> {
     for (;;) {
       const found = this.entries.find(({ body }) => body.parentMessageId === parentMessageId);
@@ -131,7 +131,7 @@ export class Feed {
     if (!isLoaded) this.update(entry, { results: 'failed' });
   }
 
-  /** Into the parent conversation. */
+  /** Sends a message to the parent conversation. */
   async send(body: { body: string; contentType?: string }): Promise<void> {
     const { hub } = services;
     const tag = JSON.stringify({ sendId: newUuid() });
@@ -171,7 +171,7 @@ export class Feed {
     await withRetries(`${label}getParticipant`, request, { signal: this.signal }).then(
       () => (isMember = true),
       (error: unknown) => {
-        // Without an answer, the page says whether the user is in.
+        // Without an answer, fetching the page will show whether the user is a member.
         isMember ||= isOutage(error);
         console.error(
           'Error while checking if user',
@@ -190,7 +190,7 @@ export class Feed {
     throw new Error('participantCheckRetry exhausted.');
   }
 
-  /** Nothing else would ask again before the agent has gone to another customer and back. */
+  /** Repeats a request until an outage is over: otherwise the agent would have to leave the customer and come back. */
   async #read<T>(name: string, request: () => Promise<T>, signal = this.signal): Promise<T> {
     for (let hasFailed = false; ; hasFailed = true) {
       try {
@@ -199,7 +199,7 @@ export class Feed {
         return answer;
       } catch (error) {
         if (signal.aborted || !isOutage(error)) throw error;
-        // Once is enough: the agent may have closed it.
+        // The error is shown once only: the agent may have closed it.
         if (!hasFailed) this.#fail('load', label + name, error);
       }
       await pause(goesOnAfter, signal);
@@ -223,7 +223,7 @@ export class Feed {
     });
   }
 
-  /** Takes what has come while the connection was lost, or not yet subscribed. A further loss begins it anew. */
+  /** Fetches what has come while the connection was lost, or not yet subscribed. A further loss begins it anew. */
   async #catchUp(): Promise<void> {
     this.#catchingUp.abort();
     this.#catchingUp = new AbortController();
@@ -250,7 +250,7 @@ export class Feed {
     this.#changed();
   }
 
-  /** Each attempt begins without the last one's error. Says whether it worked. */
+  /** Does some work, and shows its error. The last error is removed first. Answers whether it worked. */
   async #attempt(failure: Failure, logText: string, work: () => Promise<unknown>): Promise<boolean> {
     this.clearError();
     try {
@@ -264,9 +264,9 @@ export class Feed {
 
   #fail(failure: Failure, logText: string, error: unknown): void {
     if (this.signal.aborted && failure === 'load') return;
-    // As text: a failed request's record holds its headers.
+    // Logged as text, as a failed request's record holds its headers.
     console.error(logText, String(error));
-    // Loading goes on by itself. That must not hide what didn't leave.
+    // Loading is repeated by itself, so its error must not hide that something wasn't sent.
     if (failure === 'load' && this.error) return;
     this.error = textOf(failure);
     this.#changed();
@@ -277,7 +277,7 @@ export class Feed {
   }
 }
 
-/** One message that is no suggestion doesn't take the others with it. */
+/** A message as suggestion. One that is none is logged and left out, and the others stay. */
 function readable(message: Message, logText: string): SuggestionEntry[] {
   try {
     return [entryOf(message)];

@@ -9,7 +9,7 @@ export type CorrectnessLevel = 'FULLY_CORRECT' | 'PARTIALLY_CORRECT' | 'NOT_CORR
 
 const timeLimit = 30_000;
 
-/** The ids come from a message, and must not steer a request that bears the user's token. */
+/** A path from ids. They come from a message, and must not steer a request that bears the user's token. */
 export function pathOf(...ids: string[]): string {
   const segments = ids.map(pathSegment);
   if (segments.includes(undefined)) throw new Error('An id is no part of a path');
@@ -18,7 +18,7 @@ export function pathOf(...ids: string[]): string {
 
 async function request(method: string, path: string, body: object): Promise<Response> {
   const config = getSdkConfig();
-  // From the store: the host renews the token without telling the library.
+  // The token is read from the store, as the host renews it without telling the library.
   const token = await config.authentication.getToken();
   return fetch(config.createServiceUrl({ service: 'gcp-gateway', version: '2018-05-27' }) + path, {
     method,

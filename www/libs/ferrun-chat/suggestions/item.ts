@@ -63,7 +63,7 @@ class SuggestionItem extends BaseElement {
     this.addEventListener('keydown', (event) => this.#feedback?.takesKey(event));
   }
 
-  /** For hosts: the card has no control for it. */
+  /** Archives the suggestion. Only hosts call this: the card has no control for it. */
   archiveSuggestion(): void {
     this.emit('archive');
   }
@@ -105,7 +105,7 @@ class SuggestionItem extends BaseElement {
     </section>`;
   }
 
-  /** One download serves both panels. One that brought nothing is tried again. */
+  /** Opens a panel. Both are filled by one download, which is repeated if it brought nothing. */
   #open(kind: Kind): void {
     const { results } = this.item;
     const hasAnswers = typeof results === 'object' && results.article.length + results.faq.length > 0;
@@ -211,7 +211,7 @@ class SuggestionItem extends BaseElement {
         <div>${levels.map(choice)}</div>`,
       popUp.panel,
     );
-    // Right behind its button, where Tab leads next.
+    // The panel is placed right behind its button, where Tab leads next.
     if (!popUp.isOpen) button.after(popUp.panel);
     popUp.toggle(button);
   }

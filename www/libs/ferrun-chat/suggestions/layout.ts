@@ -86,7 +86,7 @@ function card(list: SuggestionList, feed: Feed, entry: SuggestionEntry, texts: s
   ></chat-suggestion-item>`;
 }
 
-/** A snippet or an answer goes as it came: whoever shows it cleans it. */
+/** The message for what the agent sends. A snippet or an answer isn't cleaned here: whoever shows it does that. */
 function messageOf({ action, data }: Sending) {
   if (action === 'sendArticle') return { body: articleAddress(data.uri) ?? data.uri };
   return { contentType: 'text/html', body: action === 'sendSnippet' ? data.snippet : data.answer };

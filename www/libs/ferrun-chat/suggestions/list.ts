@@ -24,7 +24,7 @@ const openingTime = 1000;
 export class SuggestionList extends DrawnComponent implements Component {
   locale = 'en';
   feed: Feed | undefined;
-  /** Those that came while the user was elsewhere. */
+  /** How many suggestions came while the user was elsewhere. */
   unReadMessages = 0;
   readonly scrolling = new ScrollingService();
   readonly emit: Emit;
@@ -42,7 +42,7 @@ export class SuggestionList extends DrawnComponent implements Component {
     return this.#parentId;
   }
 
-  /** It starts at once: a find in the same turn is meant for the new parent. */
+  /** Starts the feed at once, as a `find` in the same turn is meant for the new parent. */
   set parentConversationId(id: unknown) {
     this.#parentId = id;
     if (typeof id !== 'string' || !guid.test(id)) return;
@@ -89,7 +89,7 @@ export class SuggestionList extends DrawnComponent implements Component {
     return layout(this);
   }
 
-  /** Takes the notice of new ones away at the end of the list, where nothing is new. */
+  /** Removes the notice of new suggestions when the list is at its end, where they are seen. */
   seeNews(): void {
     if (this.unReadMessages && this.scrolling.isNearBottom()) this.dismissNews();
   }
@@ -116,7 +116,7 @@ export class SuggestionList extends DrawnComponent implements Component {
     return Boolean(box && box.top >= view.top && box.bottom <= view.bottom);
   }
 
-  /** The list doesn't move under the reader. */
+  /** Called before a suggestion is added, which doesn't move the list under the reader. */
   #arrives(): void {
     if (this.feed?.state === 'starting') return;
     const isSeen = this.host.matches(':focus-within') && this.scrolling.isNearBottom();
@@ -124,7 +124,7 @@ export class SuggestionList extends DrawnComponent implements Component {
     this.scrolling.stay();
   }
 
-  /** Where most of a page is archived there is nothing to scroll, and so nothing would ask for the next. */
+  /** Fetches more while there is nothing to scroll, as when most of a page is archived: nothing else would ask. */
   #fillView(): void {
     const { feed } = this;
     if (feed?.hasMore && !feed.error && this.scrolling.isScrollFullHeight()) void feed.fetchOlder();

@@ -60,7 +60,7 @@ export function metadataOf(text: string): SuggestionMetadata {
   };
 }
 
-/** Reads the answers: of each kind the last list counts. A text that is no JSON has none. */
+/** Reads the answers. Of each kind, the last list counts. A text that is no JSON has none. */
 export function resultsOf(text: string): Results {
   const results = recordsOf(fieldsOf(parse(text)).humanAgentSuggestionResultsList);
   const lastList = (response: string, list: string) =>
@@ -83,7 +83,7 @@ export function resultsOf(text: string): Results {
   };
 }
 
-/** Where an article is read. Nothing for what isn't a web page's address. */
+/** The address at which an article is read. Undefined for what isn't a web page's. */
 export function articleAddress(uri: string, base = build.settings.storageDownloadBase): string | undefined {
   const address = uri.replaceAll(' ', '%20').replace(/^gs:\/\//, () => base);
   return absolute(address, 'http:', 'https:') && address;

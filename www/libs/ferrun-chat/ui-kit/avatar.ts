@@ -6,7 +6,7 @@ import { BaseElement, define } from '../../elements/base.ts';
 import { rem } from './svg.ts';
 import { getAvatarClassById, getInitials } from './user-util.ts';
 
-/** The ids of one account often begin alike. */
+/** The id's last digits, as the ids of one account often begin alike. */
 const endOf = (id = '') => String(Number.parseInt(id.slice(-4), 16));
 
 /** A person's picture over their initials. It is as large as `--avatar` says. */
@@ -50,7 +50,7 @@ class VxAvatar extends BaseElement {
   protected override render() {
     const { imgSrc, initialsPixelFontSize: size, ucPresence } = this;
     const showInitials = () => this.#showInitials(imgSrc);
-    // Each address has an image of its own: the last one's failure may still be to come.
+    // Each address gets its own image element, as the last one's failure may still be to come.
     const picture = () =>
       keyed(
         imgSrc,

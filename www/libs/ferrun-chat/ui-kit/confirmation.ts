@@ -5,16 +5,16 @@ import { icon } from './svg.ts';
 interface Question {
   title: string;
   bodyText?: string;
-  /** What the question is about: a message, a file, a place. */
+  /** Shows what the question is about: a message, a file, a place. */
   preview?: unknown;
   okButtonText: string;
   cancelButtonText: string;
-  /** Yes sends something; otherwise it destroys something. */
+  /** Whether a yes sends something. Otherwise it destroys something, and the button looks so. */
   isSend?: boolean;
   signal?: AbortSignal | undefined;
 }
 
-/** The library's one yes-or-no question. Every way out but its OK button is a no. */
+/** Asks a yes-or-no question. Every way out but its OK button is a no. */
 export function confirm(question: Question): Promise<boolean> {
   const { title, bodyText, preview, okButtonText, cancelButtonText, isSend, signal } = question;
   const content = (close: (result: boolean) => void) =>

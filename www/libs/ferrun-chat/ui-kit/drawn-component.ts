@@ -4,7 +4,7 @@ import { translations } from '../services/texts.ts';
 import { themeService } from '../services/theme.ts';
 import { showTooltips } from './tooltip.ts';
 
-/** What stands behind an element that is one template, in the language and theme of the rest of the library. */
+/** The base of components that draw one template, in the language and theme of the rest of the library. */
 export abstract class DrawnComponent {
   protected readonly host: HTMLElement;
   #life = new AbortController();
@@ -15,7 +15,7 @@ export abstract class DrawnComponent {
     this.host = host;
   }
 
-  /** One element, which stays. */
+  /** The template. It has one outer element, which stays the same. */
   protected abstract layout(): unknown;
 
   started(): void {

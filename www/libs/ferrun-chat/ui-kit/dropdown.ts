@@ -1,9 +1,12 @@
 import { changes } from '../../../app/core/input/late-press.ts';
 import { keepBeside } from './placing.ts';
 
-/** A panel above its button, or above what that belongs to. A press elsewhere closes it; its owner passes Escape on to `takesKey`. */
+/**
+ * A panel above its button, or above the element that the button belongs to. A press elsewhere closes it. Its owner
+ * passes Escape on to `takesKey`.
+ */
 export class Dropdown {
-  /** Its owner draws it, and fills it. */
+  /** The panel's element. The owner puts it into the page, and fills it. */
   readonly panel = Object.assign(document.createElement('div'), { popover: 'manual', role: 'dialog' });
   #opened: AbortController | undefined;
   #changed: (isOpen: boolean) => void;

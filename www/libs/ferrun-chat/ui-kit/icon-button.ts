@@ -4,7 +4,7 @@ import { t } from '../services/texts.ts';
 interface Extras {
   /** Its `data-e2e`. */
   marker?: string;
-  /** It stays within reach of the keyboard, and keeps the focus. */
+  /** Whether the button does nothing now, but stays within reach of the keyboard, and keeps the focus. */
   isIdle?: boolean;
   isDisabled?: boolean;
 }

@@ -102,7 +102,10 @@ export const svgIcons = {
   'lightning-filled': 'flash_filled',
 } as const;
 
-/** The same for the files below `assets/images/wz-chat/`. The library's own code names them like icons. */
+/**
+ * The files below `assets/images/wz-chat/` that hosts may name, each with its drawing. The library names them like
+ * icons.
+ */
 export const pictures = {
   'Go-to': 'arrow_forward',
   'action-preview': 'eye',

@@ -8,9 +8,9 @@ import { icon } from './svg.ts';
 interface ModalOptions {
   className: string;
   title: string;
-  /** Closing with true is the user's yes. */
+  /** The window's content. It closes the window with true for the user's yes. */
   content(close: (result: boolean) => void): unknown;
-  /** Dismisses it. */
+  /** Dismisses the window when it is aborted. */
   signal?: AbortSignal | undefined;
 }
 
@@ -68,7 +68,7 @@ export function openModal({ className, title, content, signal }: ModalOptions) {
   hearPressBeside(dialog, dismiss);
   dialog.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || isComposing(event)) return;
-    // The page behind it has a use for the key too.
+    // The page behind the window has a use for the key, too.
     event.preventDefault();
     event.stopPropagation();
     dismiss();

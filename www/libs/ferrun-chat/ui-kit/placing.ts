@@ -11,14 +11,14 @@ import {
 export interface Placing {
   /** The preferred sides, in order. */
   placements?: readonly Placement[];
-  /** What it stays inside of; else the window. */
+  /** The element whose edges the floating one doesn't cross; without it, the window. */
   boundary?: Element | undefined;
   gap?: number;
-  /** It covers its anchor rather than leave the boundary. */
+  /** Whether the floating element rather covers its anchor than leaves the boundary. */
   staysInside?: boolean;
 }
 
-/** Keeps a `popover` or another fixed element beside its anchor. Ends with what it returns. */
+/** Keeps a `popover` or another fixed element beside its anchor. Call the result to end that. */
 export function keepBeside(
   anchor: ReferenceElement,
   floating: HTMLElement,
@@ -31,7 +31,7 @@ export function keepBeside(
     flip({ ...inside, ...(others.length && { fallbackPlacements: others }) }),
     shift({ ...inside, crossAxis: placing.staysInside ?? false }),
   ];
-  // Its place comes later than it: until then it would flash up in the window's corner.
+  // Invisible until it is placed, or it would flash up in the window's corner.
   Object.assign(floating.style, { position: 'fixed', inset: '0 auto auto 0', margin: '0', opacity: '0' });
   return autoUpdate(anchor, floating, async () => {
     const { x, y } = await computePosition(anchor, floating, { strategy: 'fixed', placement, middleware });

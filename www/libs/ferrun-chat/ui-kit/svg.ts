@@ -36,7 +36,7 @@ class VxSvg extends BaseElement {
   };
 
   declare iconName?: string;
-  /** Wins over the name. */
+  /** A picture file, which is shown in place of the named icon. */
   declare fileSrc?: string;
   declare fillColor?: string;
   declare strokeColor?: string;
@@ -76,7 +76,9 @@ class VxSvg extends BaseElement {
   }
 }
 
-/** Ids get the file's name in front, so that those of two files don't collide in the page. */
+/**
+ * The picture in a file. Its ids get the file's name in front, so that those of two files don't collide in the page.
+ */
 function pictureOf(text: string, path: string): Node | undefined {
   const prefix = `vorlund-${path
     .split('/')

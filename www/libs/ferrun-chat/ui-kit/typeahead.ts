@@ -18,9 +18,9 @@ const narrow = 450;
 
 let lists = 0;
 
-/** What is offered while one types: people, or commands. */
+/** The list of people or commands that is offered while one types. */
 export class Typeahead<Row> {
-  /** Its owner draws it. */
+  /** The list's element, which its owner puts into the page. */
   readonly element = document.createElement('div');
   #owner: ListOwner<Row>;
   #rows: Row[] = [];
@@ -28,7 +28,7 @@ export class Typeahead<Row> {
   /** Counts lookups and closings: only the answer to the newest is wanted. */
   #attempt = 0;
   #stopPlacing: (() => void) | undefined;
-  /** Settles once nothing is pressed: an answer would put somebody else below the finger. */
+  /** Settles when no row is pressed any more: until then an answer would put somebody else below the finger. */
   #press: Promise<void> | undefined;
 
   constructor(owner: ListOwner<Row>, signal: AbortSignal) {
@@ -48,8 +48,8 @@ export class Typeahead<Row> {
   }
 
   /**
-   * Shows the lookup's rows, beside a stretch of the text where one is given. A lookup without an answer changes
-   * nothing. Until then those stay that fit: Enter may come first, and must not take somebody else.
+   * Shows the lookup's rows, beside a stretch of the text if one is given. A lookup without an answer changes nothing.
+   * Until it ends, the rows stay that fit: Enter may come first, and must not take somebody else.
    */
   async offer(lookup: Promise<Row[] | void>, fits: (row: Row) => boolean, beside?: Range): Promise<void> {
     const attempt = ++this.#attempt;
@@ -93,7 +93,7 @@ export class Typeahead<Row> {
     return true;
   }
 
-  /** Closing comes last: what a choice writes would open the list again. */
+  /** Takes a row. The list closes last, as what the choice writes would open it again. */
   #choose(row: Row): void {
     this.#owner.choose(row);
     this.close();

@@ -13,10 +13,10 @@ export interface Pressed {
   behavior?: unknown;
 }
 
-/** The failure of a behaviour's own message or reaction shows where that does. */
+/** Runs what the card's author wants to follow a press. If that fails itself, the message or the reaction shows it. */
 export function actionCardBehavior(host: CardHost, { behavior }: Pressed, succeeded: boolean): void {
   const response = responseOf(behavior, succeeded);
-  // After a switch, the view would send it to other people.
+  // If the user has gone to another conversation, the view would send it there.
   if (!response || host.signal.aborted) return;
   if (response.action === 'post-reaction') host.react(response.payload);
   else host.view.sendFromCard(response.payload).catch(() => {});
@@ -36,7 +36,7 @@ function openWindow({ view }: CardHost, address: string): void {
   view.emit('onWindowOpen', address);
 }
 
-/** The host page may take the link over by cancelling the event. */
+/** Opens a link, unless the host page takes it over by cancelling the event. */
 export function openLink(host: CardHost, target: unknown, pressed: Pressed, componentName: string): void {
   const url = linkAddress(target);
   if (!url) return refuse(host, pressed);

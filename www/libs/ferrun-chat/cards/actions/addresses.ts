@@ -10,26 +10,26 @@ export function linkAddress(url: unknown): string | undefined {
 }
 
 export interface Platform {
-  /** The services lie below it. It may hold a port. */
+  /** The domain below which the platform's services lie. It may hold a port. */
   apiDomain: string;
-  /** Of a debug page: its own origin, and the address below which it finds the services. */
+  /** Only in a debug page: its own origin, and the address below which it finds the services. */
   debug?: { origin: string; localCloud: string } | undefined;
 }
 
 export interface WebhookTarget {
   url: URL;
   getsToken: boolean;
-  /** With the token, a request there acts as the reader: on their conversations, their account, their numbers. */
+  /** Whether the user must agree first. Such a request bears their token, and acts in their name. */
   needsConsent: boolean;
 }
 
 /**
- * What cards are for: a workflow that waits for their buttons. All else would act for the reader unasked, also where
- * dots before an escaped slash lead out of it.
+ * The only paths on the platform that need no consent: a workflow that waits for the cards' buttons. All else would act
+ * for the reader unasked, also where dots before an escaped slash lead out of it.
  */
 const cardsOwn = /^workflow(-[^/]*)?\/([\d-]+\/)?webhooks\/(?!.*(\.|%2[eE]){2})/;
 
-/** None for an address to which no card may send. */
+/** Checks where a card wants to send. Undefined for an address to which no card may send. */
 export function webhookTarget(address: unknown, platform: Platform): WebhookTarget | undefined {
   const url = absolute(address, 'https:', 'http:');
   if (!url || url.username || url.password) return undefined;

@@ -5,7 +5,10 @@ interface Response {
   payload: string;
 }
 
-/** What follows a button's action. A behaviour without `success` is itself what follows a success. */
+/**
+ * The reaction that a button's author wants when its action has succeeded or failed. A behaviour without `success` is
+ * itself the reaction to a success.
+ */
 export function responseOf(behavior: unknown, succeeded: boolean): Response | undefined {
   const { success, failure } = fieldsOf(behavior);
   const { action, payload } = fieldsOf(succeeded ? (success ?? behavior) : failure);

@@ -21,9 +21,9 @@ export function withSafeAddresses(value: unknown, field = ''): unknown {
   if (!isRecord(value)) return typeof value === 'string' ? withoutPiledMarks(value) : value;
   if ('url' in value && !addressOf(value, field)) return undefined;
 
-  // What a submit sends is no part of the card's look, and is checked when it is sent.
+  // The data of a submit isn't shown, and is checked when it is sent.
   const fields = Object.entries(value)
-    // The renderer runs it over what is typed: the sender's pattern could stop the page.
+    // The renderer would test what is typed with this pattern, and the sender's could stop the page.
     .filter(([name]) => name !== 'regex')
     .map(([name, inner]) => [name, name === 'data' ? inner : withSafeAddresses(inner, name)]);
   const safe = Object.fromEntries(fields.filter(([, inner]) => inner !== undefined));
@@ -37,6 +37,6 @@ function addressOf({ type, url }: Partial<Record<string, unknown>>, field: strin
   return /sources$/i.test(field) ? foreign(url, 'https:') : quoted(pictureAddress(url));
 }
 
-/** The renderer writes it into a style sheet's url('…'), which must not end before the address does. */
+/** Escapes an address, which the renderer writes into a style sheet's url('…'), so that it can't end that early. */
 const quoted = (address: string | undefined) =>
   address?.replace(/['()\\\s]/g, (sign) => `%${sign.charCodeAt(0).toString(16).padStart(2, '0')}`);

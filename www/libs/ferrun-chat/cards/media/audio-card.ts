@@ -36,9 +36,9 @@ class AudioCard extends BaseCardComponent {
   declare private stage: 'loading' | 'loaded' | undefined;
   declare private levels: number[] | undefined;
 
-  /** Not in the page: the browser pauses a player that is moved. */
+  /** The player isn't in the page, as the browser pauses one that is moved there. */
   readonly audio = new Audio();
-  /** The user hasn't turned to anything else since the press. */
+  /** Whether the clip is to play as soon as it has loaded: the user hasn't turned to anything else since the press. */
   #isAwaited = false;
 
   constructor() {
@@ -56,7 +56,7 @@ class AudioCard extends BaseCardComponent {
   }
 
   protected override firstUpdated(): void {
-    // Not by the message: its info shows a second card of it.
+    // Compares the players, not the messages: the same message's info shows a second card of it.
     const others = currentlyPlaying$.subscribe((playing) => {
       if (playing === this.audio) return;
       this.#isAwaited = false;
@@ -80,7 +80,7 @@ class AudioCard extends BaseCardComponent {
       currentlyPlaying$.next(audio);
       await audio.play();
     } catch (error) {
-      // Paused before it began, or the browser wants another press: the button says so.
+      // The clip was paused before it began, or the browser wants another press. The button shows that already.
       const isHarmless =
         error instanceof DOMException && ['AbortError', 'NotAllowedError'].includes(error.name);
       if (!isHarmless && !this.signal.aborted) this.#fail('wz_chat.failedToPlayAudio', error);
@@ -121,7 +121,7 @@ class AudioCard extends BaseCardComponent {
     return textOf(fieldsOf(fieldsOf(fieldsOf(body)._embedded).media).url);
   }
 
-  /** A clip without a waveform plays all the same. */
+  /** Reads the clip's waveform. Without one it plays all the same. */
   async #decode(address: string): Promise<void> {
     try {
       const response = await fetch(address, { credentials: 'omit', signal: this.signal });

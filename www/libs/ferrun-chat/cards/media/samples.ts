@@ -1,4 +1,4 @@
-/** Enough for a picture of the loudness, and a sixth of the memory. */
+/** In Hz: enough for a picture of the loudness, in a sixth of the memory. */
 const decodingRate = 8000;
 /** In bytes: minutes of speech. */
 const longestMp3 = 2 ** 20;
@@ -6,18 +6,22 @@ const longestMp3 = 2 ** 20;
 /** In bytes: within them a WAV file's samples begin. */
 const headersLength = 2 ** 16;
 
-/** What a clip's waveform is drawn from; nothing of a clip that might hold far more than it weighs. */
+/**
+ * The samples from which a clip's waveform is drawn. Undefined for a clip that might hold far more than its size tells.
+ */
 export async function samplesOf(file: ArrayBuffer): Promise<ArrayLike<number> | undefined> {
   const samples = samplesIn(file);
   if (samples) return samples;
-  // Decoded, these grow to two hundred times their size, and other kinds to a hundred thousand times. A clip can lie
-  // about its length.
+  // Decoded, MP3 clips grow to two hundred times their size, and other kinds to a hundred thousand times. A clip can
+  // lie about its length.
   if (!isMp3(new Uint8Array(file)) || file.byteLength > longestMp3) return undefined;
   const clip = await new OfflineAudioContext(1, 1, decodingRate).decodeAudioData(file);
   return clip.getChannelData(0);
 }
 
-/** Those of a WAV file of 8 or 16 bits, as voice notes are. A decoder would look for other kinds of sound in it. */
+/**
+ * The samples of a WAV file of 8 or 16 bits, as voice notes are. A decoder would look for other kinds of sound in it.
+ */
 function samplesIn(file: ArrayBuffer): ArrayLike<number> | undefined {
   const view = new DataView(file);
   const nameAt = (at: number) => String.fromCharCode(...new Uint8Array(file, at, 4));
@@ -30,7 +34,7 @@ function samplesIn(file: ArrayBuffer): ArrayLike<number> | undefined {
     const room = Math.min(length, file.byteLength - start);
     if (nameAt(at) === 'data') {
       if (bits === 16) return new Int16Array(file.slice(start, start + room - (room % 2)));
-      // In these, silence is in the middle.
+      // With 8 bits, silence is in the middle.
       return bits === 8
         ? Int8Array.from(new Uint8Array(file, start, room), (level) => level - 128)
         : undefined;
@@ -41,7 +45,7 @@ function samplesIn(file: ArrayBuffer): ArrayLike<number> | undefined {
   return undefined;
 }
 
-/** Its first frame may stand behind a tag, whose length is written in sevens of bits. */
+/** Whether the clip is an MP3. Its first frame may stand behind a tag, whose length is written in sevens of bits. */
 function isMp3(bytes: Uint8Array): boolean {
   const isTagged = bytes[0] === 0x49 && bytes[1] === 0x44 && bytes[2] === 0x33;
   const start = isTagged

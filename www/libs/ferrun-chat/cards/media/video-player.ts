@@ -103,7 +103,7 @@ class VideoPlayer extends BaseCardComponent {
     }
   }
 
-  /** One button plays and pauses, large or in the bar, so that it keeps the focus. */
+  /** Draws the player. The same button plays and pauses, large or in the bar, so that it keeps the focus. */
   protected override render() {
     const { paused } = this.#video;
     return html`${this.#video}
@@ -128,7 +128,7 @@ class VideoPlayer extends BaseCardComponent {
     const { currentTime, duration, muted } = video;
     const button = (name: IconName, label: string, press: () => unknown) =>
       html`<button type="button" aria-label=${t(label)} @click=${press}>${icon(name)}</button>`;
-    // Phones keep the volume to themselves, and only let a page mute.
+    // Phones let a page mute, but not change the volume.
     const toggleVolume = () => (video.muted = !video.muted);
     return html`<progress max="100" .value=${percentOf(video)}></progress>
       <span class="video-time"

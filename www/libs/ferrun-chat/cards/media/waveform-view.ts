@@ -7,7 +7,7 @@ import { drawWaveform } from './waveform.ts';
 class VxWaveform extends BaseElement {
   static override properties = { levels: { attribute: false }, percent: { attribute: false } };
 
-  /** From `levelsOf`. Without them it is a line. */
+  /** The loudness, from `levelsOf`. Without it, a line is drawn. */
   declare levels: number[] | undefined;
   declare percent: number;
   #resizes = new ResizeObserver(() => this.#draw());

@@ -1,8 +1,8 @@
 import { samplesOf } from './samples.ts';
 
-/** So many levels are kept of a clip: more than any card has bars. */
+/** How many levels are kept of a clip: more than any card has bars. */
 const levelCount = 480;
-/** A level is the mean of at most so many samples, evenly spread: a long clip takes no longer than a short one. */
+/** A level is the mean of at most this many samples, evenly spread: a long clip takes no longer than a short one. */
 const samplesPerLevel = 512;
 const barStep = 6;
 const barWidth = 2;
@@ -31,7 +31,7 @@ function normalizeData(values: number[]): number[] {
 export const barsOf = (levels: number[], width: number): number[] =>
   normalizeData(filterData(levels, Math.min(levels.length, Math.floor(width / barStep))));
 
-/** What a clip's waveform is drawn from at any width, where it can have one. */
+/** The levels from which a clip's waveform is drawn at any width. Undefined when it can't have one. */
 export async function levelsOf(clip: ArrayBuffer): Promise<number[] | undefined> {
   const samples = await samplesOf(clip);
   return samples && filterData(samples, Math.min(levelCount, samples.length));

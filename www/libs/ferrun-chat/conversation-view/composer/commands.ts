@@ -16,7 +16,7 @@ const timeLimit = 30_000;
 const isHidden = ({ config }: View, id: string) =>
   hiddenCommands.includes(id) || Boolean(config?.hiddenCommands?.includes(id));
 
-/** Those that the shown conversation offers. */
+/** The commands that the shown conversation offers. */
 export async function getCommands(view: View, query: string): Promise<ChatCommand[]> {
   const $search = encodeURIComponent(query.replace(/\p{Surrogate}/gu, ''));
   await view.services.session.whenSignedIn();

@@ -142,7 +142,7 @@ export class Composer {
     return true;
   }
 
-  /** Once for each conversation, as soon as its field is there. Whoever is writing elsewhere goes on there. */
+  /** Gives the field the focus, once for each conversation, unless the user is writing elsewhere. */
   focusOnEntry(): void {
     const { id, config } = this.#view;
     if (!this.#isNew || !id) return;
@@ -184,7 +184,10 @@ export class Composer {
     return conversationId === id && !this.visit.aborted && !signal.aborted;
   }
 
-  /** The view leaves a conversation, or ends. The id is empty when it showed none. All that waits stays there. */
+  /**
+   * Called when the view leaves a conversation, or ends. What waits to be sent stays with it. The id is empty when
+   * there was none.
+   */
   leave(conversationId: string): void {
     this.save(conversationId);
     this.#visit.abort();
@@ -207,7 +210,9 @@ export class Composer {
     else this.draw();
   }
 
-  /** A conversation that the user has left before it was made takes its draft along. Else the field has it. */
+  /**
+   * Called when a new conversation has been made. If the user has left it before, its draft moves to the lasting id.
+   */
   rename(newId: string, conversationId: string): void {
     const draft = restoreTextInput(this.#view, newId);
     if (draft && !this.isIn(newId)) this.giveBack(conversationId, draft);

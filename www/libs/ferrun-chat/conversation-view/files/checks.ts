@@ -18,7 +18,7 @@ function checkAllowedFileType(type: string, { allowedFileTypes, blockedFileTypes
   }
 }
 
-/** Why a file can't join those that wait, if it can't. */
+/** Why a file can't be added to those that wait to be sent; undefined if it can. */
 export function refusalOf(
   file: Described,
   pending: Described[],

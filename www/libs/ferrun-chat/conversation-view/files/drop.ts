@@ -21,7 +21,7 @@ export function acceptDrops(view: View, root: HTMLElement): void {
     root.addEventListener(type, (event) => {
       const { config, composer, readOnly, previewMode, selectMessagesMode } = view;
       if (!event.dataTransfer?.types.includes('Files')) return;
-      // Left to itself, the browser would open the file in the app's place.
+      // Otherwise the browser would open the file in place of the app.
       event.preventDefault();
       event.stopPropagation();
       if (composer.mayAttach && !(config?.disableDragDrop || readOnly || previewMode || selectMessagesMode))
@@ -39,7 +39,7 @@ export function acceptDrops(view: View, root: HTMLElement): void {
   });
 }
 
-/** A folder comes as a file with a size of its own, and no content. */
+/** The dropped files without folders. A folder comes as a file with a size of its own, and no content. */
 const filesOf = ({ items }: DataTransfer): File[] =>
   [...items].flatMap((item) => {
     const file = item.getAsFile();

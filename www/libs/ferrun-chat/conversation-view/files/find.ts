@@ -13,7 +13,7 @@ const lookEvery = 50;
 
 const carries = (attachmentId: string) => (message: Message) => attachmentIdOf(message) === attachmentId;
 
-/** The file's own message, or the notice that stands for it. Nothing offline, and after a switch. */
+/** The id of the file's message, or of the notice that stands for it. Undefined offline, or after a switch. */
 async function getMessageIdOfAttachmentMessage(
   view: View,
   attachmentId: string,
@@ -25,7 +25,7 @@ async function getMessageIdOfAttachmentMessage(
   const hits = await withRetries(`[${where}] - get messages ${conversationId}`, () =>
     services.hub.chat.getMessages({ conversationId, $Search }),
   ).catch(log.failure(`${where} - Error searching for attachment message`, conversationId));
-  // Of both, the list shows the notice.
+  // If there are both, the list shows the notice.
   const found = messagesOf(hits).filter(carries(attachmentId));
   const message = found.find(({ body }) => body !== attachmentId) ?? found[0];
   if (!message) log.info(`${where} - No attachment message found`, conversationId, attachmentId);
@@ -61,7 +61,7 @@ export async function showFileFullScreen(view: View, attachmentId: string, type:
 
   for (let waited = 0; item.isConnected; waited += lookEvery) {
     if (item.imageViewerUrl) return item.fullScreenImage();
-    // A large picture waits for a press, and this is one.
+    // A large picture only loads after a press, and the user has just pressed something.
     if (item.attachment?.state === 'large') await item.attachment.expandImage();
     else if (waited >= loadingTime) return report('imageFullScreenTimeout expired');
     else await pause(lookEvery);

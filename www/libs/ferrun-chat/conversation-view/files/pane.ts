@@ -38,7 +38,7 @@ export class PendingFiles {
     this.#view = view;
     this.#chooser.addEventListener('change', () => {
       this.add([...this.#chooser.files!]);
-      // The same file may be chosen again.
+      // Emptied, so that the same file can be chosen again.
       this.#chooser.value = '';
     });
   }
@@ -63,7 +63,7 @@ export class PendingFiles {
       );
       if (refusal) log.info('chat.component.uploadFileToClient(): Refused', refusal, file.type);
       if (!refusal) this.#tiles.push(tileOf(file));
-      // One that already waits is where the user wants it.
+      // A file that waits already needs no error: it is where the user wants it.
       else if (refusal !== 'twice')
         refused.set(refusal, [...(refused.get(refusal) ?? []), plainFileName(file.name)]);
     }
@@ -82,7 +82,7 @@ export class PendingFiles {
     view.composer.focus();
   }
 
-  /** The files, to be sent. One whose bytes don't arrive waits here again: a pasted picture has no other copy. */
+  /** Takes the files, to be sent. One whose bytes don't arrive waits here again: a pasted picture has no other copy. */
   take(): Upload[] {
     const { id } = this.#view;
     return this.#empty().map((file) => ({
@@ -162,7 +162,7 @@ export class PendingFiles {
   }
 }
 
-/** No SVG gets an address in the app's origin: opened by itself it is a page. */
+/** The address of a file's preview. An SVG gets none: opened by itself, it would be a page of the app's origin. */
 const previewOf = (file: File) => (/^image\/(?!svg)/.test(file.type) ? URL.createObjectURL(file) : undefined);
 
 const tileOf = (file: File): Tile => ({ file, imageUrl: previewOf(file) });

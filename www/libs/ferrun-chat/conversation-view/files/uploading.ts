@@ -26,7 +26,7 @@ export async function sendAttachments(
   const generateSystemMessages = isShown ? view.currentConversation.generateSystemMessages : undefined;
   log.debug('chat.component.sendAttachments()', uploads.length, conversationId, generateSystemMessages);
   if (isShown) {
-    // This may be the second try.
+    // The user may be trying again: the error of the first try goes.
     if (view.error.endsWith(t(failureTexts.refused))) view.showError('');
     void goToLatest(view);
     view.scrolling.scrollToBottom();

@@ -27,7 +27,7 @@ export function banners(view: View) {
   const { isDisconnected, subscriptionError$ } = view.services.hub;
   const problem = t('wz_chat.problemCommunicatingWithChat');
   const showsDisconnected = config?.showHostErrors || config?.showDisconnectedHostError;
-  // An empty field says it by itself.
+  // An empty field shows by itself that the device is offline.
   const holdsText = view.composer.isWaiting && view.composer.field.text !== '';
   const showsOffline = config?.showHostErrors || config?.showOfflineHostError || holdsText;
   const close = view.hideCloseError ? nothing : closeButton('wz_chat.close', () => view.showError(''));

@@ -15,7 +15,7 @@ import type { View } from '../state.ts';
 import { banners } from './banners.ts';
 import { messageList } from './message-list.ts';
 
-/** Twelfths of the row: the name's bar and the message's. */
+/** The widths of a placeholder's two bars, for the name and for the message, in twelfths of the row. */
 const placeholderRows = [
   [2, 4],
   [1, 8],
@@ -45,7 +45,7 @@ export function layout(view: View, itemView: ItemView, settings: ItemSettings) {
   </div>`;
 }
 
-/** Each conversation gets a new one: what was typed into the last one's search must not run in this one. */
+/** Each conversation gets a new header: what was typed into the last one's search must not run in this one. */
 function header(view: View) {
   const { config = {}, id } = view;
   const search = ({ detail }: CustomEvent<string>) => id === view.id && headerSearch(view, detail);

@@ -14,7 +14,7 @@ import type { View } from '../state.ts';
 export function messageList(view: View, itemView: ItemView, settings: ItemSettings) {
   const { messages, paging } = view;
   const isSearch = paging.mode === 'search';
-  // "Today" turns into "Yesterday".
+  // Part of the key, as "Today" turns into "Yesterday" at midnight.
   const today = new Date().getDate();
 
   const entry = (message: Message, at: number) => {
@@ -66,7 +66,7 @@ export function messageList(view: View, itemView: ItemView, settings: ItemSettin
     ${isEmptySearch ? html`<p class="chat-no-results" role="status">${icon('search')}${t('wz_chat.noResultsFound')}</p>` : nothing}`;
 }
 
-/** The divider above the first unread message takes the day's place. */
+/** The divider above a message. The one for the first unread message replaces the day's. */
 function separator(message: Message, locale: string) {
   const date = () => chatDate(message.createdOn, locale);
   if (message.wzCompChat_firstUnread) {

@@ -15,7 +15,7 @@ const isGone = (error: unknown) => [403, 404].includes(statusOf(error) ?? 0);
 const failureText = (kind: keyof typeof kinds) =>
   `${t(kinds[kind].key)} ${t('wz_chat.problemCommunicatingWithChat')}`;
 
-/** The banner of a page that failed has no close button: it goes when a page comes. */
+/** Takes away the banner about a page that failed. It has no close button, and stays until a page comes. */
 export function clearPageFailure(view: View): void {
   if (view.error === failureText('messages')) view.showError('');
 }
@@ -43,7 +43,7 @@ export function outlast(view: View, error: unknown): void {
   if (isOutage(error)) loadAgain(view);
 }
 
-/** What was missed must not stay missing, also where the connection itself has outlasted the trouble. */
+/** Asks for a new load: what was missed must not stay missing, even if the connection itself was never lost. */
 function loadAgain(view: View): void {
   if (view.paging.mode === 'plain' && !view.isOffline) view.resync.request();
 }

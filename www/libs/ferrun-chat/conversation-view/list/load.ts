@@ -37,7 +37,7 @@ export function followConversationId(view: View): void {
   else void loadConversation(view, 'Initial');
 }
 
-/** There is nothing to load, and the user can write at once. */
+/** Shows a conversation that is still to be made: there is nothing to load, and the user can write at once. */
 function showNew(view: View): void {
   const { conversations } = view.services;
   view.load.abort();
@@ -46,10 +46,10 @@ function showNew(view: View): void {
   conversations.ensure(view.id).catch(log.failure(`${where}: The conversation was not made`));
 }
 
-/** The composer stays as it is, with all that the user has written meanwhile. */
+/** Goes on when a new conversation has been made. The composer keeps all that the user has written meanwhile. */
 export function followMaking(view: View): void {
   view.follow(view.services.conversations.made$, 'made', ({ newId, conversationId }) => {
-    // The host may have named another one in this very turn.
+    // The host may have named another conversation in this very turn.
     followConversationId(view);
     view.composer.rename(newId, conversationId);
     if (view.id === newId) {
@@ -84,7 +84,7 @@ export function startPaging(view: View, mode: ListMode, isReload = false): Pagin
   const paging = (view.paging = new Paging(mode));
   paging.isReload = isReload;
   view.isPaging = true;
-  // A reload comes unasked: what only the user closes stays.
+  // The user hasn't asked for a reload, so it doesn't take away what only they close.
   if (!isReload || view.hideCloseError) view.showError('');
   if (mode === 'plain') view.search = '';
   if (!isReload) view.scrolling.scrollToBottom();
@@ -94,7 +94,9 @@ export function startPaging(view: View, mode: ListMode, isReload = false): Pagin
   return paging;
 }
 
-/** Shows what the cache has, then asks the service. Of a conversation that is shown, the messages stay meanwhile. */
+/**
+ * Shows what the cache has, then asks the service. If the conversation is shown already, its messages stay meanwhile.
+ */
 export async function loadConversation(view: View, loadType?: ConversationLoadType): Promise<void> {
   const { id: conversationId } = view;
   if (!conversationId || view.isNew) return log.info(`${where}: No conversation id`);
@@ -130,7 +132,7 @@ async function load(view: View, paging: Paging, signal: AbortSignal): Promise<vo
     return;
   }
 
-  // What changes between the page's answer and the subscription's start would never show.
+  // Waits for the subscription, or changes between the page's answer and its start would never show.
   await session.whenSignedIn();
   await firstValueFrom(hub.messageSubscriptionReady$.pipe(filter((isPlaced) => isPlaced !== undefined)));
   if (signal.aborted) return;

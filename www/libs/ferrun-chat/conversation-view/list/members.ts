@@ -14,7 +14,7 @@ import { Cursor } from './paging.ts';
 
 const where = 'chat.component.loadParticipantsFromConversation()';
 const pageSize = 100;
-/** A conversation that has just been made may come without its members. */
+/** Milliseconds until the members are asked for again: a conversation that has just been made may come without them. */
 const secondLookAfter = 2000;
 
 const rankOf = ({ status }: Participant) => ['INVITED', 'ACCEPTED'].indexOf(status);
@@ -33,7 +33,10 @@ export async function loadParticipantsFromDatabase(view: View, signal: AbortSign
   redrawReadIndicators(view);
 }
 
-/** The service's side of a load, beside the messages. It settles once it is clear that no join will follow. */
+/**
+ * Loads the conversation's record and its members from the service, beside the messages. Settles once it is clear that
+ * no join will follow.
+ */
 export async function loadRecordAndMembers(view: View, signal: AbortSignal): Promise<void> {
   const { conversations } = view.services;
   const { id } = view;
@@ -80,7 +83,7 @@ function takeRecord(view: View, record: Conversation): void {
   view.redraw();
 }
 
-/** All members; of a large conversation only the first few and the user. */
+/** Fetches all members; of a large conversation only the first few and the user. */
 async function fetchMembers(view: View, record: Conversation, signal: AbortSignal): Promise<Participant[]> {
   const { hub, session } = view.services;
   const { conversationId } = record;

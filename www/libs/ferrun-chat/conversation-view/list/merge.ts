@@ -11,7 +11,7 @@ import {
 import { isConfirmed, isLocal, oldestFirst, sendOf, timeOf, type Message } from '../../records/message.ts';
 import { elasticDelay } from '../../services/hub/echo-window.ts';
 
-/** After so many pages, whatever the service hasn't confirmed by then goes. */
+/** After this many pages, the messages that the service hasn't confirmed are removed. */
 const mostPagesToReconcile = 3;
 const groupMinutes = 5;
 
@@ -66,7 +66,9 @@ export const isListed = (message: Message, config?: ChatViewConfig): boolean =>
   !message.parentMessageId &&
   checkAllowedPlatformSystemMessage(message, config);
 
-/** What is on its way stands last whatever the device's clock says, in the order in which it was written. */
+/**
+ * A message's place in the list. What is being sent stands last, as it was written, whatever the device's clock says.
+ */
 const placeOf = (message: Message) =>
   isLocal(message) && message.wzCompChat_state !== 'failed'
     ? Number.MAX_SAFE_INTEGER
@@ -78,7 +80,9 @@ const startOfDay = (time: number, daysLater = 0) => {
   return date.setHours(0, 0, 0, 0);
 };
 
-/** For a list oldest first: of what the service has twice, everybody then sees the same one. */
+/**
+ * Filters copies out of a list, oldest first: of a message that the service stored twice, everybody sees the same one.
+ */
 function isFirstOfItsSend(): (message: Message) => boolean {
   const bySend = new Map<string, Message>();
   return (message) => {
@@ -92,7 +96,7 @@ function isFirstOfItsSend(): (message: Message) => boolean {
   };
 }
 
-/** What the list shows of these messages, in its order, with the first of each day marked. */
+/** The messages that the list shows, in its order, with the first of each day marked. */
 export function arrange(messages: readonly Message[], config?: ChatViewConfig): Message[] {
   const announced = new Set(messages.filter(isAttachmentSystemMessage).map(attachmentIdOf));
   const list = [...new Set(messages)]
@@ -107,7 +111,7 @@ export function arrange(messages: readonly Message[], config?: ChatViewConfig): 
   let [day, nextDay] = [NaN, NaN];
   for (const message of list) {
     const time = timeOf(message.createdOn);
-    // The calendar is slow, and most messages are of the same day as the one before.
+    // Working out a day takes long, and most messages are of the same day as the one before.
     const isSameDay = time >= day && time < nextDay;
     if (!isSameDay) [day, nextDay] = [startOfDay(time), startOfDay(time, 1)];
     message.wzCompChat_isStartOfDay = !isSameDay && !days.has(day);
@@ -120,8 +124,9 @@ const isUnconfirmed = (message: Message): boolean =>
   Boolean(message.wzCompChat_isDb || message.wzCompChat_needsResync);
 
 /**
- * Settles the messages from the cache or from before a reload that the pages haven't brought: they are deleted, or
- * lie further back. Nothing while an older page must tell. Those too new for the service's lists stay, as `spared`.
+ * Settles the messages from the cache or from before a reload that the pages haven't brought: they are deleted, or lie
+ * further back. Undefined while an older page must tell. Those that may be too new for the service's lists stay, as
+ * `spared`.
  */
 export function reconcile(messages: readonly Message[], pages: number, hasOlder: boolean, now = Date.now()) {
   const oldest = (list: readonly Message[]) =>

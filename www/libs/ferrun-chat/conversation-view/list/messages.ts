@@ -4,7 +4,7 @@ import { indicatorMessageOf, readersOf } from '../live/read-state.ts';
 import type { View } from '../state.ts';
 import { arrange } from './merge.ts';
 
-/** So many places of one batch show their map. */
+/** How many places of one batch show their map at once. */
 const mostMaps = 5;
 
 /** Gives records what the list and its items need to know of them. */
@@ -14,7 +14,7 @@ export function prepare(view: View, messages: Message[]): Message[] {
     if (message.contentType === contentTypes.LOCATION) places++;
     if (places > mostMaps) message.wzCompChat_hideLocation = true;
     setIsSMSMessage(view, message);
-    // Worked out when an item asks: lists for thousands of messages would change with every member's look.
+    // Worked out only when an item asks, or each member's reading would have lists made for thousands of messages.
     Object.defineProperty(message, 'wzCompChat_readList', {
       configurable: true,
       get: () => readersOf(message, view.participants, view.services.session.userId),
@@ -34,7 +34,9 @@ export function setIsSMSMessage({ config, currentConversation, services }: View,
     : message.createdBy !== services.session.userId;
 }
 
-/** The one place in which the list changes: it is these messages and, unless it is an excerpt, the user's outbox. */
+/**
+ * Sets the messages of the list. Unless that is an excerpt, the user's outbox is added. Nothing else changes the list.
+ */
 export function setMessages(view: View, messages: readonly Message[] = view.messages): void {
   const unsent = view.paging.mode === 'plain' ? view.services.outbox.of(view.id) : [];
   prepare(

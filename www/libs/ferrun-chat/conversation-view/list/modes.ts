@@ -7,7 +7,7 @@ import { findShown } from './messages.ts';
 import { cursorFor, endSnapshotAtNewest, fetchFirstPage, fetchMore, fetchPage, fetchOn } from './page.ts';
 import type { ListMode, Paging } from './paging.ts';
 
-/** A message that isn't within so many older pages is shown in a snapshot. */
+/** How many older pages are searched for a message. One that lies further back is shown in a snapshot. */
 const mostPagesBack = 2;
 
 function enter(view: View, mode: ListMode): Paging {
@@ -101,7 +101,7 @@ async function showMessage(view: View, messageId: string): Promise<void> {
   const item = view.scrolling.elementOf(messageId);
   await item?.closest('chat-item')?.updateComplete;
   if (!view.scrolling.scrollToMessage(messageId)) return;
-  // The eye needs to be told which one it is.
+  // Highlights the message for a moment.
   const backgroundColor = 'color-mix(in srgb, var(--primary) 20%, transparent)';
   const tinted = [0, 0.4].map((offset) => ({ backgroundColor, offset }));
   item?.animate(tinted, 2000);

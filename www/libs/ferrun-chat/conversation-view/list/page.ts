@@ -74,7 +74,7 @@ function takePage(view: View, paging: Paging, page: Message[]): void {
   setMessages(view, messages);
 }
 
-/** An item takes a record's reactions when it has some; that the last one went meanwhile only shows here. */
+/** Removes the reactions of a message that has none any more. Items only take them from a record that has some. */
 function dropLostReactions(
   view: View,
   { messageId, _embedded }: Message,
@@ -105,7 +105,7 @@ export async function fetchFirstPage(view: View, paging: Paging, query?: OdataNe
 
   for (const message of settled.messages) message.wzCompChat_isDb = message.wzCompChat_needsResync = false;
   setMessages(view, settled.messages);
-  // Whether those were deleted can be told once the service's lists have caught up.
+  // The service's lists may not have these yet. A later load tells whether they are deleted.
   if (settled.spared.length)
     view.later(elasticDelay, () => paging.signal.aborted || view.pushReload.request());
   view.loading = paging.firstLoad = false;
@@ -126,7 +126,7 @@ export async function fetchFirstPage(view: View, paging: Paging, query?: OdataNe
  * nothing while a page is on its way.
  */
 export function fetchOn(view: View, paging = view.paging): void {
-  // By then the items have drawn themselves.
+  // Waits until the items have drawn themselves.
   view.later(0, async () => {
     if (paging !== view.paging) return;
     const { up, down } = view.scrolling.endsReached();
@@ -135,7 +135,7 @@ export function fetchOn(view: View, paging = view.paging): void {
   });
 }
 
-/** True when a page came. */
+/** Fetches the next page in one direction. True when it came. */
 export async function fetchMore(view: View, way: 'older' | 'newer'): Promise<boolean> {
   const { paging } = view;
   const cursor = paging[way];
@@ -154,7 +154,7 @@ export async function fetchMore(view: View, way: 'older' | 'newer'): Promise<boo
 export function endSnapshotAtNewest(view: View, paging: Paging): void {
   if (paging.mode !== 'snapshot' || paging.newer?.next) return;
   paging.mode = 'plain';
-  // While it was a snapshot, new messages passed it by.
+  // The snapshot got no new messages, so they are added now.
   const newest = newestOf(view);
   takePage(view, paging, view.services.hub.echoWindow.complete(view.id, newest ? [newest] : []));
 }
@@ -168,7 +168,7 @@ export function setupScrolling(view: View, container: HTMLElement, list: HTMLEle
   const { scrolling } = view;
   scrolling.setContainer(container, list, view.signal);
   view.follow(scrolling.resized$, 'resized', () => fetchOn(view));
-  // An item that had nothing to show may have got it: its row then needs its heading.
+  // An item that had nothing to show may have something now, and needs its heading.
   view.follow(scrolling.grown$, 'grown', () => view.redraw());
   view.follow(scrolling.scrolled$, 'scrollingSub', () => hasFocus(view) && markReadIfSeen(view));
   view.follow(scrolling.scrolledUp$, 'scrollingSubUp', () => fetchFor(view, 'older'));

@@ -7,7 +7,7 @@ export class Cursor {
   /** The query of the next page; none after the last. */
   next: OdataNextQuery | undefined;
   pages = 0;
-  /** What each page is asked with, whether the service's links repeat it or not. */
+  /** The part of the query that every page needs, whether the service's links repeat it or not. */
   #standing: OdataNextQuery;
   #seen = new Set<string>();
 
@@ -16,7 +16,7 @@ export class Cursor {
     this.next = { $Skip: 0, ...standing };
   }
 
-  /** A link that has been here before would lead round in a circle. */
+  /** Takes the link to the next page. One that was there before would lead in a circle, and ends the list. */
   advance(link: OdataNextQuery | undefined): void {
     const { $Skip, $SkipToken, $Top = this.#standing.$Top } = link ?? {};
     const place = `${$Skip} ${$SkipToken}`;
@@ -34,7 +34,7 @@ export class Paging {
   newer?: Cursor;
   /** The messages of before stay until the service's pages confirm or remove them. */
   isReload = false;
-  /** Its first page isn't there yet. */
+  /** Whether the first page is still to come. */
   firstLoad = true;
   #work = new Set<Promise<unknown>>();
   #attempt = new AbortController();
@@ -44,7 +44,7 @@ export class Paging {
     this.mode = mode;
   }
 
-  /** Meanwhile no further page is begun, and live changes wait. */
+  /** Whether pages are on their way. Meanwhile no further page is begun, and live changes wait. */
   get isBusy(): boolean {
     return this.#work.size > 0;
   }

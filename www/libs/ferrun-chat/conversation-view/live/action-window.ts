@@ -1,5 +1,5 @@
 /** The first request acts at once. Further ones within the window become one, a window's length after the last. */
-export class ActionWindow {
+export class Throttle {
   #length: number;
   #action: () => void;
   #signal: AbortSignal;
@@ -18,7 +18,7 @@ export class ActionWindow {
     else this.#act();
   }
 
-  /** Calls off what waits. The window begins anew. */
+  /** Cancels a waiting request, and begins the window anew. */
   quiet(): void {
     if (this.#timer) this.#open();
   }

@@ -6,10 +6,10 @@ import { findShown, newestOf, prepare } from '../list/messages.ts';
 import type { View } from '../state.ts';
 import { clearRemoteTyping } from './typing.ts';
 
-/** A list with so many messages has older pages, to which an older message belongs. */
+/** A list with this many messages is taken to have older pages, to which an older message belongs. */
 const longList = 20;
 
-/** A new, echoed or edited message. The list is put in order once all waiting changes are applied. */
+/** Takes a new, echoed or edited message. The list is put in order once all waiting changes are applied. */
 export function onMessageReceived(view: View, received: Message): void {
   log.debug('chat.component.onMessageReceived()', received.messageId);
   if (received.conversationId !== view.id || !isListed(received, view.config)) return;
@@ -55,7 +55,7 @@ export function onTranslation(view: View, translation: Translation): void {
   view.touch(message, 'parse');
 }
 
-/** A push has brought a message: if it is news, the socket has missed it, and perhaps more. */
+/** Takes a message from a push. If the list doesn't have it, the socket has missed it, and perhaps more. */
 export function handleMessageNotificationInput(view: View, message: Message | undefined): void {
   if (!message) return;
   view.changes.push(() => {

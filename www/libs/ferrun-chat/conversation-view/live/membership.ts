@@ -48,14 +48,14 @@ export function onConversationChanged(view: View, { generateSystemMessages }: Co
   view.currentConversation = { ...view.currentConversation, generateSystemMessages };
 }
 
-/** The messages stay, the footer goes. */
+/** Makes the view read-only: the messages stay, the footer goes. */
 export function setReadOnly(view: View, reason: string): void {
   log.info(reason, view.id);
   view.readOnly = true;
   view.redraw();
 }
 
-/** Of a large conversation's members only the number is kept. */
+/** Counts the members of a large conversation, of which only the number is kept. */
 function countMembers(view: View, more: number): void {
   if (!view.isLargeParticipantLoad) return;
   view.participantTotal += more;

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { message } from '../../records/message.fixture.ts';
 import { nothingRead, type Participant } from '../../records/message.ts';
-import { ActionWindow } from './action-window.ts';
+import { Throttle } from './action-window.ts';
 import { readersOf, settledDate, unreadOf } from './read-state.ts';
 
 const list = [message('a', 1), message('b', 2), message('c', 3), message('local1', 9e9)];
@@ -43,7 +43,7 @@ test('resyncs within a window become one, which going offline calls off', () => 
   vi.useFakeTimers({ now: 0 });
   onTestFinished(() => void vi.useRealTimers());
   const times: number[] = [];
-  const window = new ActionWindow(30, () => times.push(Date.now()), new AbortController().signal);
+  const window = new Throttle(30, () => times.push(Date.now()), new AbortController().signal);
   const steps = {
     0: 'request',
     10: 'request',

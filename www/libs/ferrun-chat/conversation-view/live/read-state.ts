@@ -9,7 +9,7 @@ export interface Unread {
 
 export const isNothingRead = (date?: string): boolean => timeOf(date) === timeOf(nothingRead);
 
-/** Only the service's times are compared: what it hasn't confirmed is never unread. */
+/** What is unread. Only the service's times are compared, so a message that it hasn't confirmed is never unread. */
 export function unreadOf(
   messages: readonly Message[],
   lastRead: string | undefined,
@@ -22,7 +22,7 @@ export function unreadOf(
   return first && { first, count: `${confirmed.length - firstAt}${!firstAt && hasOlder ? '+' : ''}` };
 }
 
-/** The date that holds once the service has told its own. `cached` is the cache's when the load began. */
+/** The last-read date that counts once the service has told its own. `cached` is the cache's when the load began. */
 export function settledDate(
   service: string | undefined,
   shown?: string,
@@ -35,7 +35,7 @@ export function settledDate(
   return isNewer || wasSetBack ? service : shown;
 }
 
-/** Who has read a message, but for its sender and the user. */
+/** Who has read a message, without its sender and the user. */
 export function readersOf(message: Message, members: readonly Participant[], ownId: string | null): string[] {
   if (!isConfirmed(message)) return [];
   const time = timeOf(message.createdOn);
@@ -46,7 +46,7 @@ export function readersOf(message: Message, members: readonly Participant[], own
     .sort();
 }
 
-/** The message that shows who has read: none while one is being sent. */
+/** The message that shows who has read; undefined while one is being sent. */
 export function indicatorMessageOf(messages: readonly Message[]): Message | undefined {
   if (messages.some((message) => message.wzCompChat_state === 'sending')) return undefined;
   return messages.findLast((message) => isConfirmed(message) && !isWhisperMessage(message));

@@ -7,7 +7,7 @@ import { isNothingRead, settledDate, unreadOf } from './read-state.ts';
 export const hasFocus = ({ chatFocused, config }: View): boolean =>
   chatFocused || Boolean(config?.useDocumentFocusForUnread && document.hasFocus());
 
-/** Takes the line above the first new message away. */
+/** Removes the line above the first new message. */
 function clearFirstUnread(view: View): void {
   view.newsSince = undefined;
   moveMark(view, 'wzCompChat_firstUnread', undefined);
@@ -26,20 +26,20 @@ function setAndStoreLastReadMessageDate(view: View, date: string): void {
 }
 
 /**
- * Counts anew. The line stays above the first message that was new, also once that is read and when older pages bring
- * earlier ones. What comes while the user is away takes it along.
+ * Counts what is unread, and places the line "New messages". That stays above the first message that was new, even when
+ * it has been read or older pages come. With what arrives while the user is away, it moves.
  */
 export function updateHasUnreadMessage(view: View): void {
   const { messages, paging, lastReadMessageDate: date } = view;
   view.redraw();
   view.unread = undefined;
   if (paging.mode === 'search' || (!date && view.lastRead === 'unknown')) return;
-  // Who has answered has read, unless they have marked the conversation unread since.
+  // A user who has answered has read all before, unless they have marked the conversation unread since.
   const own = messages.findLast(
     (message) => isConfirmed(message) && message.createdBy === view.services.session.userId,
   );
   const hasAnswered = own && !isNothingRead(date) && timeOf(own.createdOn) > timeOf(date);
-  // The service may be further than the cache knows: telling it this date would set it back.
+  // The service may know a later date than the cache, which this one would set back.
   if (hasAnswered && view.lastRead !== 'unknown') return markRead(view, own);
 
   const readUntil = hasAnswered ? own.createdOn : date;
@@ -50,7 +50,10 @@ export function updateHasUnreadMessage(view: View): void {
   moveMark(view, 'wzCompChat_firstUnread', unreadOf(messages, view.newsSince, false)?.first);
 }
 
-/** The service counts copies that the list doesn't show: who has read the newest message has read them too. */
+/**
+ * Up to when a message's reader has read. The service counts copies that the list doesn't show, and who has read the
+ * newest message has read them too.
+ */
 function readUpTo(view: View, message: Message): string {
   if (message !== newestOf(view)) return message.createdOn;
   return view.messages.reduce(
@@ -81,7 +84,7 @@ export function readElsewhere(view: View, date: string | undefined): void {
   updateHasUnreadMessage(view);
 }
 
-/** The host shows the user all that there is. Marked any sooner, nobody would know where the news begins. */
+/** Marks all as read. It waits for the last-read date, without which nobody would know where the news begins. */
 export async function clearUnreadMessages(view: View): Promise<void> {
   const { id } = view;
   if (!view.lastReadMessageDate && view.lastRead === 'unknown') await view.membersSettled;
@@ -108,14 +111,14 @@ export function markReadIfSeen(view: View): void {
 export function takeServiceDate(view: View, own: Participant | undefined): void {
   const { lastReadMessageDate: shown, dbLastReadMessageDate: cached } = view;
   const isAhead = view.lastRead === 'marked' && timeOf(shown) > timeOf(own?.lastReadMessageDate);
-  // They had read on elsewhere before they read on here.
+  // The user had read on elsewhere before they read on here.
   if (isAhead && view.newsSince && timeOf(own?.lastReadMessageDate) > timeOf(view.newsSince))
     view.newsSince = own!.lastReadMessageDate!;
   const date = own && !isAhead ? settledDate(own.lastReadMessageDate, shown, cached) : shown;
   if (date && timeOf(date) !== timeOf(shown)) {
     clearFirstUnread(view);
     setAndStoreLastReadMessageDate(view, date);
-    // What the user read in the cache lay behind what they had read elsewhere, and has set the service back.
+    // The user has read older messages here, in the cache, which has set the service back. This mends it.
     if (view.lastRead === 'marked') void view.services.conversations.updateLastRead(view.id, date);
   }
   if (own) view.lastRead = 'known';

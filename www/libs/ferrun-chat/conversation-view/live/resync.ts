@@ -44,9 +44,10 @@ function followSocket(view: View): void {
   const checkLater = () => {
     view.cancel(waiting);
     waiting = view.later(reconnectWait(), async () => {
-      // The network may have been there all the time, and the service not.
+      // Perhaps only the service was away, and not the network.
       const isRevived = session.revive();
-      // After a loss the newest message proves nothing: the user's own still pass, by their answers.
+      // After a loss, the newest message doesn't prove that none is missing: the user's own are known from their
+      // answers.
       const isNeeded = isRevived || wasLost;
       wasLost = false;
       if (hub.lacksSubscriptions || (view.id && (isNeeded || (await hasMissedMessages(view)))))
@@ -61,12 +62,13 @@ function followSocket(view: View): void {
     wasLost ||= state === 'disconnected';
     if (state !== 'disconnected') checkLater();
   });
-  // A connection that holds tells nobody when the service is back. The longer it is away, the more rarely it is asked.
+  // While the connection holds, nothing tells when the service is back, so it is asked: the longer it is away, the more
+  // rarely.
   let failingSince: number | undefined;
   let asking: ReturnType<View['later']>;
   const ask = () => {
     if (!hub.lacksSubscriptions || !hub.notify?.mqttSocket?.isConnected()) return;
-    // A search or an older page stays; whoever leaves it gets the newest anyway.
+    // A search or an older page stays: whoever leaves it gets the newest anyway.
     if (view.paging.mode === 'plain') view.resync.request();
     else void hub.subscribeToSubs(true).catch(log.failure(`${where} Error subscribing`));
   };
@@ -77,7 +79,10 @@ function followSocket(view: View): void {
   });
 }
 
-/** What was written during a cut shows in its place before the user writes on. All else waits for its turn. */
+/**
+ * Fetches what was written while the connection was lost, so that it shows in its place before the user writes on.
+ * Other changes wait for their turn.
+ */
 async function fetchMissed(view: View): Promise<void> {
   const { id: conversationId, services, paging } = view;
   const { hub, conversations, outbox } = services;

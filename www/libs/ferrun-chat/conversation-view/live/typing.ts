@@ -4,12 +4,12 @@ import { log } from '../../services/log.ts';
 import { translations } from '../../services/texts.ts';
 import type { View } from '../state.ts';
 
-/** Milliseconds: a pause that ends typing, between two notices, and for which a notice holds. */
+/** In milliseconds: the pause that ends typing, the time between two notices, and how long a notice holds. */
 const pauseTime = 1500;
 const noticeEvery = 5000;
 const shownFor = 4000;
 
-/** Gives what a composer calls at each key. */
+/** Makes the function that a composer calls at each key. */
 export function typingNotifier(view: View): () => void {
   let last = { conversationId: '', key: -Infinity, notice: -Infinity };
   return () => {
@@ -46,7 +46,7 @@ export function clearRemoteTyping(view: View, userId: string): void {
 
 const lines = ['isTypingBold', 'twoAreTyping', 'threeAreTyping', 'fourPlusAreTyping'];
 
-/** Names the first three. */
+/** The text that tells who is typing. It names the first three. */
 export function getRemoteText({ remoteTyping, services }: View): unknown[] {
   if (!remoteTyping.size) return [];
   const [name, nameTwo, nameThree] = Array.from(

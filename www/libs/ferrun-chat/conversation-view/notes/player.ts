@@ -60,7 +60,7 @@ export class HeldRecording {
     try {
       await this.#audio.play();
     } catch (error) {
-      // A pause before the start is no failure.
+      // The user has pressed pause before the clip began.
       if ((error as Error).name === 'AbortError') return;
       log.error('chat.component.playRecording(): Error', error);
       this.#view.showError(t('wz_chat.failedToPlayAudio'));

@@ -27,7 +27,7 @@ export class VideoNote {
     this.#view = view;
   }
 
-  /** There is a clip, or will be. */
+  /** Whether there is a clip, or one is being recorded. */
   get isHeld(): boolean {
     return Boolean(this.#held ?? this.#stopRecording);
   }

@@ -14,7 +14,7 @@ import { leaveBehind } from '../composer/left-behind.ts';
 import type { View } from '../state.ts';
 import { HeldRecording } from './player.ts';
 
-/** One recording, from the press on. It is still starting while it has no `finish`. */
+/** A recording that is under way. It has no `finish` until it has started. */
 interface Capture {
   ended: AbortController;
   seconds: number;
@@ -39,7 +39,7 @@ export class VoiceNote {
     return Boolean(this.#held);
   }
 
-  /** The held note, to be sent. There is no other copy: if its bytes don't arrive, it is held again. */
+  /** Takes the note, to be sent. There is no other copy: if its bytes don't arrive, it is held again. */
   take(): Upload[] {
     const { id } = this.#view;
     const content = this.#held?.blob;
@@ -64,7 +64,7 @@ export class VoiceNote {
   stop(): void {
     const { composer, id } = this.#view;
     const { visit } = composer;
-    // A host may hand it over long after the user has left.
+    // A host may hand the recording over long after the user has left.
     this.#stopRecording((recording) => {
       this.#holdIn(id, recording);
       const root = composer.draw();
@@ -118,14 +118,14 @@ export class VoiceNote {
       if (!signal.aborted) this.#fail(error);
     }
     if (signal.aborted) return;
-    // Not before: hosts tell the user, and the browser may still refuse, or have no sound to run.
+    // Told only now that the recording runs: hosts show it to the user, and the browser might have refused.
     view.emit('onRecordStart', undefined);
     const timer = setInterval(() => this.#tick(capture), 1000);
     signal.addEventListener('abort', () => clearInterval(timer));
     view.redraw();
   }
 
-  /** The host isn't waited for: its answer may only come with the recording's end. */
+  /** Starts a recording by the host. Its answer isn't waited for, as it may only come with the recording's end. */
   #startAtHost(signal: AbortSignal): Capture['finish'] {
     const started = Promise.resolve(this.#view.recordStartOverride!());
     started.catch((error: unknown) => signal.aborted || this.#fail(error));
@@ -144,7 +144,7 @@ export class VoiceNote {
     this.stop();
   }
 
-  /** What was said until then is kept. */
+  /** Ends a recording after a failure. What was said until then is kept. */
   #fail(error: unknown): void {
     log.error("chat.component.startRecording(): Can't start recording", error);
     const isMute = error instanceof NoSpeaker;
@@ -170,7 +170,7 @@ export class VoiceNote {
     });
   }
 
-  /** The recording belongs to its conversation, also where the user has gone on to another. */
+  /** Keeps the recording with its conversation, even if the user has gone to another one. */
   #holdIn(conversationId: string, recording: Blob): void {
     const view = this.#view;
     const isFree = view.composer.isIn(conversationId) && !this.#held && !this.#capture;

@@ -11,7 +11,7 @@ export function replaceEmojiOnSend(text: string): string {
     const pattern = escapeRegExp(typed);
     const inside = new RegExp(String.raw`\s${pattern}\s`, 'g');
     const atAnEnd = new RegExp(`^${pattern}(?= |$)|(?<= )${pattern}$`, 'g');
-    // Twice: two emoticons may share one blank.
+    // Replaced twice, as two emoticons may share one blank.
     return result.replace(inside, ` ${emoji} `).replace(atAnEnd, emoji).replace(inside, ` ${emoji} `);
   }, text);
 }
@@ -22,7 +22,7 @@ export interface Content {
   fallbackText?: string;
 }
 
-/** What goes out for a text, alone or as a reply. */
+/** The message that is sent for a text, alone or as a reply. */
 export function parseMessage(typed: string, cite?: Cite): Content {
   const text = replaceEmojiOnSend(typed);
   return cite ? parseQuotedMessage(text, cite) : { body: text, contentType: contentTypes.TEXT };

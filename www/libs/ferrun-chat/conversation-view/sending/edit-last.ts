@@ -1,7 +1,7 @@
 import { isConfirmed } from '../../records/message.ts';
 import type { View } from '../state.ts';
 
-/** For Arrow Up in the empty composer. While another message is being edited, the caret goes there. */
+/** Edits the user's last message upon Arrow Up in the empty composer, or goes on with the one that is being edited. */
 export async function editLastOwnMessage(view: View, event: KeyboardEvent): Promise<void> {
   const { config, services, scrolling, composer } = view;
   if (!config?.showMessageOptionsEdit || config.smsMode || !services.session.allowEditDelete) return;
@@ -9,7 +9,7 @@ export async function editLastOwnMessage(view: View, event: KeyboardEvent): Prom
   const last = items.findLast(({ isMine, isTextContentType }) => isMine && isTextContentType);
   if (!last) return;
   event.preventDefault();
-  // The service has nothing to change of one that hasn't reached it, and the user may find something else to do.
+  // A message can only be changed once the service has it. Meanwhile the user may do something else.
   const { visit } = composer;
   await services.outbox.settled(last.item);
   if (isConfirmed(last.item) && !visit.aborted && !composer.text) last.editMessage();

@@ -20,13 +20,13 @@ const outputs = {
   failed: 'onMessageSendFail',
 } as const;
 
-/** Typed alone, these aren't sent: they help to find faults. */
+/** Typed alone, these words aren't sent: they help to find faults. */
 const keywords = new Map<string, (view: View) => void>([
   ['\\qz-trace-mode\\', () => (log.isDebug = true)],
   ['\\qz-faults\\', showRecentErrors],
 ]);
 
-/** A message that fails says so itself, and offers to try again. */
+/** For sends whose failure needs no handling: the message itself shows it, and offers to try again. */
 const shownOnMessage = () => {};
 
 /** Whether a message waits for the network or, where the page started without one, for the sign-in after its return. */
@@ -34,7 +34,7 @@ function waitsOffline({ isOffline, offlineSendingEnabled, indexDbEnabled, servic
   return { isPending: isOffline ? offlineSendingEnabled : indexDbEnabled && services.session.isSigningIn };
 }
 
-/** Every road out of the view. Rejects when the message stays behind as failed. */
+/** Sends a message. All that leaves the view goes through here. Rejects when the message stays behind as failed. */
 export async function sendMessage(view: View, content: Content, conversationId = view.id): Promise<void> {
   const { outbox, session } = view.services;
   if (!conversationId || !(session.userId || (await session.knowsUser()))) {
@@ -57,7 +57,7 @@ export async function sendTypedMessage(view: View): Promise<void> {
   log.debug('chat.component.sendTypedMessage()');
   const uploads = composer.takeUploads();
   composer.clear();
-  // Files alone can answer a message too.
+  // Files without words can answer a message, too.
   const words = typed.trim()
     ? await wordsOf(view, { input: typed, quote }, id)
     : quote && parseMessage('', quote);
@@ -65,7 +65,7 @@ export async function sendTypedMessage(view: View): Promise<void> {
   await (uploads.length ? sendAttachments(view, id, uploads, sending) : sending);
 }
 
-/** The message that a typed text makes. None when it was a command, or has gone back into the composer. */
+/** The message that a typed text makes. Undefined when it was a command, or has gone back into the composer. */
 async function wordsOf(view: View, draft: Draft, conversationId: string): Promise<Content | undefined> {
   const { composer, sendOverride } = view;
   const { input, quote } = draft;
@@ -84,7 +84,7 @@ async function wordsOf(view: View, draft: Draft, conversationId: string): Promis
   return text && result === 'NoMatch' ? parseMessage(text, quote) : undefined;
 }
 
-/** Offline, a text that begins with "/" is a message like any other. */
+/** Runs the text if it is a command. Offline, a text that begins with "/" is a message like any other. */
 async function tryAsCommand(view: View, text: string, conversationId: string): Promise<CommandResult> {
   if (!text.startsWith('/') || view.isOffline) return 'NoMatch';
   view.scrolling.scrollToBottom();

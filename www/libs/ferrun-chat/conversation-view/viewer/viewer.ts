@@ -50,7 +50,7 @@ function openViewer(view: View, file: FullScreenFile, content: unknown): HTMLDia
   dialog.addEventListener('keydown', (event) => {
     if (event.key === 'Tab') keepFocusInside(dialog, event);
     if (event.key !== 'Escape') return;
-    // The page behind it has a use for the key too.
+    // The page behind the viewer has a use for the key, too.
     event.preventDefault();
     event.stopPropagation();
     exitFullScreen();
@@ -62,7 +62,7 @@ function openViewer(view: View, file: FullScreenFile, content: unknown): HTMLDia
   return dialog;
 }
 
-/** The viewer covers the chat alone: beside it the user may have a call to hold. */
+/** Shows the viewer over the chat alone: beside it, the user may have a call to hold. */
 function showInside(root: HTMLElement, dialog: HTMLDialogElement, closed: AbortSignal): void {
   const covered = [...root.children].filter((each) => each !== dialog) as HTMLElement[];
   for (const each of covered) each.inert = true;
@@ -98,7 +98,7 @@ function header(view: View, { name, id: attachmentId, item }: FullScreenFile, ex
   </header>`;
 }
 
-/** Past a dialog's last control, browsers go on to their own. */
+/** Keeps the Tab key in the dialog: after its last control, browsers would go on to their own. */
 function keepFocusInside(dialog: HTMLElement, event: KeyboardEvent): void {
   const controls = [...dialog.querySelectorAll<HTMLElement>('button:enabled, input, iframe')];
   if (event.shiftKey) controls.reverse();

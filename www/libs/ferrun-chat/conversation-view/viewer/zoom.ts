@@ -7,6 +7,6 @@ const pinchStep = 50;
 export const zoomedBy = (level: number, steps: number): number =>
   Math.min(zoom.max, Math.max(zoom.min, level + steps * zoom.step));
 
-/** The first step comes as soon as the fingers' distance changes. */
+/** The level after a pinch. The first step comes as soon as the fingers' distance changes. */
 export const pinched = (level: number, change: number): number =>
   zoomedBy(level, Math.sign(change) * Math.ceil(Math.abs(change) / pinchStep));

@@ -61,7 +61,7 @@ const fact = (captionKey: string, value: unknown) =>
     ${value}
   </div>`;
 
-/** A link where the host does something with it. */
+/** Shows a text, as a link if the host does something with a press. */
 function reachable(marker: string, text: string, press?: false | (() => void)) {
   if (!press) return html`<p data-e2e=${marker} title=${text}>${text}</p>`;
   return html`<button type="button" class="info-link" data-e2e=${marker} title=${text} @click=${press}>

@@ -9,7 +9,7 @@ import { dmMuteOptions, muteUntilOf, notificationState, type NotificationState }
 import type { InfoPanel } from '../panel.ts';
 import { noun } from '../tabs.ts';
 
-/** The panel changes no setting: it tells the host, who hands over the new ones. */
+/** The notification settings. The panel changes none itself: it tells the host, who hands over the new ones. */
 export function notificationsTab(panel: InfoPanel) {
   const { config, id: conversationId, isStream, notificationSettings: settings } = panel;
   if (config?.isUlmetAppSettingsError) return settingsError(panel);
@@ -64,7 +64,7 @@ function optInButton(panel: InfoPanel, { isEnabled, isLocked }: NotificationStat
 }
 
 function muteControls(panel: InfoPanel, { isEnabled, isLocked, muteLabel }: NotificationState) {
-  // The control that was used is about to go or to be disabled, and would take the focus with it.
+  // Moves the focus on: the control that was used is about to go or to be disabled.
   const keepFocus = ({ target }: Event) =>
     (target as Element).closest('.info-tab')!.querySelector('button')!.focus();
   const mute = (event: CustomEvent<string>) => {
@@ -96,7 +96,9 @@ function muteControls(panel: InfoPanel, { isEnabled, isLocked, muteLabel }: Noti
   return html`${muteLabel ? list : nothing}${isEnabled ? nothing : button}`;
 }
 
-/** What its text underlines becomes the button. */
+/**
+ * Tells that the settings didn't load. The part of the text that its markup underlines becomes the button to try again.
+ */
 function settingsError(panel: InfoPanel) {
   const text = t('wz_chat.errorLoadingSettingsPleaseReload');
   const withButton = () => {

@@ -11,7 +11,7 @@ export function pictureOf({ imgName, imgSrc }: Pictured) {
   return typeof imgSrc === 'string' ? html`<vx-svg .fileSrc=${imgSrc}></vx-svg>` : nothing;
 }
 
-/** A member's name. Who is reached by text message is known by their number. */
+/** A member's name; the number of one who is reached by text message. */
 export function nameOf({ content }: InfoPanel, userId: string): string {
   return userId === content.members.smsMember ? userId : (services.directory.displayNames.get(userId) ?? '');
 }
@@ -27,7 +27,7 @@ export const failure = (textKey: string, retry: () => unknown) =>
     ${t(textKey)} <button type="button" class="info-link" @click=${retry}>${t('wz_chat.retry')}</button>
   </p>`;
 
-/** Says what the user waits for. Offline nothing is loaded: the panel begins anew when the network is back. */
+/** Stands for a list that is loading. Offline nothing is loaded: the panel begins anew when the network is back. */
 export function waiting() {
   const text = t(services.hub.isOffline() ? 'wz_chat.deviceOfflineFunctionalityLimited' : 'wz_chat.loading');
   return html`<p class="info-waiting" role="status">${text}</p>`;

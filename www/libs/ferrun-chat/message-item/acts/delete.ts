@@ -18,7 +18,7 @@ export async function deleteMessage(
   report: Report,
   source = 'chat-item.component.deleteMessage()',
 ): Promise<void> {
-  // One that hasn't left never does.
+  // A message that hasn't been sent yet is taken out of the outbox.
   await services.outbox.delete(message.messageId);
   const { conversationId, messageId } = message;
   log.info(source, conversationId, messageId);
@@ -26,7 +26,7 @@ export async function deleteMessage(
   const isFileGone = attachmentId && (await deleteAttachment(conversationId, attachmentId, report));
 
   if (isAttachmentSystemMessage(message)) {
-    // The notice is the service's and stays there. Without its file, nobody shows it.
+    // The notice belongs to the service and stays there. Without its file, nobody shows it.
     if (!isFileGone) return;
     await checkAndDeleteAttachmentMessage(conversationId, attachmentId, report);
     return services.hub.sendMessagesDeleted(messageId, true);
@@ -37,7 +37,7 @@ export async function deleteMessage(
   );
 }
 
-/** Rejects when the message is still there: a try whose answer was lost may have deleted it. */
+/** Deletes a message at the service. Rejects if it is still there: an attempt whose answer was lost may have worked. */
 async function deleteStored(
   label: string,
   { conversationId, messageId }: Pick<Message, 'conversationId' | 'messageId'>,
@@ -59,7 +59,7 @@ async function deleteStored(
   }
 }
 
-/** Tells whether the file is gone now. */
+/** Deletes a file. Answers whether it is gone now. */
 async function deleteAttachment(
   conversationId: string,
   attachmentId: string,
@@ -100,7 +100,7 @@ export async function checkAndDeleteAttachmentMessage(
     services.hub.chat.getMessages({ conversationId, $Filter, $Search: encodeURIComponent(key) }),
   ).catch(log.failure(`${source} - Error searching for attachment message`, conversationId, key));
 
-  // A search also finds what is only alike.
+  // The search also finds similar texts.
   const messageId = messagesOf(hits).find(({ body }) => body === attachmentId)?.messageId;
   if (!messageId) return log.info(`${source} - No attachment message found`, conversationId, attachmentId);
   try {

@@ -26,7 +26,7 @@ export function attachEditTools(owner: ChatItem, { element, signal, hasRoomFor }
     redraw: () => owner.detectChanges(),
   });
   return {
-    /** Sees each key before the box does. True keeps Enter from saving and Escape from cancelling. */
+    /** Takes a key before the box does. True keeps Enter from saving and Escape from cancelling. */
     takesKey: (event: KeyboardEvent) => helper.takesKey(event),
     mentionList: () => helper.list.element,
     emojiButton: () => (owner.settings.config?.hideEmojis ? nothing : helper.emoji.template()),

@@ -8,11 +8,13 @@ const maxInputCharacters = 1024;
 export const limitOf = (message: Message): number =>
   isQuoteMessage(message) ? replyLimit : maxInputCharacters;
 
-/** The record's own words: never their translation, nor what was made of them for the screen. */
+/**
+ * The text that the user edits: the record's own words, never a translation or what was made of them for the screen.
+ */
 export const editableText = (message: Message): string =>
   isQuoteMessage(message) ? readQuoted(message.body).words.text : message.body;
 
-/** The message's body with other words. A reply that grows takes the room from its cite. */
+/** The message's body with other words. If a reply's words grow, the text that it cites is shortened. */
 export function editedBody(message: Message, text: string): string {
   if (!isQuoteMessage(message)) return text;
   const quoted = parseRecord(message.body);

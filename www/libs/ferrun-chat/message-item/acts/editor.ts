@@ -24,7 +24,7 @@ interface Session {
   box: HTMLElement;
   tools: EditTools;
   ended: AbortController;
-  /** Who had the focus: the composer, after Arrow Up. */
+  /** The element that had the focus: the composer, after Arrow Up. */
   opener: Element | null;
 }
 
@@ -51,7 +51,7 @@ export class Editor {
     return this.#session ? outgoingText(this.#session.box).replace(/\n$/, '') : '';
   }
 
-  /** While another message is being edited, that one gets the caret and nothing opens. */
+  /** Opens the editor. If another message of the view is being edited, that one gets the caret, and nothing opens. */
   async open(text = this.saving ?? this.#refused ?? editableText(this.#owner.item)): Promise<void> {
     const { view } = this.#owner;
     if (!view) return;
@@ -61,7 +61,7 @@ export class Editor {
     editor.#setCaretToEnd();
   }
 
-  /** Opens where the user has left it. Who writes elsewhere goes on there. */
+  /** Opens again with the text that the user has left in it, and leaves the focus where they are writing now. */
   resume(): void {
     const { item, liveView: view } = this.#owner;
     if (view?.edit && view.edit.send === sendOf(item)) this.#begin(view, view.edit.text);
@@ -72,7 +72,7 @@ export class Editor {
     this.end();
   }
 
-  /** The message leaves the page. What is written in it stays with the conversation. */
+  /** Called when the message leaves the page. What is written in the editor stays with the conversation. */
   end(): void {
     if (!this.#session) return;
     const { view, ended, opener } = this.#session;
@@ -81,7 +81,7 @@ export class Editor {
     openEditors.delete(view);
     ended.abort();
     this.#owner.detectChanges();
-    // A mouse that rests on the message will not enter it again.
+    // A mouse that already rests on the message raises no event that would open the bar.
     if (matchMedia('(hover: hover)').matches && this.#owner.matches(':hover')) this.#owner.options.open();
     if (!hadFocus) return;
     if (opener instanceof HTMLElement && opener.matches('textarea, [contenteditable]')) opener.focus();
@@ -91,7 +91,7 @@ export class Editor {
   #begin(view: ItemView, text: string): void {
     const owner = this.#owner;
     this.#refused = undefined;
-    // Made by hand: the browser edits it, and no redraw may touch what it holds.
+    // The box isn't part of a template: the browser edits it, and no redraw may touch what it holds.
     const box = document.createElement('div');
     Object.assign(box, { id: 'text-area', className: 'text-area edit-text-area', contentEditable: 'true' });
     Object.assign(box, {
@@ -123,7 +123,7 @@ export class Editor {
     owner.detectChanges();
   }
 
-  /** The message is about to go, and what the user has written in it would go too. */
+  /** Keeps what the user has written when the message is deleted. */
   #rescue(): void {
     const { item, view } = this.#owner;
     const text = this.#text.trimEnd();
@@ -143,13 +143,16 @@ export class Editor {
     box.closest('.edit-area')?.scrollIntoView({ block: 'nearest' });
   }
 
-  /** The most characters. A message that is longer already keeps its length: its typing errors can still be mended. */
+  /** The most characters. A message that is longer already may keep its length, so that it can still be corrected. */
   get #limit(): number {
     const { item } = this.#owner;
     return Math.max(limitOf(item), editableText(item).length);
   }
 
-  /** What is selected will be replaced. A mention counts as what is sent, not as the name that shows. */
+  /**
+   * The number of characters that fit. The selection counts as free, as it will be replaced; a mention counts as what
+   * is sent, not as the name that shows.
+   */
   get #room(): number {
     const selection = getSelection();
     const selected = selection?.rangeCount ? outgoingText(selection.getRangeAt(0).cloneContents()) : '';
@@ -241,7 +244,7 @@ export class Editor {
       this.#refused = text;
       if (!owner.isConnected) owner.view?.keepEdit(conversationId, { send: sendOf(owner.item), text });
       const mayOpen = owner.isConnected && !owner.isReadOnly && !openEditors.has(owner.view!);
-      // Whoever is writing something else by now goes on there.
+      // If the user is writing something else by now, the focus stays there.
       if (mayOpen && focusedField()) this.#begin(owner.view!, text);
       else if (mayOpen) void this.open(text);
     }
@@ -249,7 +252,7 @@ export class Editor {
     owner.detectChanges();
   }
 
-  /** The announcement of the change may come much later, and the old words would show until then. */
+  /** Shows the new text as soon as it is saved: the announcement of the change may come much later. */
   #take(answer: unknown): void {
     const { item } = this.#owner;
     const saved = asMessage(answer);

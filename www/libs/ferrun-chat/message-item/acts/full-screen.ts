@@ -5,7 +5,7 @@ export function fullScreenImage({ liveView, imageViewerUrl, attachment, item }: 
     liveView?.fullScreenImage({ source: imageViewerUrl, name: attachment?.name, id: attachment?.id, item });
 }
 
-/** The message's own file, or the one that its text links to. A host may bring its own viewer. */
+/** Opens the message's own PDF, or the one that its text links to. A host may bring its own viewer. */
 export async function fullScreenPdf(owner: ChatItem): Promise<void> {
   const { content, attachment, settings, item } = owner;
   const link = content.kind === 'words' ? content.pdf : undefined;

@@ -17,7 +17,7 @@ export async function showMessageInfo(owner: ChatItem): Promise<void> {
     signal: owner.signal,
   });
   const { participantsChanged$, participantsDeleted$ } = services.hub;
-  // The view hears of a change first, and has brought members and read lists up to date.
+  // The view gets each change first, and has brought members and read lists up to date by now.
   const following = merge(participantsChanged$, participantsDeleted$, owner.drawn$).subscribe(modal.redraw);
   await modal.closed;
   following.unsubscribe();

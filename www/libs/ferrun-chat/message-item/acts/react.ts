@@ -5,10 +5,10 @@ import { isDoneAnyway, statusOf } from '../../services/retry.ts';
 import type { ChatItem } from '../chat-item.ts';
 import type { Reaction, ReactionMap, Reactor } from '../reactions.ts';
 
-/** One message's part of the conversation's reactions, and the user's hand in it. */
+/** One message's reactions, and how the user changes theirs. */
 export class Reacting {
   #owner: ChatItem;
-  /** The reactions whose request is out. */
+  /** The reactions that are being set or taken back. */
   #setting = new Set<string>();
 
   constructor(owner: ChatItem) {

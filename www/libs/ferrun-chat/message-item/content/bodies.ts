@@ -14,7 +14,7 @@ export const textOf = (value: unknown): string => (typeof value === 'string' ? w
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 export const recordsOf = (value: unknown): Fields[] => listOf(value).filter(isRecord);
 
-/** Nothing for what is no JSON. The parser's own error would quote the body, and errors are logged. */
+/** Parses JSON; undefined for what is none. The parser's own error would quote the body, and errors are logged. */
 export function parse(json: string): unknown {
   try {
     return JSON.parse(json);

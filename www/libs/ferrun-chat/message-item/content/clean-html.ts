@@ -12,30 +12,32 @@ const tags = [
   'a img',
 ].flatMap((line) => line.split(' '));
 const attributes = ['href', 'src', 'alt', 'title', 'style', 'dir', 'colspan', 'rowspan', 'start'];
-/** A colour would have been chosen for a page of another colour. */
+/** The styles that are kept. Colours aren't among them: they were chosen for another background. */
 const styles = ['font-weight', 'font-style', 'text-decoration-line', 'text-align'];
-/** For each odd weight or angle, the browser would look for a typeface. */
+/** The values that are kept. For each unusual weight or angle, the browser would look for a typeface. */
 const usualStyle = /^[a-z -]+$|^[1-9]00$/;
-/** The browser lays out each column and row that a cell claims. */
+/** The widest span that a table's cell keeps, as the browser lays out each column and row of it. */
 const widestSpan = 50;
 
-/** Links, chips or pictures in one text, of each kind: thousands would stop the page. */
+/** The most links, chips or pictures in one text, each kind by itself: thousands would stop the page. */
 export const mostPieces = 500;
 
-/** Elements within elements. The layout of tables within tables takes ever longer. */
+/** The deepest nesting of elements. The layout of tables within tables takes ever longer. */
 const mostLevels = 50;
 const tooDeep = Array.from({ length: mostLevels + 1 }, () => '*').join('>');
 
-/** In one text. What people write and paste has fewer, and the browser's time grows with the square of their number. */
+/**
+ * The most elements in one text. People write and paste fewer, and the browser's time grows with their number's square.
+ */
 const mostElements = 1000;
 const lines = /^\/?(br|p|div|h\d|hr|blockquote|pre|li|d[td]|tr|caption)$/i;
 
 /**
- * The parser opens each of these again in every paragraph behind it, until it is closed: a thousand elements would
- * become hundreds of thousands. It leaves those with other names alone.
+ * The parser opens each of these elements again in every paragraph behind it, until it is closed: a thousand could
+ * become hundreds of thousands. So they get other names, which it leaves alone.
  */
 const formatting = /<(\/?)(b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)(?=[\s/>])/gi;
-/** So many reopened elements do no harm, and what is closed in the wrong order looks as its author saw it. */
+/** So many reopened elements do no harm: then the names stay, and wrongly closed ones look as their author saw them. */
 const mostReopened = 5000;
 const otherName = 'x-';
 const otherNames = tags.filter((tag) => `<${tag}>`.search(formatting) === 0).map((tag) => otherName + tag);
@@ -64,7 +66,7 @@ function wordsOf(html: string): string {
       .replace(/<style\b[^<]*<\/style>|<(\/?[a-z\d]+)(?![a-z\d])[^<>]*>/gi, (_, name?: string) =>
         between(name),
       )
-      // What is left of "<<b>b>" would be an element.
+      // Without this, the rest of "<<b>b>" would be an element.
       .replace(/<(?=[a-z])/gi, '&lt;')
       .replace(/\n\s*/g, '\n')
       .trim()
@@ -74,7 +76,7 @@ function wordsOf(html: string): string {
 function clean(html: string): DocumentFragment {
   if (!purifier) {
     purifier = createPurifier(window);
-    // In the purifier's inert document: in the page's, a picture would load before its address is checked.
+    // Links and pictures are checked in the purifier's inert document: in the page's, a picture would load before.
     purifier.addHook('afterSanitizeAttributes', tame);
   }
   const tamed = purifier.sanitize(html, {
@@ -85,7 +87,7 @@ function clean(html: string): DocumentFragment {
     RETURN_DOM_FRAGMENT: true,
   });
   if (!tamed) return new DocumentFragment();
-  // What stood in one that is gone went with it.
+  // An element that lay in a removed one is gone already.
   for (const element of tamed.querySelectorAll(tooDeep))
     if (tamed.contains(element)) element.replaceWith(element.textContent);
   const content = document.importNode(tamed, true);

@@ -36,14 +36,14 @@ export type Content =
   | { kind: 'error'; failure?: unknown };
 
 interface Circumstances {
-  /** Shown in place of a text's own words. */
+  /** The translation that is shown in place of a text's own words. */
   translation?: string | undefined;
   isOffline?: boolean | undefined;
 }
 
 const plain = (text: string): Words => ({ text, isHtml: false });
 
-/** A card that can't be read still has its fallback text. */
+/** Reads a card's message. If that fails, its fallback text is shown. */
 const card = (read: (body: string) => Content) => (message: Message) => {
   try {
     parseRecord(message.body);
@@ -79,7 +79,7 @@ const readers = new Map<string, (message: Message) => Content>([
   [contentTypes.ERROR, () => ({ kind: 'error' })],
 ]);
 
-/** Never throws: a message that can't be read is one item's error, and the list goes on. */
+/** What the message shows. Never throws: a message that can't be read is one item's error, and the list goes on. */
 export function contentOf(message: Message, circumstances: Circumstances = {}): Content {
   const { body, contentType } = message;
   if (!body) return { kind: 'words', words: plain('') };
@@ -93,7 +93,7 @@ export function contentOf(message: Message, circumstances: Circumstances = {}): 
   }
 }
 
-/** The first kind of link that the text holds decides how it is shown. */
+/** The content of a written message. The first kind of link that the text holds decides how it is shown. */
 function writtenContent({ body, contentType }: Message, { translation, isOffline }: Circumstances): Content {
   const words = { text: translation ?? body, isHtml: contentType === contentTypes.HTML };
 

@@ -16,7 +16,9 @@ export function absolute(address: unknown, ...schemes: string[]): URL | undefine
   return schemes.includes(url.protocol) ? url : undefined;
 }
 
-/** What loads without a press never lies at the app's own server, which would get the reader's cookies. */
+/**
+ * An address that may load without a press: never one at the app's own server, which would get the reader's cookies.
+ */
 export function foreign(address: unknown, ...schemes: string[]): string | undefined {
   const url = absolute(address, ...schemes);
   return url?.origin === globalThis.location?.origin ? undefined : url?.href;

@@ -9,7 +9,7 @@ import type { Content } from './content.ts';
 export const plainWords = ({ text, isHtml }: Words): string =>
   isHtml ? outgoingText(cleanHtml(text)).trim() : text;
 
-/** A message as one text, for a reply to cite and for the host's menu. A text is never its translation. */
+/** A message as one text, for a reply to cite and for the host's menu. It is never a translation. */
 export function convertMessageToText(message: Message, content: Content, attachmentName = ''): string {
   const { body, contentType } = message;
   if (contentType === contentTypes.TEXT) return body;

@@ -22,7 +22,10 @@ interface Piece {
   node: Node;
 }
 
-/** The link finder is slow on long words. No browser opens a longer address, and no site's or mail's name alone is longer. */
+/**
+ * The longest words in which links are looked for, as the finder is slow on long ones. No browser opens a longer
+ * address, and no site's or mailbox's name alone is longer.
+ */
 const longest = { address: 2083, name: 320 };
 
 export function richText({ text, isHtml }: Words, wanted: Enrichment): DocumentFragment {
@@ -61,7 +64,7 @@ function* links(text: string): Iterable<Piece> {
     for (const { href, value, start, end } of findLinks(word, { defaultProtocol: 'https' })) {
       const link = document.createElement('a');
       link.textContent = value;
-      // After an at sign, a mail address is a mention.
+      // A mail address after an at sign is a mention.
       if (word[start - 1] !== '@' && leadOutside(link, href))
         yield { start: index + start, end: index + end, node: link };
     }
@@ -72,7 +75,7 @@ function* chips(text: string): Iterable<Piece> {
   for (const mention of findMentions(text)) yield { ...mention, node: mentionChip(mention.text) };
 }
 
-/** The device draws those beyond the limit. */
+/** Replaces emoji by pictures, up to the limit. The device draws the others. */
 function* emojis(text: string): Iterable<Piece> {
   if (!/[\u203c-\uffff]/.test(text)) return;
   for (const { 0: emoji, index } of text.matchAll(emojiRejex))

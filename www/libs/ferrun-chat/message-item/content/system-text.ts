@@ -1,7 +1,7 @@
 import type { SystemMessageBody } from './bodies.ts';
 
 interface Wording {
-  /** The key itself when it has no text. */
+  /** The text for a key; the key itself if there is none. */
   t(key: string, parameters?: Record<string, string>): string;
   nameOf(userId: string): string;
 }
@@ -24,7 +24,7 @@ export function systemText(body: SystemMessageBody, otherwise: string, { t, name
   const text = t(key, Object.fromEntries(values.entries()));
   if (text !== key) return text;
   if (!lookupText) return fallbackText || otherwise;
-  // In one pass: a name that looks like a placeholder stays a name.
+  // Replaced in one pass, so that a name which looks like a placeholder stays a name.
   return lookupText.replace(
     /\$?\{(\d{1,3})\}/g,
     (placeholder, at: string) => values[Number(at)] ?? placeholder,

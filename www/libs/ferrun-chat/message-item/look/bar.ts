@@ -16,7 +16,7 @@ interface Button {
   icon: IconName;
   run(item: ChatItem): unknown;
   isDisabled?(item: ChatItem): boolean | undefined;
-  /** Only its place is there yet: else the next button would move from under a finger once it comes. */
+  /** Whether the button is still to come. Its place is held, or the next one would move from under a finger. */
   isToCome?(item: ChatItem): boolean;
 }
 
@@ -76,7 +76,7 @@ const entries: Record<Entry, Omit<Button, 'id'>> = {
   delete: { label: 'wz_chat.deleteMessage', icon: 'trash', run: (item) => item.deleteMessage() },
 };
 
-/** A button that comes beside the others leaves the focus, and a press under way, with theirs. */
+/** Each button keeps its element when others come, and with it the focus or a press under way. */
 const itself = (name: string) => name;
 
 export function bar(item: ChatItem, controls: Control[]) {

@@ -139,7 +139,7 @@ function editedMark({ item, settings }: ChatItem) {
   >`;
 }
 
-/** The site's page may play and open its own windows, and can't lead ours away. */
+/** The frame with a video site's player. That page may play and open its own windows, but not lead the app away. */
 const player = (address: string) =>
   html`<iframe
     class="video-player-message"

@@ -2,7 +2,7 @@ import { html } from 'lit';
 import { services } from '../../services/index.ts';
 import '../../ui-kit/avatar.ts';
 
-/** `size` names one of the directory's pictures. */
+/** A user's picture. `size` names one of those that the directory has. */
 export function avatarOf(
   userId: string,
   name: string,

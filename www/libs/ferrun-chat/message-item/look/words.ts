@@ -4,11 +4,11 @@ import { emojiPicture } from '../../ui-kit/emoji/picture.ts';
 import type { Words } from '../content/bodies.ts';
 import { richText, type Enrichment } from '../content/rich-text.ts';
 
-/** The nodes stay while the words do, and with them whatever the user has selected. */
+/** Draws the words. The same nodes stay while the words do, and with them what the user has selected. */
 export const drawnWords = (words: Words, wanted: Enrichment) =>
   guard([words.text, words.isHtml, wanted.emojiPictures, wanted.mentions], () => richText(words, wanted));
 
-/** The style sheet then has kerning and ligatures off for all below the element. */
+/** Marks an element with very long words, for which the style sheet switches kerning and ligatures off. */
 export const markLongWords = (element: HTMLElement): void =>
   void element.toggleAttribute('data-long-words', hasLongWord(element.textContent));
 

@@ -19,7 +19,7 @@ const failedRow: ChatDbMessage = {
   state: 'failed',
 };
 
-// It would wait for ever for a cache that stayed open.
+// Never ends if a test has left the cache open.
 afterEach(() => deleteDB(databaseName));
 
 function opened(): ChatCache {

@@ -11,7 +11,7 @@ async function all(tx: Transaction, accountId: string): Promise<ChatDbConversati
   return rows.sort((a, b) => timeOf(a.indexDbLoadedOn) - timeOf(b.indexDbLoadedOn));
 }
 
-/** Its unsent messages stay. */
+/** Removes a conversation from the cache. Its unsent messages stay. */
 async function remove(tx: Transaction, conversationId: string, accountId: string): Promise<void> {
   await replace(tx, conversationId, accountId, []);
   await tx.objectStore('participants').delete(keysBelow(accountId, conversationId));

@@ -13,10 +13,13 @@ import {
   type Transaction,
 } from './schema.ts';
 
-/** The newest messages of recent conversations, their people, and what isn't sent yet. While it is off, all gives nothing. */
+/**
+ * The offline cache: the newest messages of recent conversations, their people, and what isn't sent yet. While it is
+ * off, every question is answered with nothing.
+ */
 export class ChatCache {
   indexDbEnabled = false;
-  /** Opening failed: it stays off for the life of the page. */
+  /** Whether the cache couldn't be opened. It then stays off for the life of the page. */
   indexDbError = false;
   conversationLimit = 40;
   /** The conversation that the user opened last. Those that are fetched in the background never push it out. */
@@ -36,7 +39,7 @@ export class ChatCache {
     }));
   }
 
-  /** The host deletes the database when the user logs out, which would wait for ever for an open one. */
+  /** Closes the database. The host deletes it when the user logs out, which would wait for ever for an open one. */
   async close(): Promise<void> {
     const opening = this.#opening;
     this.#opening = undefined;
@@ -44,7 +47,7 @@ export class ChatCache {
     (await opening)?.close();
   }
 
-  /** One transaction, which a failure undoes. The work may wait for nothing but the store, or it ends. */
+  /** Does the work in one transaction, which a failure undoes. It ends if the work waits for anything but the store. */
   async #run<T>(work: (tx: Transaction) => Promise<T>): Promise<T | undefined> {
     const database = await this.#opening;
     if (!database || !this.indexDbEnabled) return undefined;
@@ -61,7 +64,7 @@ export class ChatCache {
     return this.#run((tx) => conversations.find(tx, conversationId, accountId));
   }
 
-  /** False when it isn't cached. From now on, the others go before it. */
+  /** Marks a conversation as just loaded, so that others are removed before it. False when it isn't cached. */
   async renewConversation(conversationId: string, accountId: string): Promise<boolean> {
     const row = await this.#run(async (tx) => {
       const known = await conversations.find(tx, conversationId, accountId);
@@ -117,13 +120,13 @@ export class ChatCache {
     });
   }
 
-  /** The service's messages, newest first. */
+  /** The cached messages that the service has, newest first. */
   async getMessages(conversationId: string, accountId: string) {
     const rows = await this.#run((tx) => messages.rowsOf(tx, conversationId, accountId));
     return rows?.filter((row) => !isUnsent(row)).reverse();
   }
 
-  /** False when its conversation isn't cached. Either way, the unsent row that it confirms goes. */
+  /** Stores a message, and removes the unsent row that it confirms. False when its conversation isn't cached. */
   addMessageIfConversationExists(given: Message, localId?: string) {
     const message = { ...given };
     return this.#run(async (tx) => {
@@ -158,7 +161,7 @@ export class ChatCache {
     );
   }
 
-  /** True once it is stored. */
+  /** Stores an unsent message. True once that is done. */
   async putUnsentMessage(row: ChatDbMessage): Promise<boolean> {
     return Boolean(await this.#run((tx) => tx.objectStore('messages').put(row)));
   }
@@ -175,7 +178,7 @@ export class ChatCache {
     return this.#run((tx) => tx.objectStore('users').getAll());
   }
 
-  /** All users, but only once in the life of the page. */
+  /** All cached users, but only at the first call in the life of the page. */
   async loadUsers() {
     if (this.#usersFetched) return undefined;
     const users = await this.getUsers();
@@ -184,7 +187,7 @@ export class ChatCache {
     return users;
   }
 
-  /** At most ten, whose name or e-mail address begins with the text. */
+  /** At most ten cached users whose name or e-mail address begins with the text. */
   async searchUsers(text: string) {
     const begins = (value?: string) => value?.toLowerCase().startsWith(text.toLowerCase());
     return (await this.getUsers())
@@ -192,7 +195,7 @@ export class ChatCache {
       .slice(0, 10);
   }
 
-  /** The conversation's members become these. */
+  /** Replaces the conversation's members. */
   setParticipants(accountId: string, conversationId: string, members: readonly Participant[]) {
     return this.#run(async (tx) => {
       await tx.objectStore('participants').delete(keysBelow(accountId, conversationId));

@@ -1,7 +1,7 @@
 import { isConfirmed, isCopyOf, oldestFirst, timeOf, type Message } from '../../records/message.ts';
 import { convertMessageToDb, isUnsent, type ChatDbMessage, type Transaction } from './schema.ts';
 
-/** Of the service's messages, for each conversation. Unsent ones don't count, and never fall to a limit. */
+/** How many of the service's messages are kept for a conversation. Unsent ones don't count, and are always kept. */
 const messageLimit = 40;
 
 const keyOf = ({ accountId, messageId }: ChatDbMessage) => [accountId, messageId];
@@ -16,7 +16,7 @@ export async function rowsOf(
   return rows.filter((row) => row.accountId === accountId).sort(oldestFirst);
 }
 
-/** Takes out the unsent rows that these messages confirm. */
+/** Removes the unsent rows that these messages confirm. */
 export async function confirm(tx: Transaction, messages: readonly Message[]): Promise<void> {
   if (!messages.some(({ tag }) => tag)) return;
   const table = tx.objectStore('messages');
@@ -25,7 +25,7 @@ export async function confirm(tx: Transaction, messages: readonly Message[]): Pr
   await Promise.all(confirmed.map((row) => table.delete(keyOf(row))));
 }
 
-/** The conversation's rows become the newest of these messages, beside its unsent ones. */
+/** Replaces the conversation's rows by the newest of these messages. Unsent ones stay. */
 export async function replace(
   tx: Transaction,
   conversationId: string,

@@ -8,12 +8,12 @@ const version = 4;
 export interface ChatDbConversation {
   accountId: string;
   conversationId: string;
-  /** When it was last written in full: the oldest goes first. */
+  /** When the conversation was last written in full. The oldest one is removed first. */
   indexDbLoadedOn: string;
   lastReadMessageDate?: string | undefined;
 }
 
-/** What a row takes over from its message as it is. */
+/** The fields that a row takes over from its message unchanged. */
 const kept = [
   'accountId',
   'messageId',
@@ -29,7 +29,7 @@ type Kept = Pick<Message, (typeof kept)[number]>;
 
 export interface ChatDbMessage extends Kept {
   createdOn: string | null;
-  /** Of an unsent message: when it was last tried. */
+  /** For an unsent message, when it was last tried. */
   modifiedOn: string | null;
   smsMessage?: boolean | undefined;
   attachmentName?: string;
@@ -45,7 +45,7 @@ export interface ChatDbUser {
   displayName: string;
   email?: string | undefined;
   avatars?: Avatars | undefined;
-  /** A text, since an index takes no booleans. At most one row says "true". */
+  /** A text, as an index takes no booleans. At most one row says "true". */
   isLoggedIn?: 'true' | 'false';
 }
 
@@ -113,7 +113,7 @@ export function convertMessageToDb(message: Message): ChatDbMessage {
     message;
   const state = message.wzCompChat_state;
   return {
-    // Also a field that is missing now: laid over the row of before, it takes the old one's place.
+    // A field that is missing now is written too, so that it replaces the old row's.
     ...(Object.fromEntries(kept.map((name) => [name, message[name]])) as Kept),
     createdOn: message.createdOn || null,
     modifiedOn: message.modifiedOn || null,

@@ -40,7 +40,7 @@ export class EchoWindow {
     return this.correct([...this.recentMessages.filter(isMissing).map((recent) => ({ ...recent })), ...page]);
   }
 
-  /** Any page without what was deleted, and with what was edited. */
+  /** Applies the latest changes to a page: removes what was deleted, and takes what was edited. */
   correct(page: readonly Message[]): Message[] {
     return page
       .filter(({ messageId }) => !this.#deleted.has(messageId))

@@ -27,14 +27,14 @@ const mostChecks = 11;
 
 /** The library's one connection to the platform: its clients, and the platform's changes as streams. */
 export class Hub extends OnlineState {
-  /** There once the hub is ready and didn't start offline. */
+  /** The clients. They exist once the hub is ready and didn't start offline. */
   chat!: ChatService;
   admin!: InstanceType<typeof AdminService>;
   media!: InstanceType<typeof MediaService>;
   notify?: NotificationsService;
 
   readonly ready$ = new Readiness();
-  /** Undefined while it is being placed. */
+  /** Whether the subscription to messages is placed; undefined while that is under way. */
   readonly messageSubscriptionReady$ = new BehaviorSubject<boolean | undefined>(undefined);
   readonly subscriptionError$ = new BehaviorSubject<SubscriptionKind | null>(null);
   readonly socket$ = new Subject<'connected' | 'disconnected'>();
@@ -62,9 +62,9 @@ export class Hub extends OnlineState {
   readonly echoWindow = new EchoWindow();
   readonly browser = detectBrowser();
   accountId = '';
-  /** It started from the cache, without a network. */
+  /** Whether the hub has started from the cache, without a network. */
   offlineLogin = false;
-  /** A view has ended it, and nothing has started it since. */
+  /** Whether a view has ended the hub, and nothing has started it since. */
   isReset = false;
   logMessageEvents = false;
   isDisconnected = false;
@@ -103,7 +103,7 @@ export class Hub extends OnlineState {
     return Boolean(isSubscribed) && !this.isDisconnected && this.#listeningSince <= time;
   }
 
-  /** Some news doesn't come, but would after a resync. */
+  /** Whether subscriptions are missing that a resync could place. */
   get lacksSubscriptions(): boolean {
     return this.#subscriptions.areMissing;
   }
@@ -160,7 +160,7 @@ export class Hub extends OnlineState {
     this.ready$.next('waiting');
   }
 
-  /** Subscribes anew; or only to what has failed, and prolongs what is about to expire. */
+  /** Subscribes anew. With `refresh`, only to what has failed, and prolongs what is about to expire. */
   async subscribeToSubs(refresh = false): Promise<void> {
     log.info('chat-ferrun.service.subscribeToSubs()', refresh);
     if (refresh) await this.refreshSubscriptionsExpiries(false);

@@ -1,7 +1,7 @@
 import { ReplaySubject } from 'rxjs';
 import { log } from '../log.ts';
 
-/** A network that has just come back seldom works yet. */
+/** In milliseconds: a network that has just come back seldom works yet. */
 const onlineDelay = 5000;
 
 /** Joins the browser's and the host's verdicts. A change of one is reported only while the other says online. */

@@ -12,11 +12,11 @@ type Route = (hub: Hub, publication: Publication) => void;
 
 const idOf = ({ subject }: Publication) => subject.split('/').at(-1)!;
 
-/** Members that are texts in every record that has them. */
+/** The names of members that are texts in every record that has them. */
 const texts =
   /(?:Id|Name|On|Date)$|^(?:name|email|avatar|phone|mobile|extension|status|reaction|createdBy|languageCode|action)$/;
 
-/** A record without what should be a text and isn't. Undefined for what is no record. */
+/** Checks a record, and drops members that should be texts and aren't. Undefined for what is no record. */
 function checked(record: unknown): any {
   if (!record || typeof record !== 'object') return undefined;
   const isSound = ([name, value]: [string, unknown]) => typeof value === 'string' || !texts.test(name);

@@ -41,7 +41,7 @@ const wishes: Record<SubscriptionKind, Wish> = {
 
 const transport = 'websocket';
 export const subscriptionExpiryTime = 86_400_000;
-/** With more than this left, a resync renews nothing. */
+/** In milliseconds: a subscription with more time left than this isn't renewed by a resync. */
 const plentyOfTime = 46_800_000;
 
 const getSubscriptionExpiry = () => new Date(Date.now() + subscriptionExpiryTime);
@@ -51,19 +51,19 @@ export class Subscriptions {
   #hub: Hub;
   #subIds = new Set<string>();
   #round = new AbortController();
-  /** What this round couldn't place. "Refused" is also what fails for good. */
+  /** The subscriptions that this round couldn't place. "Refused" also stands for what fails for good. */
   #failed = new Map<SubscriptionKind, 'refused' | 'missing' | 'tried again'>();
 
   constructor(hub: Hub) {
     this.#hub = hub;
   }
 
-  /** Some could be placed later that can't now. */
+  /** Whether there are some that failed now, but may be placed later. */
   get areMissing(): boolean {
     return [...this.#failed.values()].includes('missing');
   }
 
-  /** Places all of them side by side. What an earlier round still waits for counts no more. */
+  /** Places all subscriptions side by side. An earlier round that is still under way no longer counts. */
   placeAll(): void {
     this.#round.abort();
     this.#round = new AbortController();
@@ -74,7 +74,7 @@ export class Subscriptions {
     for (const kind of Object.keys(wishes) as SubscriptionKind[]) void this.#place(kind, this.#round.signal);
   }
 
-  /** Places what has failed in this round. Only for messages does anybody have to wait. */
+  /** Places the subscriptions that have failed in this round. Callers only wait for the one to messages. */
   async placeFailed(): Promise<void> {
     const failed = [...this.#failed].filter(([, state]) => state !== 'tried again').map(([kind]) => kind);
     for (const kind of failed) this.#failed.set(kind, 'tried again');
@@ -116,12 +116,12 @@ export class Subscriptions {
     }
   }
 
-  /** Prolongs them. False when the service has lost one, or wouldn't prolong it. */
+  /** Prolongs the subscriptions. False when the service has lost one, or wouldn't prolong it. */
   async renew(always: boolean): Promise<boolean> {
     const where = 'chat-ferrun.service.refreshSubscriptionsExpiries()';
     const { notify } = this.#hub;
     log.info(where, always);
-    // Others may be placed meanwhile.
+    // Copied, as others may be placed meanwhile.
     const ids = [...this.#subIds];
     const $Filter = ids.map((id) => `subscriptionId eq ${filterText(id)}`).join(' or ');
     if (!notify) return false;

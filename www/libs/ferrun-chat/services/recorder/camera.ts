@@ -1,9 +1,9 @@
-/** By the ending of their files, the preferred first. For long, Safari wrote only the second. */
+/** The types of clips, by the ending of their files, the preferred first. For long, Safari wrote only the second. */
 export const clipTypes = { webm: 'video/webm; codecs="opus,vp8"', mp4: 'video/mp4' };
 
-/** The recorder hands over what it has so often, in milliseconds. */
+/** In milliseconds: how often the recorder hands over what it has. */
 const sliceTime = 250;
-/** Bytes: far more than the last slice can hold. */
+/** In bytes: recording ends this far below the limit, as the last slice is still to come. */
 const reserve = 500_000;
 
 /** Records a stream until it is stopped, ends, or nears the limit. */

@@ -1,7 +1,7 @@
 import { openDevices } from './devices.ts';
 import { toPcm, wavOf } from './wav.ts';
 
-/** A minute of it stays under 6 MB. */
+/** In Hz. At this rate, a minute stays under 6 MB. */
 const highestRate = 48_000;
 
 /** In ms. */
@@ -32,13 +32,13 @@ export async function recordMicrophone(signal: AbortSignal, unplugged: () => voi
   const tap = new AudioWorkletNode(context, 'wz-chat-tap', { channelCount: 1, channelCountMode: 'explicit' });
   tap.port.addEventListener('message', ({ data }) => blocks.push(toPcm(data)), { signal });
   tap.port.start();
-  // The tap gives silence. Only what leads to the speakers is run.
+  // The tap itself gives silence. It is connected because only what leads to the speakers is run.
   context.createMediaStreamSource(stream).connect(tap).connect(context.destination);
   await start(context);
   return () => wavOf(blocks, context.sampleRate);
 }
 
-/** Where no sound can come out, Firefox runs nothing, and doesn't say so. */
+/** Starts the recording. Without any sound output, Firefox never runs it, and raises no error. */
 async function start(context: AudioContext): Promise<void> {
   let patience: ReturnType<typeof setTimeout> | undefined;
   const missing = new Promise<never>((_, reject) => {

@@ -1,6 +1,6 @@
 import { unifiedToNative } from './entry.ts';
 
-/** What is typed, and the code point of the emoji that it stands for. */
+/** The emoticons, each with the code point of its emoji. */
 export const emojiDictionary = [
   [':)', '1F642'],
   [':D', '1F603'],

@@ -29,6 +29,6 @@ export interface EmojiPick {
 export const unifiedToNative = (unified: string): string =>
   String.fromCodePoint(...unified.split('-').map((code) => Number.parseInt(code, 16)));
 
-/** Tone 0 is the default form. */
+/** The code points of the emoji in a skin tone; 0 is the default form. */
 export const inTone = ({ unified, skinVariations }: EmojiEntry, tone: number): string =>
   skinVariations?.[tone - 1]?.unified ?? unified;

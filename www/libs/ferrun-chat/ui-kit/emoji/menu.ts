@@ -6,7 +6,7 @@ import type { EmojiPick } from './entry.ts';
 import { EmojiPicker } from './picker.ts';
 
 interface MenuOwner {
-  /** Takes the emoji, and stays in view with what lies around it. */
+  /** The element that takes the emoji. It must stay in view, with what lies around it. */
   field: HTMLElement;
   hasPictures(): boolean;
   pick(emoji: EmojiPick): void;
@@ -47,7 +47,7 @@ export class EmojiMenu {
     picker.searchString = '';
     const hasKeys = matchMedia('(pointer: fine)').matches;
     if (isOpen) void picker.open(hasKeys);
-    // A keyboard on the screen would cover the text, also with each emoji that is picked.
+    // The screen's keyboard is kept closed: it would cover the text, and open with each emoji that is picked.
     if (!hasKeys) this.#owner.field.inputMode = isOpen ? 'none' : '';
     this.#owner.redraw();
   }

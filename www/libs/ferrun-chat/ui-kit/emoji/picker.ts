@@ -63,11 +63,11 @@ export class EmojiPicker extends BaseElement {
   declare private frequentlyUsedEmojis: Usage[];
   declare private isChoosingTone: boolean;
   declare private activeCategory: string | undefined;
-  /** Of each category, the rows that have come near the view: from one up to another. Before that, its first. */
+  /** From which row to which each category is drawn: those that have come near the view, at first its first ones. */
   declare private drawnRows: Record<string, Rows>;
-  /** With this opening's picks. Drawn at once, they would move other emoji below the finger. */
+  /** The favourites, with this opening's picks. Drawn at once, they would move other emoji below the finger. */
   #usage = asUsage(readStored('localStorage', usageKey));
-  /** Until it has come, there are the search field and the favourites. */
+  /** The emoji. Until they are loaded, there are the search field and the favourites. */
   declare private table: EmojiTable | undefined;
 
   constructor() {
@@ -89,7 +89,7 @@ export class EmojiPicker extends BaseElement {
     const { index } = (this.table = await loadEmojiTable());
     await this.updateComplete;
     this.#trackCategory();
-    // After the frame that shows the picker.
+    // Prepares the search after the frame that shows the picker.
     requestAnimationFrame(() => setTimeout(() => index.prepare()));
   }
 
@@ -263,7 +263,7 @@ export class EmojiPicker extends BaseElement {
       const [knownFrom, knownTo] = this.drawnRows[dataset.category!] ?? firstRow;
       const isNear = to > 0 && above < offsetHeight / rowHeight - 1;
       if (!isNear || (from >= knownFrom && to <= knownTo)) continue;
-      // What a jump has passed over stays undrawn.
+      // Rows that a jump has passed over aren't drawn.
       const isNext = from <= knownTo && to >= knownFrom;
       const rows = isNext ? [Math.min(from, knownFrom), Math.max(to, knownTo)] : [from, to];
       this.drawnRows = { ...this.drawnRows, [dataset.category!]: rows as [number, number] };

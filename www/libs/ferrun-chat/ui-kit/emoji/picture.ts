@@ -2,7 +2,7 @@ import { emojiFile } from './file.ts';
 
 const flag = String.raw`\p{RI}{2}`;
 const keycap = String.raw`[\d#*]\ufe0f\u20e3`;
-/** What a text shows as a letter is an emoji only with a sign for it. */
+/** An emoji's first character. One that texts show as a letter is an emoji only with a sign for it. */
 const first = String.raw`(?:(?!\p{RI})\p{Emoji_Presentation}|\p{ExtPict}(?=\ufe0f|\p{EMod}))`;
 const modifier = String.raw`(?:\ufe0f|\p{EMod}|[\u{e0020}-\u{e007e}]+\u{e007f})?`;
 
@@ -16,7 +16,7 @@ export const emojiRejex = new RegExp(
 );
 
 /**
- * An emoji that is newer than the pictures shows as the device draws it. Not a lazy picture: the browser would ask
+ * An emoji's picture. If there is none yet, the device draws the emoji. The picture isn't lazy: the browser would ask
  * for each twice, and a text may have a thousand of the same small file.
  */
 export function emojiPicture(emoji: string): HTMLImageElement {

@@ -8,7 +8,7 @@ const signs = new Map([
   ['+1', '+1'],
 ]);
 
-/** All words that an emoji is found by, each once. Empty ones count: only so do both thumbs rank alike. */
+/** All words that an emoji is found by, each once. Empty ones count, so that both thumbs rank alike. */
 function buildSearch(entry: EmojiEntry, older?: EmojiEntry): string {
   const { shortName, shortNames = [], name, keywords = [], emoticons = [] } = entry;
   const inherited = older ? [...(older.keywords ?? []), older.shortName] : [];
@@ -19,7 +19,7 @@ function buildSearch(entry: EmojiEntry, older?: EmojiEntry): string {
 }
 
 export class EmojiIndex {
-  /** By code sequence and by key. */
+  /** The emoji by their code sequences and by their keys. */
   readonly names = new Map<string, EmojiEntry>();
   #texts = new Map<EmojiEntry, string>();
   /** For each prefix that was asked for, its matches in the table's order. */
@@ -30,7 +30,7 @@ export class EmojiIndex {
     for (const entry of emojis) this.names.set(entry.unified, entry).set(entry.shortName, entry);
   }
 
-  /** What holds both of the query's first two words, the best match of the first one leading. */
+  /** The emoji whose words match both of the query's first two, the best match of the first one leading. */
   search(query: string, maximum: number): EmojiEntry[] {
     if (signs.has(query)) return [this.names.get(signs.get(query)!)!];
     const [first, second] = query
@@ -49,12 +49,12 @@ export class EmojiIndex {
       .map(({ entry }) => entry);
   }
 
-  /** The first letter of a search visits every emoji. Done beforehand, that doesn't hold the key up. */
+  /** Prepares the texts of all emoji, which the first letter of a search would otherwise have to wait for. */
   prepare(): void {
     for (const entry of this.#pools.get('')!) this.#textOf(entry);
   }
 
-  /** One more letter only looks at what the letters before it have found. */
+  /** The matches for a prefix. One more letter only looks at what the letters before it have found. */
   #poolOf(word: string): EmojiEntry[] {
     let pool = this.#pools.get('')!;
     for (let length = 1; length <= word.length && pool.length; length++) {

@@ -14,7 +14,7 @@ export function indexed(categories: EmojiCategory[]): EmojiTable {
 
 let loading: Promise<EmojiTable> | undefined;
 
-/** Fetched when the first picker opens, and shared by all. After a failure the next one asks again. */
+/** Loads the emoji when the first picker opens, for all pickers. After a failure the next call tries again. */
 export function loadEmojiTable(): Promise<EmojiTable> {
   return (loading ??= readJson(emojiTableFile)
     .then((categories) => indexed(categories as EmojiCategory[]))

@@ -9,7 +9,7 @@ const codeSequence = /^1?[\dA-F]{4}(?:-[1E]?[\dA-F]{4})*$/;
 
 const sorted = (list: Usage[]) => list.toSorted((a, b) => b.timesClicked - a.timesClicked);
 
-/** In a full list a new emoji takes the last place. */
+/** Counts a pick. In a full list, a new emoji takes the last place. */
 export function countPick(list: Usage[], emojiString: string): Usage[] {
   if (!list.some((usage) => usage.emojiString === emojiString))
     return [...list.slice(0, mostFavourites - 1), { timesClicked: 1, emojiString }];
@@ -17,7 +17,7 @@ export function countPick(list: Usage[], emojiString: string): Usage[] {
   return sorted(list.map((usage) => (usage.emojiString === emojiString ? counted(usage) : usage)));
 }
 
-/** What can be shown of a stored value. */
+/** The entries of a stored value that can be shown. */
 export function asUsage(stored: unknown): Usage[] {
   const isUsage = (entry?: Usage) =>
     Number.isInteger(entry?.timesClicked) && codeSequence.test(entry!.emojiString);

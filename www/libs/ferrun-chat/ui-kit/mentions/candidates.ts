@@ -19,7 +19,10 @@ type Members = readonly { userId: string }[];
 
 const mostCandidates = 50;
 
-/** For a lone at sign the conversation's members; otherwise whoever the company, or offline the cache, has. */
+/**
+ * Finds the people who can be mentioned: for a lone at sign the conversation's members, otherwise people of the company
+ * or, offline, of the cache.
+ */
 export async function fetchMentions(query: string, members: Members): Promise<Candidate[]> {
   const found =
     !query.trim() && members.length
@@ -84,7 +87,7 @@ async function search(query: string): Promise<Candidate[]> {
       }),
     );
   const page = await ask(query && 'name,email');
-  // Where everybody's address holds the letters, they fill the page before those who are called so.
+  // If everybody's address holds the letters, they fill the page, and those with such a name are asked for separately.
   const named = query && page.length >= mostCandidates ? await ask('name') : [];
   return [...named, ...page].map((user) => {
     const { name, email, avatars } = convertUserToChatPrincipal(user, directory.useNicknames);

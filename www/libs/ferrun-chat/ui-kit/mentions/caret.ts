@@ -44,8 +44,8 @@ export function select({ startContainer, startOffset, endContainer, endOffset }:
 }
 
 /**
- * Chromium begins a selection that begins with a line's first chip in front of the line break, which would go with it.
- * True if it was so: then what was selected is gone, and the line is still there.
+ * Keeps the line break before a selection that begins with a line's first chip: Chromium would delete it with the chip.
+ * True if this was so: then what was selected is gone, and the line is still there.
  */
 export function keepLineBreak(): boolean {
   const selection = getSelection();
@@ -57,7 +57,7 @@ export function keepLineBreak(): boolean {
 /** Replaces the selection. */
 export function insert(...content: (string | Node)[]): void {
   const [first] = content;
-  // Browsers take a text line by line, which for many lines lasts seconds.
+  // Only a single line is inserted as text: for many lines, browsers take seconds.
   if (content.length === 1 && typeof first === 'string' && !first.includes('\n'))
     return void document.execCommand(first ? 'insertText' : 'delete', false, first);
   const holder = document.createElement('div');
@@ -71,12 +71,12 @@ export function insert(...content: (string | Node)[]): void {
   scrollToCaret();
 }
 
-/** Browsers do it by themselves only after a key. */
+/** Scrolls to the caret, which browsers do by themselves only after a key. */
 function scrollToCaret(): void {
   const caret = getSelection()!.getRangeAt(0).cloneRange();
   caret.collapse();
   const { endContainer: node, endOffset: at } = caret;
-  // Between two elements it has no place of its own, but its neighbour has one.
+  // Between two elements the caret has no place of its own, but its neighbour has one.
   if (node instanceof Element) {
     caret.setEnd(node, Math.min(at + 1, node.childNodes.length));
     if (caret.collapsed && at) caret.setStart(node, at - 1);
@@ -88,8 +88,8 @@ function scrollToCaret(): void {
 }
 
 /**
- * Replaces the selection by content that may hold chips. Browsers drop what is empty when it goes in, and a chip
- * draws itself later: so a text holds its place.
+ * Replaces the selection by content that may hold chips. Browsers drop empty elements, and a chip draws itself only
+ * later: so a text holds its place.
  */
 export function insertContent(element: HTMLElement, content: DocumentFragment): void {
   keepLineBreak();
@@ -98,7 +98,7 @@ export function insertContent(element: HTMLElement, content: DocumentFragment): 
   for (const chip of content.querySelectorAll('.vx-mention-placeholder')) chip.textContent = mentionOf(chip);
   insert(content);
   for (const chip of element.querySelectorAll<HTMLElement>('.vx-mention-placeholder:not(:has(vx-mention))')) {
-    // Safari's engine leaves it out of what it inserts, and one could write into the name.
+    // Safari's engine drops this attribute from what it inserts, and one could write into the name.
     chip.contentEditable = 'false';
     // Behind a last chip, the browser leaves the caret in it.
     if (chip.contains(getSelection()!.focusNode)) select(behind(chip));

@@ -25,7 +25,7 @@ class VxMention extends BaseElement {
 
   #redraw = () => this.requestUpdate();
 
-  /** The browser's undo brings a deleted chip back. */
+  /** A chip may come back into the page, as the browser's undo brings back a deleted one. */
   override connectedCallback(): void {
     super.connectedCallback();
     if (this.#ended.signal.aborted) this.#ended = new AbortController();

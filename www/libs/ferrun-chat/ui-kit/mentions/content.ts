@@ -1,7 +1,7 @@
 const blocks = new Set(['DIV', 'P', 'LI', 'TR', 'BLOCKQUOTE', 'PRE', 'H1', 'H2', 'H3', 'H4', 'H5', 'H6']);
 
 /**
- * What an editable element holds, as it is sent: a chip is its mention, an emoji picture its character, and the
+ * The text of an editable element, as it is sent: a chip is its mention, an emoji picture its character, and the
  * blocks, breaks and hard blanks that browsers write while one types are line breaks and blanks.
  */
 export function outgoingText(element: Node): string {

@@ -23,7 +23,7 @@ import { queryAt } from './query.ts';
 
 interface Editable {
   element: HTMLElement;
-  /** Begins its lines in the log. */
+  /** The beginning of the element's lines in the log. */
   name: string;
   signal: AbortSignal;
   config(): ChatViewConfig | undefined;
@@ -41,7 +41,7 @@ export class MentionHelper {
   #owner: Editable;
   /** Where the selection was when it last lay in the element. It follows changes of the text by itself. */
   #lastSelection: Range | undefined;
-  /** The last mention has brought a blank, and nothing was typed since. */
+  /** Whether the last mention has brought a blank, and nothing was typed since. */
   #hasGivenBlank = false;
 
   constructor(owner: Editable) {
@@ -80,7 +80,7 @@ export class MentionHelper {
     this.emoji.dropdown.close();
   }
 
-  /** Unless told otherwise, the caret is where it was. */
+  /** Gives the element the focus. The caret goes to the given end, or else back to where it was. */
   focus(caret?: 'start' | 'end'): void {
     const { element } = this.#owner;
     const last = this.#lastSelection;
@@ -91,7 +91,7 @@ export class MentionHelper {
     element.scrollTop = caret === 'start' ? 0 : element.scrollHeight;
   }
 
-  /** The element has another text. */
+  /** Called when the element has another text. */
   forgetCaret(): void {
     this.#lastSelection = undefined;
   }
@@ -100,7 +100,7 @@ export class MentionHelper {
     this.#lastSelection = selectionIn(this.#owner.element)?.cloneRange() ?? this.#lastSelection;
   }
 
-  /** Who types a blank behind a new mention has it already. */
+  /** Drops a blank that is typed behind a new mention, which has one already. */
   #keepOneBlank(event: InputEvent): void {
     const caret = caretIn(this.#owner.element);
     const isBehind = caret?.offset === 1 && caret.node.previousSibling instanceof HTMLElement;
@@ -144,7 +144,7 @@ export class MentionHelper {
     log.info(`${this.#owner.name}.enterMention()`, userId);
     select(query.range);
     if (!this.#owner.hasRoomFor(`@${userId} `)) return getSelection()?.collapseToEnd();
-    // The chip has its name at once.
+    // Stored first, so that the chip has its name at once.
     if (userId !== 'here') services.directory.setCacheValues(userId, displayName!, email, avatars);
     const content = new DocumentFragment();
     content.append(mentionChip(`@${userId}`), ' ');

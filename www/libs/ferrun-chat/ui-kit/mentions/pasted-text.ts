@@ -1,10 +1,7 @@
 import { services } from '../../services/index.ts';
 import { t } from '../../services/texts.ts';
 
-/**
- * A clipboard's text. Where it was copied from a chat, the markup beside it tells who is mentioned, which is of no
- * use in a text message.
- */
+/** A clipboard's text. If it comes from a chat, the markup beside it tells who is mentioned, but for text messages. */
 export function pastedText(clipboard: DataTransfer | null, isSms = false): string {
   let text = clipboard?.getData('text/plain').replace(/\r\n?/g, '\n') ?? '';
   const markup = isSms ? '' : (clipboard?.getData('text/html') ?? '');

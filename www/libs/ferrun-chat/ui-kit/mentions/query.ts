@@ -10,7 +10,7 @@ interface Query extends Stretch {
 }
 
 const mentionDropdownRegex = /(?:^|[({['"/<*])@/;
-/** No name is longer, and a long text then costs a key no more than a short one. */
+/** In characters. No name is longer, and with this limit a long text costs a key no more than a short one. */
 const longestQuery = 200;
 
 /** Where the word at the caret ends. */
