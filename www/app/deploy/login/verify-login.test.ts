@@ -73,7 +73,7 @@ test.each<[string, 'browser' | 'android', Reply[], [string, number][], string[]]
     'android',
     [none, none, none, none, none],
     [0, 5, 15, 35, 75].map((time) => ['ann', time]),
-    ['unreachable: '],
+    ['unreachable: Error: There is no connection to the server'],
   ],
   [
     'refuses at first what its requests take',
@@ -120,7 +120,7 @@ test('a newer login ends the one before, whatever that was waiting for', async (
   await start('android', none, 'taken', 'taken');
   logIn('ann');
   await vi.advanceTimersByTimeAsync(1000);
-  // It hasn't asked anybody yet.
+  // Carla's login hasn't asked the server yet.
   logIn('carla');
   logIn('bob');
   await vi.advanceTimersByTimeAsync(300_000);

@@ -15,15 +15,28 @@ import { getConfig } from '../config/refresh.ts';
 export interface Credentials {
   server: string;
   user: string;
-  /** Or a cloud account's token. */
+  /** For a cloud account, its token. */
   password: string;
 }
 
 /** What the server says of credentials that it does not take. */
 const REFUSED = 'AUTHENTICATION_FAILED';
 
+/** The web socket has not taken a login: for the reason that the server gave, or for want of a connection. */
+class SocketLoginFailure extends Error {
+  readonly isRefusal: boolean;
+
+  constructor(reason?: string) {
+    super(reason ? `The server does not take the login: ${reason}` : 'There is no connection to the server');
+    this.isRefusal = reason === REFUSED;
+  }
+}
+
+const isRefusedBySocket = (failure: unknown): boolean =>
+  failure instanceof SocketLoginFailure && failure.isRefusal;
+
 const ATTEMPT_LASTS = 30_000;
-/** Between the attempts, in ms. */
+/** The waits between the attempts, in ms. */
 export const WAITS = [5000, 10_000, 20_000, 40_000];
 /** A server that has just taken the credentials by a request is asked once more after so many ms. */
 const SECOND_THOUGHT = 3000;
@@ -36,9 +49,9 @@ export async function tryWspLogin(credentials: Credentials, signal: AbortSignal)
       return await logInOnce(credentials, signal);
     } catch (failure) {
       signal.throwIfAborted();
-      if (failure === REFUSED) return onRefusal(credentials, signal);
+      if (isRefusedBySocket(failure)) return onRefusal(failure, credentials, signal);
       const wait = WAITS[attempt];
-      LOG.w('Login', `Wsp login failed: ${failure ?? 'no connection'}`);
+      LOG.w('Login', `Wsp login failed: ${failure}`);
       if (wait === undefined) throw failure;
       await pause(wait, signal);
     }
@@ -57,12 +70,13 @@ async function logInOnce({ server, user, password }: Credentials, signal: AbortS
         CHATMODEL.onNewWSPConnection(code === 'detached');
         return resolve();
       }
-      // From then on the link comes back by itself. A reset would end the login by which the start takes it over.
+      // Once the server has taken the credentials, a lost link comes back by itself. A reset would end the login by
+      // which the start takes it over.
       if (isTaken) return;
-      if (code === REFUSED) return reject(REFUSED);
-      // The next attempt is ours, not the socket's.
-      WSP.reset();
-      return reject(code);
+      const failure = new SocketLoginFailure(code);
+      // Keeps the socket from trying again by itself: the next attempt is made here.
+      if (!failure.isRefusal) WSP.reset();
+      return reject(failure);
     };
     WSP.login(user, password, roof.MODEL.handleWSPMessage, onStatus, true, server).catch(nullFunc);
   });
@@ -75,11 +89,11 @@ async function logInOnce({ server, user, password }: Credentials, signal: AbortS
   LOG.i('Login', 'Wsp login succeeded');
 }
 
-async function onRefusal(credentials: Credentials, signal: AbortSignal): Promise<void> {
-  if (build.browser) throw REFUSED;
+async function onRefusal(refusal: unknown, credentials: Credentials, signal: AbortSignal): Promise<void> {
+  if (build.browser) throw refusal;
   if (settings.newPassword) {
     LOG.i('Login', 'Wsp login failed. Pending password is set - applying it.');
-    // The app restarts with it.
+    // The app restarts with the pending password, so this login never ends.
     await getConfig(nullFunc, true);
     return new Promise(nullFunc);
   }
@@ -88,7 +102,10 @@ async function onRefusal(credentials: Credentials, signal: AbortSignal): Promise
   return logInOnce(credentials, signal);
 }
 
-/** The socket's service may still be starting, and refuse what the server takes. */
+/**
+ * Has the server check the credentials by a request: its web socket may still be starting, and refuse what the server
+ * takes.
+ */
 async function askByRequest({ user, password }: Credentials): Promise<void> {
   LOG.i('Login', 'Wsp login failed. Performing a webservice request and then retrying if that succeeds ...');
   // The refusal that was just noted would keep the request at home.
@@ -109,7 +126,7 @@ export class NoNetwork extends Error {
 
 /** Whether the server has refused the credentials. Anything else is a matter of the connection. */
 export function isRefusal(failure: unknown): boolean {
-  return failure === REFUSED || (statusOf(failure) >= 400 && statusOf(failure) < 500);
+  return isRefusedBySocket(failure) || (statusOf(failure) >= 400 && statusOf(failure) < 500);
 }
 
 /** The HTTP status of a failed request; 0 for any other failure. */

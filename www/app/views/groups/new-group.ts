@@ -83,7 +83,7 @@ export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<Cont
   choose([]);
 
   view.handleMessage(({ name }) => {
-    if (name === 'unload') defer?.reject();
+    if (name === 'unload') defer?.reject(new Error('No group was made'));
   });
   // The menu that has led here takes the focus back as it closes.
   if (METRICS.STATIC_LAYOUT) setTimeout(() => frame.name.focus({ preventScroll: true }));

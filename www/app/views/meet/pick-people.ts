@@ -17,7 +17,7 @@ export async function pickParticipants(view: View, wishes: ContactPickerInit = {
   const { AddParticipants, Add } = Locale.S;
   const dialog = new dialogBase(AddParticipants, 0, '', null, {
     closeOnClick: true,
-    onDismiss: () => defer.reject(),
+    onDismiss: () => defer.reject(new Error('Nobody was picked')),
   });
   addClass(dialog.controls.outer, 'participant-picker');
   const init = { ...typedAddresses, meetSelect: true, allowPersonal: true, requireEmail: true, ...wishes };

@@ -110,11 +110,11 @@ export class Picker<Item> {
         break;
       }
       case 'removeSubPage':
-        if (message.view === this.view) this.result.reject();
+        if (message.view === this.view) this.endWithoutChoice();
         break;
       case 'remove':
       case 'unload':
-        this.result.reject();
+        this.endWithoutChoice();
         break;
       case 'showSubPageComplete':
         if (!this.result.settled) this.focus();
@@ -172,9 +172,14 @@ export class Picker<Item> {
     this.close();
   }
 
+  /** After Done, the result stands. */
+  private endWithoutChoice(): void {
+    this.result.reject(new Error('Nothing was picked'));
+  }
+
   private close(): void {
     const { view } = this;
-    this.result.reject();
+    this.endWithoutChoice();
     this.box.input.blur();
     if (this.init.editMode && view.pageStackPos < 0) view.parent?.removeSubView(view);
     else post('removeSubPage', { view });

@@ -19,7 +19,9 @@ test.each([
   ['takes it', true],
   ['refuses it', false],
 ])('a mailbox without a PIN is remembered where the server %s', async (_, isTaken) => {
-  vi.spyOn(VOICEMAIL, 'verifyPin').mockImplementation(async () => (isTaken ? [] : Promise.reject()));
+  vi.spyOn(VOICEMAIL, 'verifyPin').mockImplementation(async () =>
+    isTaken ? [] : Promise.reject(new Error('refused')),
+  );
   askForPin();
   await userEvent.click(part('[type=checkbox]'));
   await userEvent.click(document.querySelectorAll('dialog button')[1]!);

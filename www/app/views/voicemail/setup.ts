@@ -43,10 +43,11 @@ export async function setupKarvelVoicemail(): Promise<string> {
 
 function ask(type: string, placeholder: string, value: string): Promise<string> {
   return new Promise((resolve, reject) => {
-    const dialog = new dialogBase(Locale.S.VoicemailSettings, 2, '', reject);
+    const cancel = () => reject(new Error('The voicemail settings were closed without saving'));
+    const dialog = new dialogBase(Locale.S.VoicemailSettings, 2, '', cancel);
     const input = dialog.addInput(type, 'vrl-text-input popup-entry');
     Object.assign(input, { placeholder, ariaLabel: placeholder, value });
-    dialog.addCancelButton(reject);
+    dialog.addCancelButton(cancel);
     dialog.addDefaultButton(Locale.S.Save, () => resolve(input.value.trim()));
     input.focus();
   });

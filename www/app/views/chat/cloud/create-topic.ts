@@ -34,5 +34,5 @@ export function viewcreateTopic(view: JSView, { defer }: { defer?: Deferred } = 
   create.enable(false);
   handleEvent(frame.name, 'input', () => create.enable(frame.name.value.trim() !== ''));
   handleEnter(frame.name, () => create.onClick());
-  view.signal.addEventListener('abort', () => defer?.reject());
+  view.signal.addEventListener('abort', () => defer?.reject(new Error('No topic was made')));
 }

@@ -79,7 +79,10 @@ test.each([
   ['taken', true, home.id],
 ])('once an edit is %s, the number for calling through is the right one', async (_, isTaken, chosen) => {
   Object.assign(USER, { getSrcDestination: () => home });
-  Object.assign(SETTINGS, { editDestinations: () => (isTaken ? Promise.resolve() : Promise.reject()) });
+  const answer = async () => {
+    if (!isTaken) throw new Error('refused');
+  };
+  Object.assign(SETTINGS, { editDestinations: answer });
   SETTINGS.set('selectedCallthrough.id', 7);
   const entries = { label: 'At home', number: home.number, publish: false, remoteExtension: false };
   const callThrough = { wasChosen: false, isChosen: true };
