@@ -272,10 +272,10 @@ export const globals = {
 export function publishGlobals(): void {
   Object.assign(globalThis, globals, hostForms, { global: globalThis });
   Object.assign(kivo, { deepCopy: Utils.deepCopy });
-  // Asked for when it is wanted: a page that may store nothing throws here.
+  // Read only when somebody asks for it: in a page that may store nothing, `sessionStorage` throws.
   Object.defineProperty(kivo, 'storage', { configurable: true, get: () => sessionStorage });
 
-  // What is replaced as a whole is read anew each time.
+  // Settings and store are replaced as a whole, so they are read anew each time.
   Object.defineProperty(globalThis, 'settings', {
     configurable: true,
     get: () => settings,

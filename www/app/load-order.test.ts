@@ -11,7 +11,7 @@ type Run = (importModule: Import, exportName: Export) => Promise<void>;
 
 const AsyncFunction = (async () => {}).constructor as new (...parts: string[]) => Run;
 
-/** Both are the same for every page. */
+/** Compiled modules and loaded libraries, which are the same for every page. */
 const compiled = new Map<string, Promise<Run>>();
 const libraries = new Map<string, Promise<Exports>>();
 /** Who imports a file, as far as has been seen. */

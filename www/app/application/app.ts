@@ -70,9 +70,9 @@ export class App implements MessageListener {
 
   static showRequest: Message | null = null;
   static _canHandleShowRequests = false;
-  /** Notices stay until the user sees what they are about. */
+  /** A place that a notice or a link leads to is being opened. Notices stay until the user sees it. */
   static showRequestInProgress = false;
-  /** The page that the main view has shown first, or what it was asked for instead. */
+  /** The page that the main view has shown first, or the type of the request that took its place. */
   static firstViewShown: string | undefined;
   static _firstViewReady = false;
 
@@ -91,7 +91,7 @@ export class App implements MessageListener {
   static readonly toggleMenu = toggleMenu;
   static readonly enableUserInput = enableUserInput;
 
-  /** How the shell started the app: as this start's steps keep it, and as the login view asks for it. */
+  /** How the shell started the app: `startMode` for the steps of the start, `onStartMode` for the login view. */
   startMode = '';
   onStartMode = '';
   startUrl = '';
@@ -122,7 +122,7 @@ export class App implements MessageListener {
   foregrounded = false;
   incomingCallWhileBackgrounded = false;
 
-  /** The page stack replaces it with its own back action. */
+  /** The app's back action. The page stack puts its own here. */
   onBack: () => void = () => {};
   /** Whether the browser's back button stays inside the app. */
   readonly history = { preventBack: false };
@@ -133,7 +133,7 @@ export class App implements MessageListener {
     isInCall: (callsOnly = false): boolean =>
       Boolean(CALL_UI.showCallViews() || (!callsOnly && MEET_MODEL.isActiveMeet())),
   };
-  /** The main view's. */
+  /** The main view's header. */
   header: Header | undefined;
   /** The screens of the calls that go on and of a meeting. Both live as long as the main view. */
   inCall: JSView | undefined;
@@ -160,7 +160,7 @@ export class App implements MessageListener {
   readonly checkForUpdate = checkForUpdate;
   readonly onUpdated = onUpdated;
 
-  /** As hosts call it. */
+  /** Starts a chat as hosts ask for it, with a place for each wish. */
   readonly startChat = (
     people: People | null,
     _messageId?: unknown,
@@ -181,7 +181,7 @@ export class App implements MessageListener {
   readonly adminSettingsMenu = forgetAdminSettings;
 
   constructor() {
-    // First of all: each line of the log goes through it.
+    // First of all, as each line of the log goes through this plugin.
     slots.PLATFORM_PLUGIN = slots.ANDROID_PLUGIN = AndroidPlugin;
     App.lastInteraction = Date.now();
     Messenger.addAppMessageListener(this);

@@ -7,10 +7,12 @@ import { reportException } from '../core/namespace.ts';
 import { PSP } from '../softphone/index.ts';
 import { msSince } from '../core/utils/waiting.ts';
 
-/** However often the user touches the app, it looks once in so many ms. */
+/** The least time between two checks, in ms, however often the user touches the app. */
 const SPACING = 10_000;
 
-/** In ms. When a call rings or the session is back, the softphone asks for its line by itself. */
+/**
+ * The same for the softphone's line, in ms. When a call rings or the session is back, the softphone looks by itself.
+ */
 const LINE_SPACING = 600_000;
 
 let lastCheck = 0;

@@ -48,12 +48,12 @@ function disconnectLater(): void {
   PSP_PLUGIN.schedulePspDisconnect(SOFTPHONE_STAYS);
 }
 
-/** Out of sight, and nobody is talking. */
+/** Whether the app is out of sight and nobody is talking. */
 function isLeft(): boolean {
   return Boolean(kivo.backgrounded) && !CALL_UI.isCallActive();
 }
 
-/** The softphone stays too: a call may have come at the last moment. */
+/** Keeps both links: a call may have come at the last moment. */
 function stay(): void {
   disconnect.cancel();
   PSP_PLUGIN.schedulePspDisconnect(0);

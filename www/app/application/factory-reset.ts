@@ -20,7 +20,7 @@ const GOODBYE_TIME = 750;
 
 /** Wipes the client, or only ends the user's session, and restarts. */
 export async function factoryReset(logout = false): Promise<void> {
-  // While the cloud still knows the user.
+  // First of all, while the cloud still knows the user.
   await attempt('end of push', () => PUSH_HANDLER.unregisterPush(logout));
   if (logout) WZAUTHMODEL.resetForNewLogin();
   if (isWZAuthEnable()) await attempt('cloud sign-out', WZAUTHMODEL.logoutUser);
@@ -29,7 +29,7 @@ export async function factoryReset(logout = false): Promise<void> {
   LOG.d('settings', `Starting factory reset Logout=${logout}`);
   Ferrun.deleteComponentCacheDB();
   if (await qd$.getNetworkStatus()) localStorage.removeItem('wzAuthUserAuthenticated');
-  // What the user ends is no loss to tell of.
+  // The user ends the connection: nobody has to be told that it is lost.
   send('removeServerConnectionBanner');
   WSP.sendDisconnectSession();
   await qd$.wait(GOODBYE_TIME);
@@ -37,7 +37,7 @@ export async function factoryReset(logout = false): Promise<void> {
   forget(logout);
   await attempt('end of the softphone', endSoftphone);
   WSP.reset();
-  // On a full disk this works at the restart, once the local store has been emptied.
+  // On a full disk the settings can't be saved now, but at the restart, once the local store has been emptied.
   await attempt('save', save);
   LOG.d('settings', 'factoryReset -> Factory reset done');
   if (logout) {
@@ -70,7 +70,9 @@ async function endSoftphone(): Promise<void> {
   LOG.d('settings', 'factoryReset -> PSP is shutdown');
 }
 
-/** The user's data goes even when a server can't be told. */
+/**
+ * Does one step. If it fails, as without a server, the others follow all the same: the user's data goes in any case.
+ */
 async function attempt(step: string, run: () => Promise<unknown> | undefined): Promise<void> {
   try {
     await run();

@@ -24,10 +24,11 @@ export function installHooks(app: App): void {
 
 /** An entry of the app's own in the browser's history turns its back button into the app's back action. */
 function keepBackButton(app: App): void {
-  // A page that was loaded anew still has it: one more each time would be so many presses without an effect.
+  // A page that was loaded anew still has the entry. With another one each time, as many presses of "back" would do
+  // nothing.
   if (!history.state) {
     const { href } = location;
-    // The login takes a link's secrets out of its own entry only.
+    // The login removes a link's secrets from the app's own entry only, so the entry before that loses them here.
     history.replaceState(null, '', addressWithoutSecrets(location));
     history.pushState({ page: 1 }, '', href);
   }
@@ -38,7 +39,7 @@ function keepBackButton(app: App): void {
         if (state !== null) return;
         if (!app.history.preventBack && history.length !== 2) return history.back();
         history.forward();
-        // That takes a while, in which a call may end or another page come.
+        // Called at once: going forward takes a while, in which a call may end or another page come.
         app.onBack();
       });
     }, 0);

@@ -35,7 +35,10 @@ export const hostForms = {
   }),
 };
 
-/** All else is the model's, also what is put into it later. */
+/**
+ * The model with operations of its own in place of some. All else is read from the model, also what is put into it
+ * later.
+ */
 function over<Model extends object, Own extends object>(
   model: Model,
   own: Own,

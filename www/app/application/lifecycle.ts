@@ -46,7 +46,7 @@ export const lifecycleEntries = {
   },
 };
 
-/** Android's shell knows only the background; elsewhere a pause is something else. */
+/** Android's shell reports only the background, which is a pause there. The others report both. */
 export function installLifecycle(): void {
   if (build.android) {
     Object.assign(kivo, { handleEnterBackground: onPause, handleEnterForeground: onResume });
@@ -56,7 +56,7 @@ export function installLifecycle(): void {
   }
 }
 
-/** Hosts reach them on `kivo.app` as well. */
+/** The operations that hosts reach on `kivo.app` as well. */
 export const lifecycleOperations = { onPause, onResume, onBackground, onForeground };
 
 /** Windows says once that the app goes on in the tray. */
@@ -95,7 +95,7 @@ function onResume(): void {
   if (build.android && !App.showRequestInProgress) post('clearNotifications');
 }
 
-/** Meanwhile the server may have forgotten what the app wants to hear, and others have called and written. */
+/** After a pause, the server may have forgotten what the app wants to hear, and others have called and written. */
 function catchUp(): void {
   COMMS.restartProxyServer().catch(reportException);
   WSP.registerPhoneEvents();
@@ -110,7 +110,7 @@ function catchUp(): void {
 
 async function fetchMissed(): Promise<void> {
   await CALL_LOGS.startSync().catch(nullFunc);
-  // Its sync would try a locked mailbox again, which is for the next session.
+  // Not `startSync`: that would try a locked mailbox again, which is left to the next session.
   await VOICEMAIL.fetchVoiceMailMessages();
   await WHITELIST.startSync(true).catch(nullFunc);
 }

@@ -27,7 +27,7 @@ import { AVDEVICEMODEL } from '../softphone/devices.ts';
 
 /** Brings the app up for a user whom the server knows. Answers false when the client restarts instead. */
 export const login = makeTimeLoggingFunc(
-  // After a failed login, nobody may be given what the server said, or didn't, before.
+  // What the server was asked ahead for this login, answered or not, must not serve another one.
   (...account: Parameters<typeof logIn>) => logIn(...account).finally(forgetAnswers),
   'App.login()',
 );
@@ -53,7 +53,7 @@ async function logIn(server: string, user: string, password: string, force = fal
   return true;
 }
 
-/** None of them needs the account, or another's answer. */
+/** What the start asks the server that needs neither the account nor another answer first. */
 const neededByStart = () => [
   askVersion,
   SERVICES.getServerInfo,
@@ -77,13 +77,13 @@ async function startApp(changed: boolean): Promise<void> {
   void MODEL.lateStart(changed);
   if (!build.ios) setUpSoftphone(changed);
   void check24Hour();
-  // Whole directories take their time, and the user works meanwhile.
+  // Nobody waits for the directory: all of it takes its time, and the user works meanwhile.
   CONTACTS.startSync(changed).catch((error) => LOG.e('SYNC', `Directory: ${stringifyError(error)}`));
   AVDEVICEMODEL.onStart();
   dialAfterLogin();
 }
 
-/** There a call may be waiting: the softphone comes before the database and the models. */
+/** On iOS a call may be waiting: the softphone comes before the database and the models. */
 async function startOnIos(changed: boolean): Promise<void> {
   await USER.onStart(changed);
   setUpSoftphone(changed);
@@ -91,7 +91,7 @@ async function startOnIos(changed: boolean): Promise<void> {
   await DATASTORE.onStart(changed);
 }
 
-/** Who may not use the softphone still hears of calls by push. */
+/** Starts the softphone if it is wanted. Whoever may not use it still hears of calls by push. */
 export function setUpSoftphone(changed: boolean): void {
   if (!PSP.supported()) return;
   const isWanted = SETTINGS.get('general.use_softphone') && PSP.hasValidConfiguration();

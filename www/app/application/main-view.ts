@@ -15,7 +15,7 @@ import { linkForLog } from './requests/open-requests.ts';
 /** The menu item by which a macOS shell asks for the preferences. */
 const PREFERENCES = 1000;
 
-/** Says that there are none before the login. */
+/** The dialog that says that there are no preferences before the login. */
 let notice: dialogBase | undefined;
 
 /** Shows the app to its user, in place of the login. */

@@ -7,7 +7,7 @@ export interface AppMembers {
   platformData: PlatformData;
   onStdLoadCalled?: boolean;
 
-  /** Exactly one is set, once, at the start. */
+  /** The kind of device. Exactly one of the three is set, once, at the start. */
   tablet?: boolean;
   phone?: boolean;
   desktop?: boolean;

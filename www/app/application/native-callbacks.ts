@@ -15,7 +15,7 @@ import { PSP } from '../softphone/index.ts';
 /** By this name the server knows the app that the push goes to. */
 const PUSH_APP = 'com.vorlund.zamng';
 
-/** The cloud sign-in page could not be found. */
+/** The shell's code for a sign-in page of the cloud whose host can't be found. */
 const UNKNOWN_HOST = '1';
 
 function onPushRegistered(token: string): void {
@@ -43,7 +43,7 @@ export const nativeCallbacks = {
     LOG.d('App', `onMigrationData called for table ${table}`);
     DATASTORE?.onMigrationData?.(rows, table);
   },
-  /** Also where a table could not be taken over, the chats start with what there is. */
+  /** Starts the chats with what there is, also where a table could not be taken over. */
   async onMigrationFinished(): Promise<void> {
     const tables = Object.values(DATASTORE?.dbMigrationDeferred ?? {});
     await Promise.allSettled(tables.map(({ promise }) => promise));

@@ -74,7 +74,7 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
   return true;
 }
 
-/** Each for itself: a model that fails, as those do that live on a service, takes nothing from the others. */
+/** Starts each model for itself: one that fails, as those do that live on a service, takes nothing from the others. */
 async function startModels(): Promise<void> {
   await Promise.all([
     attempt('directory', () => CONTACTS.onStart(false)),
@@ -106,7 +106,10 @@ async function finishModels(): Promise<void> {
   ]);
 }
 
-/** Without a server only, the app counts as offline while its models take what the device holds. */
+/**
+ * Learns whether there is a network. Until then the app counts as offline, so that its models take what the device
+ * holds.
+ */
 function learnNetwork(): void {
   kivo.getNetworkStatus((state) => {
     kivo.app.networkState = state as NetworkState;

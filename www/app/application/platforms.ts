@@ -50,7 +50,10 @@ export function afterSettings({ openRequest }: StartCall): void {
   }
 }
 
-/** The Windows shell's command line switches the choice of audio paths; without a word on it, it is on. */
+/**
+ * What single platforms do at the end of the start. The choice of audio paths is on, unless Windows' command line
+ * switches it off.
+ */
 export function afterStart({ loadUrl }: StartCall): void {
   if (!build.win10) return;
   settings.audioPathSettingEnabled = !loadUrl.includes('--disable audiopathsetting');

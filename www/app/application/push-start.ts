@@ -40,7 +40,7 @@ async function wakeForCall(): Promise<void> {
   }
 }
 
-/** The caller may have given up before the app was there. */
+/** Locks the screen again if there is no call: the caller may have given up before the app was there. */
 function lockWithoutCall(): void {
   const calls = CALLS.currentCalls ?? [];
   if (calls.some(({ pspCall, state }) => pspCall && LIVE.includes(state))) return;

@@ -42,7 +42,10 @@ export function isRecent(): boolean {
 
 export const isWithheld = (): boolean => withheld;
 
-/** The app itself comes to the front: no reason to ask for news. With a negative time, until the next return. */
+/**
+ * Keeps the app from asking for news when it comes to the front by itself: for a moment, for so many ms, or with a
+ * negative time until the next return.
+ */
 export function withholdSync(duration = 0): void {
   withholding.cancel();
   withheld = true;
@@ -54,7 +57,10 @@ export function endWithholding(): void {
   withheld = false;
 }
 
-/** The user is back. Only a complete sync counts: after any other, the next return tries again. */
+/**
+ * Asks for what seldom changes when the user is back. Only a complete sync counts: after any other, the next return
+ * tries again.
+ */
 export async function syncHourly(): Promise<void> {
   if (isRunning) return;
   isRunning = true;
@@ -75,31 +81,35 @@ export async function syncHourly(): Promise<void> {
   }
 }
 
-/** Of what the server only notifies of: what hasn't come since it began a new session. A return of the user asks again. */
+/**
+ * The steps that have yet to succeed since the server began a new session. Each return of the user tries them again.
+ */
 let missing = new Set<Step>();
 const inTurn = newQueue();
 
 /**
- * The server has begun a new session: what it had to tell in the old one will never come. A late start within the new
- * one has asked for a part of it.
+ * Asks for all that the server only notifies of, as it has begun a new session: what it had to tell in the old one will
+ * never come. A late start within the new one has asked for a part of it.
  */
 export async function syncNotified(hasStartedLate = false): Promise<void> {
   missing = new Set(notified.filter(({ isInLateStart }) => !(hasStartedLate && isInLateStart)));
-  // It holds all of the hourly sync, and what fails stays missing.
+  // These steps include all of the hourly sync, and those that fail stay missing.
   SETTINGS.set('lastCompletedSyncTime', Date.now());
   await syncMissing();
 }
 
-/** After its restart the server has everybody back at the same moment: it is asked for one thing after another. */
+/** Asks for one thing after another: after its restart, the server has everybody back at the same moment. */
 function syncMissing(): Promise<void> {
   return inTurn(async () => {
     const asked = missing;
     const order = [...asked];
     let failure: unknown;
-    /** Out of reach, in a row. A single one may be so by itself, two are the server. */
+    /**
+     * How many steps in a row have found the server out of reach. One may fail by itself; after two it is the server.
+     */
     let misses = 0;
     for (const step of order) {
-      // After another forgotten session, all of it is asked for next.
+      // The server has forgotten another session, and all of it is asked for next.
       if (asked !== missing) return;
       if (misses > 1) break;
       try {
@@ -111,7 +121,7 @@ function syncMissing(): Promise<void> {
         if (!isOutOfReach(error)) continue;
         failure = error;
         misses++;
-        // Next time it is the last.
+        // Puts the step last, for the next time.
         asked.delete(step);
         asked.add(step);
       }

@@ -186,7 +186,7 @@ function payloadForLog(loadUrl: string): string {
     if (typeof content?.body === 'string') content.body = `${content.body.slice(0, 2)}...`;
     return LOG.hideSecrets(LOG.stringifyRedacted(start));
   } catch {
-    // A link or a command line. The parser's complaint would quote it.
+    // Not JSON, but a link or a command line. The parser's error isn't logged, as it would quote that.
     return linkForLog(loadUrl);
   }
 }

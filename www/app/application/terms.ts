@@ -34,7 +34,7 @@ function acceptTerms(): void {
   void SETTINGS.save();
 }
 
-/** Until they are accepted, there is nothing to do here. */
+/** Hides the app: until the terms are accepted, there is nothing to do here. */
 export function onLicenseRejected(): void {
   LOG.i('App', 'onLicenseRejected() hiding the app');
   kivo.returnToPhone();

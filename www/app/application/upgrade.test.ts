@@ -17,7 +17,7 @@ beforeEach(async () => {
   Object.assign(CONTACTS, { isFullyLoaded: async () => {}, startSync: async () => done.push('directory') });
 });
 
-/** As their readers ask for them. */
+/** What an update leaves for the models, as they ask for it. */
 const isSet = {
   prevClientVersionPostLogin: () => app.settings.prevClientVersionPostLogin,
   ferrunTagConversionRequired: () => app.SETTINGS.get('ferrunTagConversionRequired'),

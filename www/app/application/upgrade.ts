@@ -38,7 +38,7 @@ const steps: Step[] = [
   },
   { applies: below('9.0.6'), run: () => (kivo as MigratingShell).migrateDatabase?.() },
   {
-    // These kept calls twice.
+    // These versions stored calls twice.
     applies: (previous) => isBetweenVersions(previous, '9.0.18', '9.0.30'),
     run: () => CALL_LOGS.clearCallLogs(),
   },
@@ -62,7 +62,10 @@ function fixIncomingNotice(previous: string): void {
   SETTINGS.set('fixed.notifyIncoming', true);
 }
 
-/** The first start of another version than the last. One that can't be read counts as none. */
+/**
+ * Does what an update needs, at the first start of another version than the last. If the last one can't be read,
+ * nothing is done.
+ */
 export function onUpdated(): void {
   const previous = String(settings.previousClientVersion);
   if (!/^\d+(\.\d+)*$/.test(previous)) {

@@ -36,7 +36,7 @@ export function submitAuthCode(code?: string, pin?: string, link?: DeployLink): 
   });
 }
 
-/** What a link leads to. The client stays as it is. */
+/** Fetches what a link leads to. The client stays as it is. */
 export function readLink(link: DeployLink, signal: AbortSignal): Promise<DeploymentConfig> {
   return keepingAddress(fetchBy(signal, undefined, undefined, link));
 }
@@ -47,7 +47,7 @@ export function takeConfig(record: DeploymentConfig): void {
   gotConfig(record);
 }
 
-/** Drops what is still to come of it. */
+/** Ends the submission under way: whatever still comes of it is dropped. */
 export function endSubmission(): void {
   running.abort();
 }

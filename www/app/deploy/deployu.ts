@@ -38,7 +38,7 @@ export const DEPLOYU = {
   applyPassword,
   doLogin,
   startOffline,
-  /** While the app opens without its server. */
+  /** Shows the spinner while the app opens without its server. */
   bypassLogin: (): void => whatNext('spinner'),
   checkUserAuthorization,
   checkManualWZLogin,

@@ -33,7 +33,7 @@ export function start(): void {
   } else if (startsOffline) {
     whatNext('spinner');
   } else {
-    // Macs have their settings in a dialog, and this page with them.
+    // On Macs the settings are a dialog, which stays open when this page belongs to them.
     if (!changeCredentials) kivo.app.closeOverlay('dialog');
     whatNext(changeCredentials ? 'changeCredentials' : null, true);
   }
@@ -48,7 +48,7 @@ export function stopWaiting(): void {
   whatNext(null, true);
 }
 
-/** The same login, from its beginning. */
+/** Begins the same login again. */
 export function tryAgain(): void {
   if (!cancelLogin()) start();
 }

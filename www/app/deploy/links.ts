@@ -7,7 +7,7 @@ export interface DeployLink {
   token?: string;
 }
 
-/** Whatever is shorter carries no token. */
+/** A shorter link carries no token. */
 const SHORTEST = 46;
 const HOST = /^[\w.:-]*$/;
 
@@ -26,6 +26,6 @@ export function checkDeployUrl(url?: string | null): DeployLink | null {
     parameters.every((parameter, at) => parameter === [name, secondName][at]!.toLowerCase());
   if (first !== undefined && names('dravix://redirectserver', 'authtoken')) return { authtoken: first };
   if (first === undefined || second === undefined || !names('dravix://edd', 'deployu', 'token')) return null;
-  // It becomes part of an address.
+  // The host becomes part of an address.
   return isHost(first) ? { deployu: first, token: second } : null;
 }

@@ -43,7 +43,7 @@ export abstract class DeploymentFailure extends Error {
   abstract readonly code: number;
 }
 
-/** A server that takes part in it was of no help. */
+/** One of the servers that a deployment needs was of no help. */
 export class RedirectFailure extends DeploymentFailure {
   readonly code = ResultCode.SERVER_REJECTED;
   /** One of `RedirectResults`. */
@@ -60,7 +60,7 @@ export class RedirectFailure extends DeploymentFailure {
   }
 }
 
-/** What came in place of a configuration. It may hold passwords. */
+/** What came was no configuration. It is kept in `response`, and may hold passwords. */
 export class InvalidConfig extends DeploymentFailure {
   readonly code = ResultCode.INVALID_CONFIG;
   readonly response: unknown;

@@ -30,7 +30,7 @@ interface DeployuControls {
 export const viewState = {
   init: {} as DeployuInit,
   controls: undefined as DeployuControls | undefined,
-  /** Does it once no page moves. */
+  /** Runs the action once no page moves. */
   afterTurning: (action: () => void): void => action(),
   /** Each page's place in the pager. */
   pages: {} as Partial<Record<PageName, number>>,
@@ -46,7 +46,7 @@ export type ControlName =
   | 'manualLoginUser'
   | 'manualLoginPassword';
 
-/** What comes and goes on the pages besides. */
+/** What else comes and goes on the pages. */
 export type OptionalName = 'importButton' | 'spinnerCancel' | 'spinnerRetry' | 'spinnerTrouble';
 
 /** Whom the password page is about, and whether a password is all that is missing. */
@@ -56,7 +56,7 @@ export interface ShownAccount {
   needsPassword: boolean;
 }
 
-/** What the steps ask of the view. It does so after the current work, in the order in which it was asked. */
+/** What the steps ask of the view, which does it after the current work and in the order in which it was asked. */
 export type ViewRequest =
   | { message: 'setPagerPage'; page: number; noTransition: boolean }
   | { message: 'setFocus'; controlName: ControlName }
@@ -72,12 +72,12 @@ export function askView(request: ViewRequest): void {
   post(VIEW_REQUEST, request);
 }
 
-/** Does it once the page that was last asked for stands. */
+/** Runs the action once the page that was last asked for stands. */
 export function onPage(action: () => void): void {
   setTimeout(() => viewState.afterTurning(action), 0);
 }
 
-/** Without the page, the person begins at the first one. */
+/** Shows a page, or the first one if the view lacks it. */
 export function showPage(name: PageName, noTransition = false): void {
   const { pages } = viewState;
   askView({ message: 'setPagerPage', page: pages[name] ?? pages.AUTH_CODE ?? 0, noTransition });

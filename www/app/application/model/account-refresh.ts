@@ -12,7 +12,7 @@ import { outdateAccount } from '../../server/user/account.ts';
 import { USER } from '../../server/user/index.ts';
 import { onClientUpdate } from './client-update.ts';
 
-/** The provider of emergency locations. */
+/** The account's fields that say who provides emergency locations. */
 const locationFields = [
   'heldOrdId',
   'locationServerType',
@@ -43,7 +43,7 @@ export async function refreshAccount(): Promise<void> {
   if (isGroupPickupCall() && changed('notifyPickupGroupCalls', 'notificationDelayTime')) {
     PICKUPCALL.onAccountPickupCallSettingReceived(now.notifyPickupGroupCalls, now.notificationDelayTime);
   }
-  // The server tells of these by themselves, but the app may have been away.
+  // The server also reports what follows here by itself, but the app may have been away.
   if (changed('ferrunEnabledOnServer') && !USER.isTelephonyOnlyMode()) {
     Ferrun.setFerrunEnabled(Boolean(now.ferrunEnabledOnServer));
     post(Ferrun.ENABLED_STATE_CHANGED);

@@ -22,7 +22,7 @@ export async function onDeviceUpOrDown(): Promise<void> {
   askWithoutDevice();
 }
 
-/** The device that calls go through may be gone: the user is then asked at each call. */
+/** When the device that calls go through is gone, the user is asked at each call. */
 function askWithoutDevice(): void {
   if (PHONE.getDeviceName(settings.callUsingOverride || settings.callUsing)) return;
   PHONE.setCallUsing(PHONE.PROMPT, false, true);
@@ -35,7 +35,7 @@ interface ActiveDevice {
   remoteExtensions?: string;
 }
 
-/** Another device rings, or the remote extensions are others. Without content there are none any more. */
+/** The server reports which device rings, and the remote extensions. Without content there are none any more. */
 export async function onActiveDevice(message?: ActiveDevice): Promise<void> {
   if (!oneNumberServiceActive()) return;
   const known = USER.fetchTerminalData();
@@ -57,7 +57,7 @@ export async function onActiveDevice(message?: ActiveDevice): Promise<void> {
   if (remoteExtensionList) await repairStatus(remoteExtensionList);
 }
 
-/** Call-through goes by the mobile phone's number, which has changed on the server. */
+/** Call-through goes by the mobile phone's number: when that has changed on the server, it changes here too. */
 function followCallThrough(before: string, now: string): void {
   const destination = USER.getDestinationList()?.find(
     ({ convertedNumber, number }) => convertedNumber === now || number === now,
@@ -103,7 +103,7 @@ export async function onNumberConversion(message: NumberConversion): Promise<voi
 const isUnconverted = ({ remoteExtension, convertedNumber, number }: Destination): boolean =>
   Boolean(remoteExtension) && convertedNumber === number;
 
-/** The server converts a phone's number when the phone becomes a remote extension. */
+/** Has the server convert a phone's number, which it does when the phone becomes a remote extension. */
 async function convert(destination: Destination): Promise<void> {
   const stored = await editDestinations([{ ...destination, remoteExtension: false }]);
   const { result } = Object(stored) as { result?: object };

@@ -41,7 +41,7 @@ const receivers: Record<string, Receiver> = {
   },
 };
 
-/** These come in great numbers, and their model writes what matters. */
+/** Sources whose messages come in great numbers. Their model logs what matters. */
 const QUIET = ['chat', 'callNotif'];
 
 /** Takes every message of the session's. */

@@ -10,8 +10,9 @@ const PATIENCE = 15_000;
 const LOOKS = [5000, 10_000, 20_000];
 
 /**
- * iOS may take the database away from an app that is just starting: it is opened again then, and the models load
- * anew. One that stays up and yet gives nothing keeps nobody out; the server has what is missing.
+ * Has the models load what the device holds. iOS may take the database away from an app that is just starting: it is
+ * then opened again, and the models load anew. If it stays open and the models still get nothing, the start goes on
+ * without: the server has what is missing.
  */
 export async function localStartInTime(clean: boolean): Promise<void> {
   const load = () => executePromiseList(false, localStart(clean));

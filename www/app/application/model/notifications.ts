@@ -160,13 +160,13 @@ export const notifications: Record<number, (message: any) => unknown> = {
   2063: onClientUpdate,
 };
 
-/** These only say that something has changed: what it is now can be asked for later as well. */
+/** Notifications that only say that something has changed: what it is now can be asked for later as well. */
 const readable = new Set([
   2003, 2004, 2005, 2006, 2007, 2008, 2015, 2020, 2021, 2025, 2026, 2027, 2040, 2041, 2043, 2044, 2054, 2055,
   2060,
 ]);
 
-/** Notifications with one subject ask for the same. A status's id only tells its changes apart. */
+/** Tells notifications apart by what they ask for. The id of a status only names the change, and doesn't count. */
 const subjectOf = ({ command, message }: ServerMessage): string =>
   JSON.stringify(command === 2006 ? [command] : [command, message]);
 
@@ -187,7 +187,7 @@ export function handleNotification(notification: ServerMessage): Promise<void> {
 /** The changes whose statuses are being fetched. */
 const inProgress = new Set<string>();
 
-/** The server reports one change several times. */
+/** Fetches the statuses, once for a change that the server reports several times. */
 async function refreshStatus(id?: string): Promise<void> {
   if (id && inProgress.has(id)) {
     return LOG.i('comms', `Get statuses already in progress for message ID ${id}`);

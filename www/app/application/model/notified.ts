@@ -19,7 +19,9 @@ import { GROUPS } from '../../store/groups/index.ts';
 import { notifications } from './notifications.ts';
 
 interface NotifiedStep extends Step {
-  /** A late start brings the same: it hangs on no account, and no open page waits to be told. */
+  /**
+   * Whether a late start asks for the same. It doesn't where a step follows the account, or has to tell an open page.
+   */
   isInLateStart?: boolean;
 }
 
@@ -29,16 +31,16 @@ const lateStep = (name: string, method: () => unknown): NotifiedStep => ({
   isInLateStart: true,
 });
 
-/** What the app does when the server tells of this change. */
+/** Does what the notification with this command does, without any content. */
 const as = (command: number) => () => notifications[command]!(undefined);
 
 /**
- * All that the server only notifies of, with what asks for it. A session that the server has forgotten took the
- * notifications of a night along, and nobody knows which. What decides who rings comes first.
+ * All that the server only notifies of, with what asks for it. When the server has forgotten a session, the
+ * notifications of a whole night may be missing, and nobody knows which. What decides who rings comes first.
  */
 export const notified: readonly NotifiedStep[] = [
   lateStep('status', () => STATUS.startSync()),
-  // It compares with the account of before.
+  // Before the account is fetched anew, as this step compares with the one that is known.
   step('profile', () => isMinServer('9.3') && userProfileChangeRestartClient()),
   step('account and numbers', as(2003)),
   step('softphone line', () => PSP.confirmClaim()),
@@ -61,6 +63,6 @@ export const notified: readonly NotifiedStep[] = [
   step('meets', () => DAVAVA.isEnabled() && MEET_MODEL.getMeets(true)),
   lateStep('server version', SETTINGS.startSync),
   step('server info', () => USER.getServerInfo()),
-  // One that is under way goes on.
+  // A sync that is under way goes on.
   step('directory', () => (CONTACTS.isSyncDone() || CONTACTS.contactsSyncFailed) && CONTACTS.startSync()),
 ];

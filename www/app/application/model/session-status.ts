@@ -45,7 +45,7 @@ function onConnected(code?: string): void {
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));
   run('status', () => STATUS.connected());
   run('caller lines', loadMissingCallerLines);
-  // Given up during the outage, it would wait for the user.
+  // A sync of the directory that was given up during the outage would otherwise wait for the user.
   if (CONTACTS.contactsSyncFailed) run('directory', () => CONTACTS.startSync());
   const startsLate = isUpdatePending || isLateStartDue();
   if (startsLate) {

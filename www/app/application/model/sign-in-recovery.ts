@@ -97,7 +97,10 @@ function tell(onClose: () => void): void {
 
 const login = (): string => `${zamUser(true)} ${zamServer()}`;
 
-/** A page keeps no password for the next one: another password is used in this one. */
+/**
+ * Goes on with a new configuration in a browser. Another login needs a new page; another password is used in this one,
+ * which couldn't hand it over.
+ */
 function goOn(isSameLogin: boolean): void {
   if (!isSameLogin) {
     return kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);

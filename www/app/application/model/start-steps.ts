@@ -23,7 +23,10 @@ import { run as attempt } from './run.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
 
-/** A step that never answers would keep the user out for good, in ms. A single request ends after half of it. */
+/**
+ * The longest time for a step, in ms: one that never ends would keep the user out for good. A single request ends after
+ * half of it.
+ */
 const LIMIT = 60_000;
 
 const step = (name: string, run: () => unknown, afterwards?: () => unknown): Step => ({
@@ -32,7 +35,7 @@ const step = (name: string, run: () => unknown, afterwards?: () => unknown): Ste
   ...(afterwards && { secondaryMethod: afterwards }),
 });
 
-/** Each loads what the device holds. They run side by side, also on a slow server. */
+/** The steps that load what the device holds. They run side by side, also on a slow server. */
 export const localStart = (clean: boolean): Step[] => [
   step('groups', () => GROUPS.onStart()),
   step('chats', () => CHATMODEL.onStart(clean)),
@@ -43,7 +46,7 @@ export const localStart = (clean: boolean): Step[] => [
   step('statuses', () => STATUS.onStart()),
 ];
 
-/** What the client can't work without asks the server. */
+/** The steps that ask the server for what the client can't work without. */
 export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step('settings', () => SETTINGS.onStart(clean)),
   step('dialling', () => DIALER.startSync(throttle)),
@@ -56,11 +59,14 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step('conferences', () => ZEBCREATE_MODEL.onStart()),
 ];
 
-/** The call server has them, which may be out of reach while all else can be asked: they come by themselves. */
+/**
+ * The ring groups are on the call server, which may be out of reach while all else can be asked. That doesn't fail the
+ * late start: they are asked for again.
+ */
 const syncRingGroups = (): Promise<void> =>
   RINGGROUP.startSync().catch((error) => askAgain(syncRingGroups, error, { step: RECOVERY }));
 
-/** Each asks the server what has changed, once the user is at work. */
+/** The steps that ask the server what has changed, once the user is at work. */
 export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [
   step(
     'statuses',

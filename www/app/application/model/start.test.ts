@@ -9,7 +9,7 @@ let app: Awaited<ReturnType<Device['start']>>;
 let MODEL: (typeof import('./index.ts'))['MODEL'];
 /** What the models were asked, in order. */
 let asked: string[];
-/** The one that fails. */
+/** The model that fails. */
 let broken: string;
 
 const models =

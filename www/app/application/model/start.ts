@@ -44,12 +44,14 @@ export function isLateStartFinished(): boolean {
   return lateStartFinished;
 }
 
-/** Of the late start that has begun last: whether it is complete. None before the first, nor for a guest. */
+/** Whether the newest late start is complete, once it has ended. Nothing before the first one, and for a guest. */
 export function getLateStartEnd(): Promise<boolean> | undefined {
   return lateStartEnd;
 }
 
-/** The server could not be reached for the last late start: it is due with the next link, or soon where that held. */
+/**
+ * Whether the last late start could not reach the server. It is due with the next link, or soon if the link has held.
+ */
 export function isLateStartDue(): boolean {
   return lateStartMissed;
 }
@@ -57,7 +59,7 @@ export function isLateStartDue(): boolean {
 /** Brings the models up after a login. A clean start is one of another user or with another server. */
 export async function start(clean = false): Promise<void> {
   LOG.i('userInfo', 'MODEL.start()');
-  // There the login has opened the database and started the user before.
+  // On iOS the login has opened the database and started the user before.
   if (!build.ios) {
     await DATASTORE.onStart(clean);
     await USER.onStart(clean);
@@ -72,7 +74,7 @@ export async function start(clean = false): Promise<void> {
   LOG.i('userInfo', 'MODEL.start() - Startup completed');
 }
 
-/** Who can't have their shortcuts can still work: the home page shows those that the device has kept. */
+/** A failure keeps nobody from working: the home page shows the shortcuts that the device has kept. */
 async function loadShortcuts(): Promise<void> {
   try {
     await SHORTCUTS.load(true);
@@ -81,7 +83,7 @@ async function loadShortcuts(): Promise<void> {
   }
 }
 
-/** The start doesn't wait for any of this. */
+/** Begins all that the start doesn't wait for. */
 function connect(): void {
   if (build.browser && PSP.supported() && !PSP.isUsingWebPSP()) {
     run('softphone', async () => {
@@ -96,7 +98,7 @@ function connect(): void {
   }
 }
 
-/** The server reckons the user's schedules and statuses in it. */
+/** Tells the server the device's time zone, by which it reckons the user's schedules and statuses. */
 async function reportTimeZone(): Promise<void> {
   const timeZone = await slots.PLATFORM_PLUGIN?.currentTimeZone();
   if (timeZone && timeZone !== USER.account.timeZone) await USER.updateAccountInfo({ timeZone });
@@ -120,7 +122,7 @@ async function startEachModel(clean: boolean): Promise<void> {
   if ((build.ios || build.android) && looksForCrash) run('crash log', kivo.app.checkForCrashLog);
 }
 
-/** A stored record may be broken. That keeps nobody out: the server has what is missing. */
+/** Has the models load what the device holds. A broken record keeps nobody out: the server has what is missing. */
 async function startLocally(clean: boolean): Promise<void> {
   if (build.ios) return localStartInTime(clean);
   const start = async ({ name, method }: Step) => {

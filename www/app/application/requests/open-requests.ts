@@ -44,7 +44,7 @@ export function openRequest(app: App, url: string): boolean {
   }
 }
 
-/** Of a call link only its kind: a PIN may follow the number. */
+/** What the log may hold of a link. Of a call link that is only its kind: a PIN may follow the number. */
 export const linkForLog = (url: string): string =>
   /^(callto:|tel:|dravix:\/\/call\?)/.exec(url)?.[0] ?? LOG.hideSecrets(url);
 
@@ -86,7 +86,7 @@ function onDeploymentLink(app: App, url: string, link: DeployLink): boolean {
   return false;
 }
 
-/** In ms. */
+/** In ms: how soon a question comes back that was closed without an answer. */
 const ASKS_AGAIN = 500;
 
 let question: InfoDialog | undefined;
@@ -101,7 +101,7 @@ async function askBefore(app: App, link: DeployLink, present: string): Promise<v
     chosen = await readLink(link, signal);
   } catch (failure) {
     if (signal.aborted) return;
-    // Behind a PIN, the page that follows it says whose it is.
+    // Where a PIN is needed, the page that follows it says whose configuration it is.
     const needsPin =
       failure instanceof RedirectFailure && failure.reason === RedirectResults.FAILED_REQUEST_PIN;
     if (!needsPin) return tellFailure(failure);
@@ -115,7 +115,7 @@ async function askBefore(app: App, link: DeployLink, present: string): Promise<v
     unasked();
     question = new InfoDialog(ConfigureThisClient, text, (isWanted) => {
       if (isWanted) void leaveFor(() => deploy(app, link, chosen));
-      // The main view closes dialogs when it opens.
+      // Closed without an answer: the main view closes dialogs when it opens.
       else if (isWanted === undefined && !signal.aborted) setTimeout(ask, ASKS_AGAIN);
     });
   };
@@ -130,7 +130,10 @@ async function leaveFor(next: () => void): Promise<void> {
   if (goes) next();
 }
 
-/** The app stays as it is: the deployment's own pages would begin with something else now. */
+/**
+ * Says why a link's configuration can't be had. The app stays as it is: the pages of the deployment would begin with
+ * something else now.
+ */
 function tellFailure(failure: unknown): void {
   const known = failure instanceof DeploymentFailure ? failure : undefined;
   if (!known) reportException(failure);
@@ -141,7 +144,10 @@ function tellFailure(failure: unknown): void {
 const nameOf = ({ server, user }: { server: string; user: string }) =>
   user ? `${server} (${user})` : server;
 
-/** Who hands out the next configurations could lead the client elsewhere with any of them, and is named too. */
+/**
+ * Names whose configuration it is, and who hands out the next ones: with any of them, they could lead the client
+ * elsewhere.
+ */
 function targetOf({ config, url }: DeploymentConfig): string {
   const owner = ownerOf(config);
   const known = [owner.server, hostOf(settings.configRequestUrl ?? '')];

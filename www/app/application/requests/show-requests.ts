@@ -20,7 +20,7 @@ export type ShowRequest =
     }
   | { type: 'meetcb'; meetId?: string | undefined; action?: string | undefined };
 
-/** These need no further word. */
+/** Places that need no further details. */
 export type Place = 'home' | 'adhocmeet' | 'requestpresence' | 'voicemail' | 'caller' | 'davava';
 
 export function queueShowRequest(message: Message): void {
@@ -28,7 +28,7 @@ export function queueShowRequest(message: Message): void {
   else App.showRequest = message;
 }
 
-/** The main view can take them, or no longer. */
+/** The main view says whether it can take show requests. One that has waited for it is carried out. */
 export function canHandleShowRequests(can: boolean): void {
   App._canHandleShowRequests = can;
   if (!can || !App.showRequest) return;
@@ -42,7 +42,7 @@ export function doShowRequest(message: Message): void {
   kivo.app.postBroadcastMessage(message);
 }
 
-/** It closes what is open. Who is filling in a form may stay there. */
+/** Opens a place, and closes what is open for it. Whoever is filling in a form is asked first, and may stay. */
 export function requestShow(request: ShowRequest): void {
   const show = () => queueShowRequest({ name: 'showRequest', ...request });
   if (App._canHandleShowRequests) leaveForms(show);

@@ -22,17 +22,17 @@ export function authentication(): InstanceType<Ferrun['AuthenticationService']> 
   return new AuthenticationService({ http: new Http(provider, () => TIMEOUT_MS, { appInfo }) });
 }
 
-/** The SDK's own copy, which the cloud's other parts use. */
+/** Removes the SDK's own copy of the token, which the cloud's other parts use. */
 export async function forgetStoredToken(): Promise<void> {
   await authentication().logout();
 }
 
-/** By which the platform's operators find the last request. */
+/** Logs the id by which the platform's operators find the last request. */
 export function logCorrelationId(): void {
   if (correlationId) LOG.i('AUTH', `Correlation id: ${correlationId}`);
 }
 
-/** 0 when no answer came. */
+/** The status with which the platform has refused a request; 0 when no answer came. */
 export function statusOf(failure: unknown): number {
   return (failure as { statusCode?: number } | undefined)?.statusCode ?? 0;
 }

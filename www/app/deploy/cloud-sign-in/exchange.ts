@@ -76,7 +76,10 @@ async function exchange(code: string): Promise<CloudToken> {
   return token;
 }
 
-/** A browser keeps no settings while the server does not know the user: this page began with those of before. */
+/**
+ * Puts the account that is signing in into the settings. A browser keeps none while the server does not know the user:
+ * this page began with those of before.
+ */
 function restoreAccount(): void {
   if (!build.browser) return;
   SETTINGS.setAuthProvider(PROVIDER_WZ_AUTH);

@@ -6,7 +6,7 @@ import { DATASTORE } from '../../store/datastore.ts';
 import { DEPLOYU } from '../deployu.ts';
 import type { CloudToken } from './token.ts';
 
-/** What was typed on the manual-login page. The sign-in that it led to ends in its login. */
+/** What was typed on the manual-login page. If that leads to the platform's sign-in, the login goes on with it. */
 let manual = { server: '', user: '', isOn: false };
 
 export function setManualServer(server: string): void {
@@ -22,13 +22,13 @@ export function forgetManualLogin(): void {
   manual = { server: '', user: '', isOn: false };
 }
 
-/** The token serves as the account's password at the client service server. */
+/** Logs in with a token, which serves as the account's password at the client service server. */
 export function logInWith({ access_token }: CloudToken): void {
   if (build.browser) {
     const [un = '', sn = ''] = [getPersistState('__wzun_'), getPersistState('__wzsn_')];
     post('wzlogin', { un, sn, at: access_token });
   } else if (!DATASTORE) {
-    // The start is not that far yet. The next one finds the token.
+    // Too early in the start to log in. The next start finds the token.
     kivo.app.restart();
   } else if (manual.isOn) {
     manual.isOn = false;

@@ -11,7 +11,7 @@ const VERIFIER = 'code_verifier';
 
 export function keepPending(state: string, verifier: string): void {
   localStorage.setItem(STATE, state);
-  // There, only the native part keeps a secret.
+  // On iOS, only the native part keeps a secret.
   if (build.ios) slots.PLATFORM_PLUGIN?.saveInMemValue(verifier, VERIFIER).catch(reportException);
   else localStorage.setItem(VERIFIER, verifier);
 }
@@ -21,7 +21,7 @@ export function isPending(state: string | undefined): boolean {
   return Boolean(state) && localStorage.getItem(STATE) === state;
 }
 
-/** Each serves once. */
+/** Gives the verifier of the sign-in under way, which ends that: state and verifier serve once. */
 export async function takeVerifier(): Promise<string | undefined> {
   const verifier = build.ios ? nativeVerifier() : localStorage.getItem(VERIFIER);
   localStorage.removeItem(STATE);

@@ -60,7 +60,7 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-/** What became of it, after a minute. */
+/** What has become of the renewal after a minute. */
 async function outcomeOf(renewal: Promise<{ access_token: string }>): Promise<unknown> {
   const outcome = renewal.then(
     () => 'renewed',

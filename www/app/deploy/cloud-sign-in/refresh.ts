@@ -26,7 +26,7 @@ const WAITS = [1000, 1000, 2000, 4000, 8000, 16_000];
 let lastStart = 0;
 let running: Promise<CloudToken> | undefined;
 
-/** A token that has only just come needs no renewal either. */
+/** Notes when a renewal began, or a token came in another way. The next renewal can wait for a while. */
 export function noteStart(): void {
   lastStart = Date.now();
 }
@@ -58,7 +58,7 @@ async function renew(): Promise<CloudToken> {
   }
 }
 
-/** The SDK's store is written first: there lies the newest token, even if the page ended before it was used. */
+/** Has the SDK renew the token in its store, where the newest one lies even if the page ended before it was used. */
 async function exchange(): Promise<CloudToken> {
   const service = authentication();
   const isStored = await service.hasToken().catch(() => false);
@@ -80,7 +80,7 @@ function waitAfter(failure: unknown, attempt: number): number {
   noteFailure();
   const wait = WAITS[attempt];
   if (wait !== undefined) return wait;
-  // Until then the account stays cut off: that is no matter of half an hour.
+  // The account is cut off until the next attempt, so that can't wait for half an hour.
   send('cloudTokenDue', { seconds: WZ_ANY_REQ_THROTTLE_DURATION });
   tellFailure(failure);
   throw 'MaxRefreshRetryCountExceeds';

@@ -8,7 +8,7 @@ import { refreshWzAuthToken } from './refresh.ts';
 /** A timer of half an hour stands still while the device sleeps: the clock tells when the time has come. */
 const LOOK_MS = 10_000;
 
-/** Nothing went out for these reasons: the next look tries again. */
+/** Reasons for which no request went out: the next look tries again. */
 const NOT_TRIED = ['no_network', 'too_early'];
 
 let timer: ReturnType<typeof setInterval> | undefined;
@@ -34,7 +34,7 @@ export function stopRenewal(): void {
   clearInterval(timer);
 }
 
-/** The login page is open, or nothing is yet. */
+/** Whether the login page is open, or no page is yet. */
 export function reloginRequired(): boolean {
   const { topView } = View;
   return !topView || topView.name === 'deployu';

@@ -17,7 +17,7 @@ export function resetForNewLogin(): void {
   forgetToken();
   forgetStoredToken().catch(nullFunc);
   for (const key of ['authFlow', '__wzun_', 'upn', 'accountId'] as const) removePersistState(key);
-  // The device would go on setting the status at the user's places, with their credential.
+  // Otherwise the device would go on setting the status at the user's places, with their credential.
   slots.PLATFORM_PLUGIN?.updateServiceGeofences('', '', []);
   if (build.browser && PSP.isPspOn()) void PSP.shutdown(true);
 }

@@ -7,7 +7,7 @@ import { STORAGE } from '../../store/storage.ts';
 import { WZ_ANY_REQ_THROTTLE_DURATION, WZ_TOKEN_REFRESH_INTERVAL_SEC } from './constants.ts';
 import { msSince } from '../../core/utils/waiting.ts';
 
-/** As the platform gives it, and as the cloud's other parts take it. */
+/** A token as the platform gives it, and as the cloud's other parts take it. */
 export interface CloudToken {
   access_token: string;
   refresh_token: string;
@@ -16,7 +16,7 @@ export interface CloudToken {
   token_type: string;
 }
 
-/** In ms since 1970; 0 before any. */
+/** When the last token came, in ms since 1970; 0 before any. */
 let lastSuccess = 0;
 let hasFailed = true;
 
@@ -37,7 +37,9 @@ export function isComplete(token: Partial<CloudToken> | undefined): token is Clo
   return Boolean(token?.access_token && token.refresh_token && token.expires_in);
 }
 
-/** The access token is the account's password at the client service server, which takes only the newest. */
+/**
+ * Stores a new token. It also becomes the account's password at the client service server, which takes only the newest.
+ */
 export function keepToken(token: CloudToken): void {
   lastSuccess = Date.now();
   hasFailed = false;
@@ -47,7 +49,7 @@ export function keepToken(token: CloudToken): void {
   send('cloudTokenDue', { seconds: token.expires_in / 2 });
 }
 
-/** The cloud's other parts renew the same token when a request of theirs is refused. After a logout it is nobody's. */
+/** Takes a token that the cloud's other parts have renewed after a refused request. After a logout it is nobody's. */
 export function takeOver(renewed: Partial<CloudToken>): void {
   const isOurs = SETTINGS.isWZAuthEnable() && didTokenRefreshFail() !== -1;
   if (isOurs && isComplete(renewed)) keepToken(renewed);
@@ -67,7 +69,7 @@ export function getLastSuccessRefreshTime(): number {
   return lastSuccess;
 }
 
-/** Too new to be renewed again, or refused for its age. */
+/** Whether the token is too new to be renewed again, or to be refused for its age. */
 export function isTokenFresh(): boolean {
   return msSince(lastSuccess) < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
 }

@@ -52,7 +52,7 @@ export async function fetchConfig(
   return verifyConfig(answer, url);
 }
 
-/** Gives it in the form of the settings, or throws. */
+/** Gives a configuration in the form of the settings. Throws `InvalidConfig` when it is none. */
 export function verifyConfig(config: Record<string, unknown>, url: string): DeploymentConfig {
   if (!isObject(config.general) || !isObject(config.accounts)) throw new InvalidConfig(config);
   const isFromServer = isObject(config.accounts['name of account']);

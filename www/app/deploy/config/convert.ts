@@ -26,7 +26,7 @@ function withoutPrefix(key: string): string {
   return key.startsWith(PREFIX) && key.length > PREFIX.length ? key.slice(PREFIX.length) : key;
 }
 
-/** Under their new names, keys are no safer than before. */
+/** Renames the keys. They are checked for unsafe ones afterwards, as a new name may be one. */
 function withKeys(tree: object, rename: (key: string) => string): Record<string, unknown> {
   const renamed = Object.fromEntries(Object.entries(tree).map(([key, value]) => [rename(key), value]));
   return Object.fromEntries(safeKeys(renamed).map((key) => [key, renamed[key]]));

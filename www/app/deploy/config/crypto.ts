@@ -47,14 +47,14 @@ function decrypt(sealed: string, key: Uint8Array): Record<string, unknown> | nul
     const iv = bytes.subarray(0, IV_LENGTH);
     const text = unpadded(cbc(key, iv, { disablePadding: true }).decrypt(bytes.subarray(IV_LENGTH)));
     const value: unknown = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(text));
-    // What a wrong key makes of it may happen to be a number.
+    // With a wrong key, the text may happen to be JSON all the same, such as a number.
     return isObject(value) ? value : null;
   } catch {
     return null;
   }
 }
 
-/** Servers differ in their padding. What can't be a length belongs to the text. */
+/** Takes off the padding, in which servers differ. A last byte that can't be its length belongs to the text. */
 function unpadded(bytes: Uint8Array): Uint8Array {
   const length = bytes.at(-1) ?? 0;
   return length > IV_LENGTH ? bytes : bytes.subarray(0, bytes.length - length);

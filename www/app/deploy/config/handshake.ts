@@ -29,7 +29,7 @@ export async function getRedirectConfig2(
   return fetchConfig(access, RedirectResults.FAILED_CONFIG_SERVER_CONNECT_FAILED, signal);
 }
 
-/** The second server is there for when the first is not. What the first one has begun to answer stands. */
+/** Asks the second server only if the first gives no nonce. Once the first one has begun to answer, its word stands. */
 async function findConfig(code: string, pin: string, signal?: AbortSignal): Promise<ConfigAccess> {
   const [first = '', second = ''] = build.settings.redirectServers;
   try {

@@ -89,7 +89,7 @@ async function takeNews(config: SettingsTree, loginRefused: boolean, onNoChange?
   }
 
   if (version) put(merged, VERSION, version);
-  // The one that was chosen above, also where the user has changed theirs on this device.
+  // The password that was chosen above, also where the user has changed theirs on this device.
   if (!changed.isCloud && !changed.provider) put(merged, PASSWORD, valueAt(config, PASSWORD) || current);
   await SETTINGS.applyConfig(merged, true);
   if (changed.isCloud && (changed.email || changed.provider)) signInAnew(asText(valueAt(config, EMAIL)));
@@ -140,7 +140,7 @@ function keepOwnValues(config: SettingsTree, changed: Changes, oldPasswordWorks:
   }
 }
 
-/** Access masks come as texts and are kept as numbers. */
+/** Compares the accounts and the general settings. Access masks come as texts and are kept as numbers. */
 function isSame(merged: SettingsTree, current: SettingsTree): boolean {
   const sections = ({ accounts, general }: SettingsTree) => ({ accounts, general });
   return isEqualWith(sections(merged), sections(current), (a, b, name) =>

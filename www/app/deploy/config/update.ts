@@ -5,7 +5,9 @@ import { settings } from '../../core/settings/tree.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { getConfig } from './refresh.ts';
 
-/** All clients hear of a new configuration at once, and would all restart at once. Up to so many seconds lie between. */
+/**
+ * All clients hear of a new configuration at once, and would all restart at once: each waits for up to so many seconds.
+ */
 const SPREAD_S = 120;
 
 /** The version that is awaited or under way; 0 when there is none. */
@@ -53,6 +55,6 @@ async function fetchForced(version: number): Promise<void> {
 }
 
 async function refresh(): Promise<void> {
-  // It tells the log what went wrong. What is left undone is due at the next check.
+  // `getConfig` logs what went wrong. What is left undone is due at the next check.
   await getConfig().catch(() => {});
 }

@@ -6,7 +6,7 @@ import { COMMS } from '../../server/http/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 
 interface ConfigRequest {
-  /** A complete Authorization value. Else user name and password, when both are there. */
+  /** A complete Authorization value. Without one, user name and password are sent, when both are there. */
   auth?: string;
   username?: string;
   password?: string;

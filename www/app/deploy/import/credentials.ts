@@ -10,12 +10,12 @@ export interface ImportCredentials {
   login?: string;
   username?: string;
   password?: string;
-  /** The platform has found them: nobody is there to choose a number. */
+  /** The platform has found the credentials: nobody is there to choose a number. */
   autoDeploy?: boolean;
   /** The former client's line, directly or through the border gateway. */
   sipUserName?: string;
   zrgSipUserName?: string;
-  /** What the server says of the user. */
+  /** What the server knows of the user. */
   contactID?: string | undefined;
   destinations?: readonly Destination[];
 }
@@ -32,7 +32,7 @@ export function completed(given: ImportCredentials): Login | undefined {
   return login && host && isHost(host) ? { ...given, host, login, username } : undefined;
 }
 
-/** Another user at the same place. */
+/** The credentials of another user at the same place. */
 export function renamed(credentials: Login, username: string): Login {
   if (!username || username === credentials.username) return credentials;
   const { login } = credentials;

@@ -23,9 +23,9 @@ export class ImportFailure extends Error {
   readonly credentials?: ImportCredentials | undefined;
   /** What a request failed with. */
   readonly srcError?: unknown;
-  /** Those among which only the user can choose. */
+  /** The deployments among which only the user can choose. */
   readonly deployments?: Deployment[];
-  /** Those of which none fits. */
+  /** The deployments of which none fits. */
   readonly deployData?: Deployment[];
   readonly destinations?: readonly Destination[];
 

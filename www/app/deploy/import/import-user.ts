@@ -70,7 +70,9 @@ async function untilAccepted(
   }
 }
 
-/** For the user who is logged in, the server of the links is the first to be asked. */
+/**
+ * Whether the server has refused the credentials. For the logged-in user's, the request for links is the first to tell.
+ */
 function isRefusal(error: unknown): boolean {
   return (error instanceof LinksFailure ? error.xhrStatus : statusOf(error)) === 401;
 }
@@ -85,7 +87,7 @@ async function findDeployment(given: Login, signal: AbortSignal): Promise<Import
 
 type AccountData = Pick<ImportCredentials, 'contactID' | 'destinations'>;
 
-/** What the app knows is good only for the user who is logged in. */
+/** What the app already knows of the account, if the credentials are the logged-in user's. */
 function knownAccount({ host, login }: Login): AccountData | undefined {
   const { zamServer, zamUser, zamUsername } = SETTINGS;
   const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();

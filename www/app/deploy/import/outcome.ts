@@ -15,7 +15,7 @@ import { runAlone, Superseded } from './run.ts';
 
 // What the deployment view does with what an import has found, or has failed with.
 
-/** For the Import button and the manual login's fields. They are never stored. */
+/** The credentials for the Import button and the manual login's fields. They are never stored. */
 let kept: ImportCredentials | undefined;
 
 export function getImportCredentials(): ImportCredentials | undefined {
@@ -57,7 +57,7 @@ export async function deployFound(target: Deployment, credentials: ImportCredent
   }
 }
 
-/** With its code, where it has one. Who has cancelled knows why. */
+/** Shows a failure, with its code if it has one. Whoever has cancelled knows why, and sees nothing. */
 export function tellFailure(failure: unknown, title: string, description: string): void {
   LOG.w('deployu', `${failure}`);
   const { code, srcError }: Partial<ImportFailure> = failure instanceof ImportFailure ? failure : {};

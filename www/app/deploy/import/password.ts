@@ -36,14 +36,14 @@ export function askForPassword(credentials: Login, wasRefused: boolean, signal: 
       leave();
       armImportTimeout();
       const answer = { ...renamed(credentials, user.trim()), password };
-      // One that was refused may have been mistyped, or be right by now.
+      // A password that was refused before may be right by now: it is sent again.
       SETTINGS.validatePassword(password, 3, answer.login);
       resolve(answer);
     };
   });
 }
 
-/** Answers whether an import has waited for it. */
+/** Hands over what was typed to an import that waits for it. Answers whether one did. */
 export function answerPassword(user: string, password: string): boolean {
   if (!waiting) return false;
   if (password) waiting(user, password);

@@ -38,7 +38,7 @@ export async function runAlone<Result>(
   }
 }
 
-/** Answers whether one was under way. */
+/** Ends the import that is under way. Answers whether there was one. */
 export function abortImport(byUser = false): boolean {
   if (!current) return false;
   LOG.i('deployu', 'abortImport() aborted importUser operation.');
@@ -47,7 +47,7 @@ export function abortImport(byUser = false): boolean {
   return true;
 }
 
-/** Ends it without a word. */
+/** Ends the import that is under way, without a word to the user. */
 export function dropImport(): void {
   if (current) end(new Superseded());
 }
@@ -72,7 +72,7 @@ export function armImportTimeout(): void {
   timer = setTimeout(onImportTimeout, TIMEOUT_MS);
 }
 
-/** While a person is asked, time doesn't count. */
+/** Stops the time-out, as no time counts while a person is asked. */
 export function cancelImportTimeout(): void {
   clearTimeout(timer);
 }

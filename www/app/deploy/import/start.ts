@@ -23,7 +23,7 @@ export function setImportRequestConfirm(asks: boolean): void {
   asksFirst = asks;
 }
 
-/** The code page has been reached. Only the first time counts, and not when a link has brought the person. */
+/** Looks for an account when the code page is first reached, unless a link has brought the person there. */
 export function importOnce(): void {
   if (!hasStarted && !viewState.init.deployRequest) void initImport();
 }

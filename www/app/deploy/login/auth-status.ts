@@ -13,7 +13,7 @@ export interface WzAuthStatus {
   error_code: number;
   email?: string;
   username?: string;
-  /** By which a directory knows the user. */
+  /** The name by which a directory knows the user. */
   loginid?: string;
   accountId?: string;
   /** "ZAM" for a user with a password on this server. */
@@ -44,7 +44,7 @@ export async function checkUserAuthorization(
   }
 }
 
-/** Takes only what is of the right kind. */
+/** Reads the server's answer. Fields of a wrong type are left out. */
 function read(answer: Record<string, unknown> | null): WzAuthStatus | null {
   if (typeof answer !== 'object' || answer === null) return null;
   const texts = ['email', 'username', 'loginid', 'accountId', 'auth_provider']

@@ -44,14 +44,17 @@ export function logInAlone(given: Given = {}): void {
   void login.finally(offerRetry());
 }
 
-/** Where the device holds nothing to show either, the user can at least try again. */
+/** Says that the server can't be reached, where the device has nothing to show either. The user can try again. */
 function tellUnreachable(withoutInternet: boolean): void {
   viewState.init.autoLogin = true;
   const { NoConnection, CommsFailed } = Locale.S;
   askView({ message: 'showErrorPage', errorMessage: withoutInternet ? NoConnection : CommsFailed });
 }
 
-/** The administrator may have given the user another password. A new configuration restarts the client. */
+/**
+ * Fetches the configuration, as the administrator may have given the user another password. A new one restarts the
+ * client.
+ */
 function askForConfiguration(onNoChange: () => void): void {
   if (settings.applyingConfig && !settings.newPassword && isConfigFresh()) {
     LOG.i('deployu', 'The login was refused with a configuration that has only just come');
@@ -60,7 +63,10 @@ function askForConfiguration(onNoChange: () => void): void {
   getConfig(onNoChange, true).catch((error) => LOG.i('deployu', `No other configuration: ${error}`));
 }
 
-/** Ends with the login that began it, and when the server refuses. Once it works, the app offers to restart. */
+/**
+ * Tries to reach the server again, until it refuses the login or another login begins. Once the server is back, the app
+ * offers to restart.
+ */
 async function reconnect(signal: AbortSignal): Promise<void> {
   while (!signal.aborted) {
     try {
@@ -73,7 +79,7 @@ async function reconnect(signal: AbortSignal): Promise<void> {
   }
 }
 
-/** The start has found no server. */
+/** Opens the app without its server, as the start has found none. */
 export async function startOffline(withoutInternet: boolean): Promise<void> {
   if (!(await kivo.app.loginLight(withoutInternet))) tellUnreachable(withoutInternet);
 }

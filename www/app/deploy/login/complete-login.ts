@@ -67,7 +67,7 @@ function isFinal({ user, password }: Credentials, isTyped: boolean): boolean {
   return !SETTINGS.isWZAuthEnable() && (isTyped || !SETTINGS.isPasswordValid(password, 1, user));
 }
 
-/** Not every platform knows its network well: the server itself tells. */
+/** Asks the server itself whether there is a network, as not every platform knows that well. */
 async function findServer(): Promise<void> {
   try {
     await COMMS.checkServerConnection(0, false, false);
@@ -76,7 +76,7 @@ async function findServer(): Promise<void> {
   }
 }
 
-/** The server can be reached: what it says is wrong. */
+/** Whether the server can be reached, and it is its answer that is wrong. */
 const hasAnswered = (failure: unknown): boolean => isServerError(failure) && !isUnavailable(failure);
 
 function giveUp(failure: unknown): AppNotStarted {
@@ -109,7 +109,7 @@ function finish(account: Account): void {
     openUpdatePasswordDialog();
 }
 
-/** Nobody is to call a voice mailbox for its owner. */
+/** Takes the user's voice mailbox off their published numbers: nobody is to call it in place of its owner. */
 function hideVoicemail(): void {
   const { voiceMailNumber } = USER.account;
   const isVoicemail = ({ type, number }: { type?: string; number?: string }) =>
@@ -122,7 +122,9 @@ function hideVoicemail(): void {
   }
 }
 
-/** Clients up to this version left out contacts of one kind of call server. */
+/**
+ * Fetches the whole directory again for one kind of call server, of which clients up to this version left out contacts.
+ */
 function syncDirectoryAnew({ pbxType }: Account): void {
   const previous = settings.prevClientVersionPostLogin;
   if (pbxType !== 'KOLBREK_Q8820' || !previous || compareVersionNumbers(previous, '9.1.300') > 0) return;
@@ -145,7 +147,10 @@ function prepareForBackground(): void {
   PSP_PLUGIN.startForegroundService();
 }
 
-/** Once: Android's own question follows, and its answer counts. */
+/**
+ * Tells the user, once, why the app should run on in the background. Android's own question follows, and its answer
+ * counts.
+ */
 function askForBattery(): void {
   if (settings.ignoreAndroidBatteryOptimizationsRequested) return;
   const { S } = Locale;

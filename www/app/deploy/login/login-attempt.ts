@@ -31,7 +31,7 @@ interface Reactions {
 type Person = Pick<Credentials, 'server' | 'user'>;
 
 let current = new AbortController();
-/** Of the login whose credentials the server has taken: the app has begun to come up for them. */
+/** The signal of the login whose credentials the server has taken. The app has begun to come up for it. */
 let accepted: AbortSignal | undefined;
 
 /** The user has left the login, or something else begins: all that it waits for ends. */
@@ -40,8 +40,8 @@ export function endLogin(): void {
 }
 
 /**
- * The user won't wait any longer. What has begun to come up would go on behind the page: a new one is without it. Says
- * whether it comes.
+ * Ends the login for a user who won't wait any longer. An app that has begun to come up would go on behind the page, so
+ * the page is loaded anew. Answers whether it is.
  */
 export function cancelLogin(): boolean {
   const hasBegun = accepted === current.signal;
@@ -51,7 +51,10 @@ export function cancelLogin(): boolean {
   return hasBegun;
 }
 
-/** The stored account is another user's than the one who logs in. A cloud account's goes by the address. */
+/**
+ * Whether the stored account is another user's than the one who logs in. A cloud account also goes by its e-mail
+ * address.
+ */
 function isSomebodyElse({ server, user }: Person): boolean {
   const nameOf = (name: string) => loginName(name).toLowerCase();
   const names = [zamUser(), zamUser(true), getPrimaryEmail()].map(nameOf);

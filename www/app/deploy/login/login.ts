@@ -69,7 +69,8 @@ export function gotConfig(record: DeploymentConfig, credentials?: { password?: s
   const provider = account.auth_provider?.value;
   settings.accountIsLDAP = provider ? provider === 'IDS' : !account.password?.value;
   const password = textIn(account, 'password') || credentials?.password;
-  // A link's question has named whose account it is, unless a PIN stood before that.
+  // Who is led to another account has to read first whose it is. A link's question has named it, unless it stood behind
+  // a PIN.
   if (password && (record === viewState.init.chosen || !leavesAccount(server, user))) {
     doLogin(undefined, undefined, password);
   } else {
@@ -77,13 +78,13 @@ export function gotConfig(record: DeploymentConfig, credentials?: { password?: s
   }
 }
 
-/** The page that asks for a password says whose, and who gets it. */
+/** Shows the page that asks for a password, and says whose it is and which server gets it. */
 function showAccount(config: SettingsTree, needsPassword: boolean, outcome?: 'wpassword'): void {
   askView({ message: 'showAccount', ...ownerOf(config), needsPassword });
   whatNext(outcome ?? 'password');
 }
 
-/** The cloud platform's own page takes it from here, and comes back with a token. */
+/** Sends the user to the cloud platform's own page, which comes back with a token. */
 async function signIn(account: Section): Promise<void> {
   const [server, user] = [textIn(account, 'server_ip'), textIn(account, 'user_name')];
   whatNext('spinner');
@@ -137,13 +138,13 @@ export function doLogin(server?: string | null, user?: string | null, password?:
   void login.finally(offerWayBack());
 }
 
-/** Whoever turns back or logs in by hand wants no configuration. */
+/** Drops the configuration: whoever turns back or logs in by hand doesn't want it. */
 export function dropConfig(): void {
   held = undefined;
   undoSwitch();
 }
 
-/** Phones and desktops restart with it, and log in again with what is then stored. */
+/** Applies the configuration. Phones and desktops restart with it, and log in again with what is then stored. */
 async function apply(config: SettingsTree): Promise<void> {
   endSwitch();
   try {
@@ -171,7 +172,10 @@ async function checkConnection(failure: unknown): Promise<Failure> {
   return { code, reason: FAILED_ZAM_SERVER_CONNECT_FAILED, httpCode: 0 };
 }
 
-/** The password page's. One that was refused may have been mistyped, and is tried again. */
+/**
+ * Goes on with what was typed on the password page. A password that was refused before is tried again, as it may be
+ * right by now.
+ */
 export function applyPassword(user: string | undefined, password: string): void {
   if (answerPassword(user ?? '', password)) return;
   if (!held) return whatNext();

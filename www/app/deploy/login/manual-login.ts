@@ -28,8 +28,8 @@ export function enableFullManualLogin(deploys: boolean): void {
 }
 
 /**
- * Asks the server how the typed user signs in. Who has a password there is told to the callback, with the name
- * to log in by; others go on to the cloud platform's page.
+ * Asks the server how the typed user signs in. If they have a password there, the callback gets the name to log in by;
+ * others go on to the cloud platform's page.
  */
 export async function checkManualWZLogin(
   typedServer: string,
@@ -90,7 +90,7 @@ export function doManualLogin(
   password: string,
   onFailure: (reason: ManualLoginFailure) => void,
 ): Promise<void> {
-  // One that was refused may have been mistyped, or be right by now.
+  // A password that was refused before may be right by now: it is sent again.
   SETTINGS.validatePassword(password, 3, user);
   dropConfig();
   return attemptLogin(
@@ -105,7 +105,10 @@ export function doManualLogin(
   );
 }
 
-/** Who came from the settings may only have wanted to know whether the credentials are right. */
+/**
+ * Asks before the login whoever came from the settings: they may only have wanted to know whether the credentials are
+ * right.
+ */
 async function confirmAndComplete(credentials: Credentials, signal: AbortSignal): Promise<void> {
   if (viewState.init.changeCredentials && !SETTINGS.isWZAuthEnable() && !(await wantsToLogIn())) {
     endLogin();

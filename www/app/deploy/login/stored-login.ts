@@ -4,14 +4,20 @@ import { settings } from '../../core/settings/tree.ts';
 
 // What the stored login is good for. It stays in the settings after a logout and after a refusal.
 
-/** In the web view's store: a browser writes no settings while the server does not know the user. */
+/**
+ * The note that the server has refused the login. It is in the web view's store, as a browser writes no settings while
+ * the server does not know the user.
+ */
 const REFUSED = 'loginRefused';
 
-/** The server has refused it. Until another login succeeds, it opens nothing on this device. */
+/** The server has refused the stored login. Until another one succeeds, it opens nothing on this device. */
 export const noteRefusal = (): void => localStorage.setItem(REFUSED, 'true');
 export const forgetRefusal = (): void => localStorage.removeItem(REFUSED);
 
-/** Whether it may be tried without asking the user: nobody has logged out, or a new target waits for its first login. */
+/**
+ * Whether the stored login may be tried without asking the user: nobody has logged out, or a new target waits for its
+ * first login.
+ */
 export function canLoginAlone(): boolean {
   if (settings.nextHost && settings.nextUser) return true;
   if (!SETTINGS.zamServer() || !SETTINGS.zamUser()) return false;
@@ -19,5 +25,5 @@ export function canLoginAlone(): boolean {
   return !previous || previous.authenticated === true;
 }
 
-/** Whether it may show what the device holds while the server can't be asked. */
+/** Whether the stored login may show what the device holds while the server can't be asked. */
 export const mayStartOffline = (): boolean => canLoginAlone() && !localStorage.getItem(REFUSED);

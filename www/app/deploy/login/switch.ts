@@ -25,7 +25,10 @@ let former: Former | undefined;
 
 const hasAccount = () => !build.browser && Boolean(SETTINGS.zamServer());
 
-/** A client that has an account goes on asking its own server for newer configurations. */
+/**
+ * Keeps the address of the configuration while another one is fetched: a client that has an account goes on asking its
+ * own server for newer ones.
+ */
 export async function keepingAddress(fetched: Promise<DeploymentConfig>): Promise<DeploymentConfig> {
   const { configRequestUrl = '', configDownloadDate = 0 } = settings;
   try {
@@ -59,7 +62,7 @@ export function undoSwitch(): void {
   replaceSettings(tree);
   restoreSignIn();
   forgetPending();
-  // It may be the other account's by now. The settings have this one's.
+  // The SDK's copy of the token may be the other account's by now. The settings have this one's.
   forgetStoredToken().catch(nullFunc);
   void SETTINGS.save();
 }
@@ -79,7 +82,7 @@ export function leavesAccount(server: string, user: string): boolean {
   return leavesServer(server) || (former !== undefined && loginName(user) !== loginName(former.user));
 }
 
-/** Where requests to it go, whatever else the text names. */
+/** The host to which requests to a server go, whatever else its text names. */
 export function realHost(server: string): string {
   const url = urlAt(server, '/');
   return URL.canParse(url) ? new URL(url).host : server;

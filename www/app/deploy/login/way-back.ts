@@ -1,8 +1,8 @@
 import { nullFunc } from '../../core/namespace.ts';
 import { askView, viewState, type OptionalName } from '../view-state.ts';
 
-// What the page that only waits offers after a while. Each lasts until the wait is over: then the caller runs what it
-// gives.
+// What the page that only waits offers after a while. Each function gives another one, which the caller runs when the
+// wait is over: that takes the offer back.
 
 /** In ms. */
 const LONG_WAIT = 5000;
@@ -18,12 +18,15 @@ function showAfter(wait: number, controlName: OptionalName): () => void {
   };
 }
 
-/** Back to what was typed. From the settings, that would end the session that the app has meanwhile. */
+/**
+ * Offers the way back to what was typed. Not from the settings: there it would end the session that the app has
+ * meanwhile.
+ */
 export const offerWayBack = (): (() => void) =>
   viewState.init.changeCredentials ? nullFunc : showAfter(LONG_WAIT, 'spinnerCancel');
 
-/** For a device that logs in alone. */
+/** Offers to try again, on a device that logs in alone. */
 export const offerRetry = (): (() => void) => showAfter(PATIENCE, 'spinnerRetry');
 
-/** The login goes on meanwhile: the server may only be slow. */
+/** Says that something may be wrong. The login goes on meanwhile, as the server may only be slow. */
 export const tellTrouble = (): (() => void) => showAfter(PATIENCE, 'spinnerTrouble');

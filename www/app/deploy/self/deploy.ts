@@ -93,10 +93,10 @@ async function freshEntry(
   throw new ImportFailure(ERROR.DEPLOYMENT_MISMATCH, { credentials });
 }
 
-/** Phones and desktops restart with it; a browser goes on. */
+/** Applies the configuration to this client. Phones and desktops restart with it; a browser goes on. */
 async function applyHere({ config }: DeploymentConfig): Promise<void> {
   LOG.i('deployu', 'selfDeploy() got the new deployment data');
-  // A call may have begun while it came.
+  // A call may have begun while the configuration came.
   await softphoneIdle();
   const number = textIn(config.accounts?.name_of_account?.pbx, 'sip_user_name') || undefined;
   const formerLine = WEB_RTC.cachedCreds?.destId;
@@ -108,7 +108,7 @@ async function applyHere({ config }: DeploymentConfig): Promise<void> {
   if (build.browser) followLine(formerLine);
 }
 
-/** Who called with the softphone goes on doing so. */
+/** Whoever called with the softphone's former line calls with the new one. */
 function followLine(formerLine: number | string | undefined): void {
   const line = WEB_RTC.cachedCreds?.destId;
   if (!line || line === formerLine || !isSameId(PHONE.callUsing(), formerLine)) return;

@@ -62,7 +62,7 @@ export async function getSelfDeployToken(
   throw new LinksFailure({ xhrStatus: request.status });
 }
 
-/** Dots can't be escaped, and would lead elsewhere. */
+/** Whether the text can be a step of a path. Dots can't be escaped, and would lead elsewhere. */
 const isPathStep = (text: string): boolean => !/^\.{0,2}$/.test(text);
 
 function readDeployments(list: unknown[], destinations: readonly Destination[]): Deployment[] {
