@@ -3,7 +3,7 @@ import { USER } from '../../server/user/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 
-/** So many contacts of each kind are offered. */
+/** The most contacts of each kind that are offered. */
 const MOST = 20;
 /** In ms. The device's address book may be slow, or ask its user first: colleagues don't wait for it longer. */
 const PATIENCE = 300;
@@ -14,7 +14,7 @@ export async function findTargets(text: string, show: (people: Person[]) => void
     const ids = SHORTCUTS.getShortcutsList().flatMap(({ value }) => value?.contactId ?? []);
     return show(CONTACTS.sort(ids.flatMap((id) => CONTACTS.getContactById(String(id)) ?? [])));
   }
-  // While other companies are still being searched, there is a number in place of the list.
+  // While other companies are still being searched, this is a number and no list.
   const external = CONTACTS.getExternalContacts(text, MOST, true);
   const showWith = (onDevice: readonly Person[]) =>
     show([

@@ -41,7 +41,7 @@ interface Phone {
 }
 
 const OBSERVER = 'transfer';
-/** On the chosen person's row. */
+/** Marks the chosen person's row. */
 const PICKED = 'active-contact-origin';
 
 const buttonLooks: Record<ConsultType, { name: string; label: TextKey; title: TextKey }> = {
@@ -74,7 +74,7 @@ class TransferPage {
   private readonly numbers: Chooser<Phone>;
   private readonly buttons: HTMLButtonElement[];
   private picked: Person | undefined;
-  /** What the buttons will call: typed, or one of the picked person's. */
+  /** The number that the buttons will call: typed, or one of the picked person's. */
   private number = '';
   /** Counts the searches: only the newest one's answer is shown. */
   private searches = 0;
@@ -104,7 +104,7 @@ class TransferPage {
       noIndex: true,
       standsIn: 'select',
     } as const;
-    // A row that has scrolled out of sight comes back with somebody else.
+    // A row that has scrolled out of sight comes back for somebody else.
     const onRow = ({ el }: ContactRow, contact?: Person) => this.mark(el, contact);
     this.list = new ContactsList(frame.listContainer, { ...listOptions, label: Contacts, onRow });
     this.list.selectHandler = (row) =>
@@ -121,7 +121,7 @@ class TransferPage {
   private makeButton(type: ConsultType): HTMLButtonElement {
     const { name, label, title } = buttonLooks[type];
     const button = ce('button', `button transfer-button ${name}`);
-    // The first of them, which most people choose, stands at the end.
+    // Each button goes before the last one: the first, which most people choose, comes to stand at the end.
     this.frame.buttonsContainer.prepend(button);
     createDiv(button, 'transfer-button-content', Locale.S[label]);
     button.ariaLabel = Locale.S[title];
@@ -214,7 +214,7 @@ class TransferPage {
     }
   }
 
-  /** Where there is room, the person stands beside the list, and there is nothing to go back to. */
+  /** Shows the way back to the list, unless there is room for the person beside it. */
   showBackButton(): void {
     const isBeside = IS_DESKTOP_CLIENT && (METRICS.isSplitScreen() || METRICS.isSplitScreenWithCall());
     setClass(this.frame.container, 'side-by-side', isBeside);

@@ -65,7 +65,7 @@ export class InCallBanner {
     if (primary) this.timer.start(primary.callV2.timeActive);
   }
 
-  /** The window has another size: there may be room for the call beside the list now, or no longer. */
+  /** Follows another size of the window, which may make room for the call beside the list, or take it away. */
   followLayout(): void {
     if (isBesideList() === (this.shown === SPLITSCREEN)) return;
     if (isBesideList()) {
@@ -95,7 +95,7 @@ export class InCallBanner {
   }
 }
 
-/** The call is on another phone, and the banner lies where fingers pass. */
+/** Asks first: the call is on another phone, and the banner lies where fingers pass. */
 function confirmEnd(title: string, end: () => Promise<unknown>): void {
   new InfoDialog(title, Locale.S.EndCallPromptText, (yes) => yes && unattended(end()));
 }

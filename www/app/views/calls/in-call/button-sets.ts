@@ -12,7 +12,7 @@ export interface Look {
   icon: IconName;
   /** What differs while the button is down. */
   pressed?: { label?: TextKey; icon: IconName };
-  /** Without one, "incall-" and its name. */
+  /** "incall-" and the button's name when left out. */
   className?: string;
 }
 
@@ -37,7 +37,9 @@ export const looks: Record<ButtonName, Look> = {
   collapse: { label: 'Collapse', icon: 'full-screen-end' },
 };
 
-/** One call server moves a call to any phone; the others only let the softphone take it. */
+/**
+ * Whether a call can be moved to any phone. One call server does that; with the others only the softphone can take it.
+ */
 export const handsOff = (): boolean => USER.account.pbxType === 'VORLUND_7710';
 
 export type ButtonRow = [className: string, names: ButtonName[]];
@@ -46,7 +48,7 @@ export type ButtonRow = [className: string, names: ButtonName[]];
 export interface ButtonPlan {
   rowsFor(mode: ButtonsMode | undefined, isMeetingCall: boolean): ButtonRow[];
   lookOf(name: ButtonName, mode: ButtonsMode | undefined): Look;
-  /** Has the last word on the states. */
+  /** Changes the states last of all. */
   adjust?(states: Record<ButtonName, ButtonState>): void;
   /** What a press does besides, or for buttons that only this screen has. */
   onPress?: Partial<Record<ButtonName, (button: HTMLElement) => void>>;
@@ -61,12 +63,12 @@ export const usualButtons: ButtonPlan = {
   lookOf: lookDuring,
 };
 
-/** Nobody ends a call that they haven't taken. */
+/** The look of a button. While a call rings here, End says "Decline": nobody ends a call that they haven't taken. */
 export function lookDuring(name: ButtonName, mode: ButtonsMode | undefined): Look {
   return name === 'end' && mode === 'incoming' ? { ...looks.end, label: 'Decline' } : looks[name];
 }
 
-/** The look of the button that elsewhere turns the caller away. */
+/** The look of the End button where it can only silence the ringing. */
 export const silencing: Look = { label: 'Mute', icon: 'speaker-off' };
 
 /** The rows of buttons by their classes. */
@@ -86,7 +88,7 @@ function firstButton(isMeetingCall: boolean): ButtonName[] {
   return USER.isAdhocConfEnabled() && !isMeetingCall ? ['adhoc'] : ['video'];
 }
 
-/** What has no room among the buttons. */
+/** The buttons for which there is no room in the rows, and which lie behind "More". */
 export function moreFor(buttons: readonly ButtonName[]): ButtonName[] {
   const hasRoom = !METRICS.STATIC_LAYOUT || buttons.includes('meetApp') || buttons.includes('adhoc');
   const names: (ButtonName | false)[] = [

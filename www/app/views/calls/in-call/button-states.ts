@@ -23,11 +23,11 @@ export type ButtonName =
 
 export interface ButtonState {
   enabled: boolean;
-  /** Only those that stay down have it. */
+  /** Set only for buttons that stay down. */
   pressed?: boolean;
-  /** Its place stays free. */
+  /** Nothing shows, and the button's place stays free. */
   hidden?: boolean;
-  /** It turns nobody away: the call rings on. */
+  /** The button only silences the ringing; nobody is turned away. */
   silences?: boolean;
 }
 
@@ -38,12 +38,12 @@ export interface ButtonFacts extends Features {
   isMeetingCall: boolean;
   hasAdhocMeeting: boolean;
   hasPhoneToAnswer: boolean;
-  /** It rings from a queue, and can only be silenced. */
+  /** The call comes from a queue, and its ringing can only be silenced. */
   isAgents: boolean;
   isSilenced: boolean;
   isBrowser: boolean;
   isKeypadOpen: boolean;
-  /** The phone itself is in a call. */
+  /** The device's own phone line has a call. */
   isPhoneBusy: boolean;
   /** What is known of a call of the app's own softphone. */
   softphone?:

@@ -15,7 +15,7 @@ type ButtonStates = Partial<Record<ButtonName, ButtonState>>;
 
 /** The round buttons of the primary call, and the list behind "More". They show states, and decide nothing. */
 export class InCallButtons {
-  /** The last one that was open. */
+  /** The menu that was opened last. */
   moreList: ListPopup | undefined;
   private readonly holder: HTMLElement;
   private readonly plan: ButtonPlan;
@@ -44,7 +44,7 @@ export class InCallButtons {
     return this.buttons.get(name)?.cont ?? this.holder;
   }
 
-  /** The buttons stay the same ones, with their focus, until the call is in another phase. */
+  /** Shows the buttons. Until the call is in another phase they stay the same ones, with their focus. */
   show(mode: ButtonsMode | undefined, states: ButtonStates, isMeetingCall = false): void {
     this.states = states;
     if (mode !== this.mode) {
@@ -79,7 +79,7 @@ export class InCallButtons {
     if (hadFocus) this.takeFocus();
   }
 
-  /** Not on a button: a key that was meant for the one before would press it. */
+  /** Moves the focus to the row, not to a button: a key that was meant for the button before would press it. */
   takeFocus(): void {
     this.holder.tabIndex = -1;
     this.holder.focus({ preventScroll: true });
@@ -128,7 +128,7 @@ export class InCallButtons {
         disabled: !enabled,
         customClass: `${enabled ? '' : 'greyed-out'} ${pressed ? 'pressed' : ''}`.trim(),
         func: () => {
-          // What it opens takes the focus from the button, and gives it back there.
+          // A menu that the press opens takes the focus from the button, and gives it back there.
           this.openList?.close();
           this.actions[name as keyof ButtonActions]();
         },

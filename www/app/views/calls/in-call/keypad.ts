@@ -12,7 +12,7 @@ import type { Popup } from '../../../widgets/menus/popup.ts';
 import { openKeypadPopup } from '../parts/keypad-popup.ts';
 import { sendTone } from '../parts/local-tone.ts';
 
-/** In ms after the last key. */
+/** In ms after the last key: when a keypad closes that a hot key has opened. */
 const HOTKEY_KEYPAD_TIME = 5000;
 
 interface KeypadOwner {
@@ -22,13 +22,13 @@ interface KeypadOwner {
 
 /** The keypad for tones: a pop-up on desktops, a panel over the call on phones. */
 export class InCallKeypad {
-  /** The one that it was opened for: its digits are for no other. */
+  /** The call for which the keypad is open: its digits are for no other. */
   private call: CallV2 | undefined;
   private readonly view: View;
   private readonly owner: KeypadOwner;
   private readonly panel: { element: HTMLElement; keypad: View } | undefined;
   private popup: Popup | undefined;
-  /** The app's way back, while ours stands in its place. */
+  /** The app's back action, while the keypad's own stands in its place. */
   private keptBack: (() => void) | undefined;
   /** Runs only for a keypad that a hot key has opened. */
   private closing: ReturnType<typeof setTimeout> | undefined;
@@ -66,7 +66,7 @@ export class InCallKeypad {
     this.showPanel({ number: call.getSentDtmf(), dtmf: true, sendTone: this.sendTone });
   }
 
-  /** One that the user has opened by hand stays. */
+  /** Opens the keypad for a while. One that the user has opened by hand stays. */
   openByHotkey(anchor: HTMLElement): void {
     if (this.isOpen && !this.closing) return;
     this.open(anchor);
@@ -74,7 +74,7 @@ export class InCallKeypad {
     this.closing = setTimeout(() => this.close(), HOTKEY_KEYPAD_TIME);
   }
 
-  /** It stays while somebody else rings. */
+  /** Closes the keypad when its call has gone or another one is in front, but not while somebody else rings. */
   follow(calls: readonly CallUiEntry[], primary: CallUiEntry): void {
     const isThere = calls.some(({ callV2 }) => callV2 === this.call);
     if (!isThere || (primary.callV2 !== this.call && !isRinging(primary))) return this.close();

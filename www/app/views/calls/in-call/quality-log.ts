@@ -12,7 +12,7 @@ function describe(stats: AudioStats | undefined): string {
   return `jitter ${stats?.jitterAvgMs ?? 0} ms, loss ${loss.toFixed(3)} %`;
 }
 
-/** For diagnostics: how a softphone call sounds in both directions. */
+/** Logs how a softphone call sounds in both directions, for diagnostics. */
 export function logQuality(callId: number | undefined, local?: AudioStats, remote?: AudioStats): void {
   if (!local) return;
   const rFactor = remote?.rFactor ? (local.rFactor + remote.rFactor) / 2 : local.rFactor;

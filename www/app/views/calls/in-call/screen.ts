@@ -28,7 +28,7 @@ import { floater, tellFloater } from './floater.ts';
 import { InCallKeypad } from './keypad.ts';
 import { CallVideo } from './video.ts';
 
-/** What the usual screen and that of a client that is a phone only differ in. */
+/** What differs between the usual screen and that of a phone-only client. */
 interface ScreenKind {
   frame: PartsOf<typeof templates.inCall>;
   buttons: ButtonPlan;
@@ -97,7 +97,7 @@ export class InCallScreen {
     if (view === CALL_VIEW.MAIN && hasLeft) this.keypad.close();
   }
 
-  /** Also while the user is among the pages: beside a list the screen stays in sight. */
+  /** Draws the calls also while the user is among the pages: beside a list, the screen stays in sight. */
   private draw(calls: readonly CallUiEntry[], primary: CallUiEntry, isActive: boolean): void {
     this.keypad.follow(calls, primary);
     if (!this.primary && kivo.backgrounded) floater()?.backgrounded(true);
@@ -129,7 +129,10 @@ export class InCallScreen {
     else this.keypad.open(anchor);
   }
 
-  /** By a key or a window of the host's. Another call may have just come in front, or a phone have taken this one. */
+  /**
+   * Ends a call by a key or a window of the host's. Another call may have just come in front, or a phone have taken
+   * this one.
+   */
   endFromOutside(): void {
     if (!hasJustChanged(this.view.container)) this.controls.actions.end();
   }
@@ -154,7 +157,7 @@ export class InCallScreen {
     if (this.primary) this.proximity.update();
   }
 
-  /** The tap that closes the list behind "More" isn't meant for the picture. */
+  /** Takes a tap on the picture, unless it has closed the list behind "More". */
   private onVideoArea(): void {
     if (this.controls.buttons.moreList?.delayedClosedFlag !== false) this.video.enlarge();
   }

@@ -23,7 +23,7 @@ const plugin = () => PSP_PLUGIN.name();
 export class VideoLayer {
   exists = false;
   isVisible = false;
-  /** It fills the call's whole screen. */
+  /** Whether the picture fills the call's whole screen. */
   isFullScreen = false;
   private place: Place = [0, 0, kivo.v.w, kivo.v.w];
   private readonly screen: HTMLElement;
@@ -37,7 +37,7 @@ export class VideoLayer {
     signal.addEventListener('abort', () => observer.disconnect());
   }
 
-  /** It is there for the whole call, hidden until there is something to see. */
+  /** Makes the layer. It lasts as long as the call, hidden until there is something to see. */
   create(): void {
     if (this.exists || !PSP.isVideoSupported() || isTelephonyOnlyMode()) return;
     this.exists = true;
@@ -79,7 +79,7 @@ export class VideoLayer {
     send('pspVideoShowing', { showing });
   }
 
-  /** While the screen is hidden, its last place. */
+  /** Where the picture belongs now; while the screen is hidden, its last place. */
   private measure(): Place {
     if (this.screen.offsetWidth === 0) return this.place;
     const { x, y, width, height } = (this.isFullScreen ? this.screen : this.band).getBoundingClientRect();
@@ -93,7 +93,7 @@ export class VideoLayer {
   }
 }
 
-/** Channels and meetings have native layers too, and the call lies over them. */
+/** How many native layers the call lies over: channels and meetings have some, too. */
 function layersBelow(): number {
   const isInMeeting = MEET_MODEL.isActiveMeet() && MEET_MODEL.meetType() === MEET_MODEL.DAVAVA_MEET;
   return DAVAVA.getOpenChannels().size + (isInMeeting ? 1 : 0);

@@ -25,7 +25,7 @@ const { DISABLED, ENABLED_READY, ENABLED_WAITING_FOR_KEYFRAME, RECEIVE_ONLY, REC
   EVideoStates;
 const { FRONT_CAMERA, BACK_CAMERA } = EVideoInputs;
 
-/** What a native layer would lie over, where the page can't be drawn above it. */
+/** Layers of the page over which a native layer would lie, where the page can't be drawn above it. */
 const COVERED = ['popup', 'dialog', 'toast', 'searchAll'] as const;
 
 /** What is remembered with a softphone's call. */
@@ -37,16 +37,16 @@ interface Marks {
 
 interface VideoOwner {
   call(): CallV2 | undefined;
-  /** The phone's keypad lies where the picture would be. */
+  /** Whether the phone's keypad lies where the picture would be. */
   isCovered(): boolean;
-  /** The buttons and the ear's sensor depend on the video. */
+  /** Called for the buttons and the ear's sensor, which depend on the video. */
   onChange(): void;
 }
 
 /** A softphone call's video: when it is sent, and when it is seen. */
 export class CallVideo {
   readonly layer: VideoLayer;
-  /** From the user's press on; the softphone's word comes later. */
+  /** Whether the user sends video. True as soon as they ask for it; the softphone confirms it later. */
   isSending = false;
   private state: number = DISABLED;
   private readonly view: JSView;
@@ -74,7 +74,7 @@ export class CallVideo {
     return this.state === ENABLED_WAITING_FOR_KEYFRAME || this.state === RECEIVE_ONLY_WAITING;
   }
 
-  /** Android's layer has to be there before the first picture can come. */
+  /** Whether there is a picture. Android's layer has to be there before the first one can come. */
   private get hasPicture(): boolean {
     return this.state === ENABLED_READY || this.state === RECEIVE_ONLY || (build.android && this.isWaiting);
   }
@@ -103,7 +103,9 @@ export class CallVideo {
     this.owner.onChange();
   }
 
-  /** Who is seen looks at the screen, and can't have the phone at the ear. */
+  /**
+   * Whoever is seen looks at the screen and can't have the phone at the ear: the front camera and the speaker go on.
+   */
   private startSending(): void {
     const { softphone } = this;
     if (!softphone) return;
@@ -141,7 +143,9 @@ export class CallVideo {
     kivo.confirm(Locale.S.AcceptVideoQuestion, (yes) => yes && unattended(this.enable(true)));
   }
 
-  /** Nobody is filmed who can't see that they are. The mark says why the camera is off. */
+  /**
+   * Switches the camera off while the user can't see that they are filmed, and on again afterwards. The mark says why.
+   */
   suspend(mark: 'enableVideoOnReturn' | 'enableVideoOnForeground', isAway: boolean): void {
     const { softphone } = this;
     if (!softphone || !(isAway ? this.isSending : softphone[mark])) return;
@@ -163,7 +167,7 @@ export class CallVideo {
     this.block(layer.isFullScreen);
   }
 
-  /** Presses go through a full-screen picture to the buttons below it: the blocker takes them. */
+  /** Has the blocker take the presses, which would go through a full-screen picture to the buttons below it. */
   block(on: boolean): void {
     const blocker = ViewUtils.mainDivBlocker;
     if (build.canOverlayUi || !blocker) return;
@@ -171,7 +175,7 @@ export class CallVideo {
     if (on) blocker.kivoOnClick = () => this.onTap();
   }
 
-  /** Without a word, the other way than now. */
+  /** Enlarges the picture or makes it small again. Without `on`, the other of the two. */
   enlarge(on = this.state !== DISABLED && !this.view.container.matches('.videoEnlarged')): void {
     setClass(this.view.container, 'videoEnlarged', on);
     if (on) kivo.logCheckpoint(alt.checkpoint.VideoEnlargedInCall);

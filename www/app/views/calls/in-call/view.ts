@@ -26,7 +26,7 @@ export function viewinCall(view: JSView): void {
   runCallScreen(new InCallScreen(view, { frame, buttons: usualButtons }));
 }
 
-/** What `further` handles, it gets after the screen has. */
+/** Connects a call's screen to its messages. Those in `further` are handled after the screen's own. */
 export function runCallScreen(screen: InCallScreen, further: Handlers = {}): void {
   CALL_UI.onKeypadBtnClick = (anchor) => screen.toggleKeypad(anchor);
   const handlers = { ...callMessages(screen), ...layoutMessages(screen), ...hostMessages(screen) };
@@ -112,14 +112,14 @@ function layoutMessages(screen: InCallScreen): Handlers {
   };
 }
 
-/** From hot keys, headsets, and windows that the host draws. */
+/** Messages from hot keys, headsets, and windows that the host draws. */
 function hostMessages(screen: InCallScreen): Handlers {
   const { controls, video, banner } = screen;
   return {
     endCurrentCTICall: () => screen.endFromOutside(),
     handoffBtnClick: controls.actions.handoff,
     acceptInboundCallPage({ isHotkey }) {
-      // A call that has the ringing screen is answered there.
+      // A call on the ringing screen is answered there.
       if (CALL_UI.currentView === CALL_VIEW.INCOMING && !build.ios) return;
       if (screen.primary?.fAnswer) controls.answer(isHotkey ? undefined : USER.activeSipPhoneDest);
     },

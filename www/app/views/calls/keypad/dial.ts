@@ -10,7 +10,7 @@ import { PSP } from '../../../softphone/index.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
 import { isOwnNumber } from '../transfer-targets.ts';
 
-/** In ms. iOS has to wake its softphone first. */
+/** In ms. On iOS the softphone has to be woken first. */
 const LONGEST_WAIT = 5000;
 const LONGEST_WAIT_IOS = 20_000;
 const STEP = 100;
@@ -42,7 +42,7 @@ export function consult(number: string): void {
   send('CallTransferReqSent');
 }
 
-/** The phone that would be used; empty if the user would be asked. */
+/** The name of the phone that would be used; empty if the user would be asked. */
 export async function dialLabel(): Promise<string> {
   const allowed: AllowedCalls = {};
   CALL_UI.isNewCallAllowed(allowed, true);

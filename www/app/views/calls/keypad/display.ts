@@ -12,7 +12,7 @@ const LONG = 14;
 /** The keypad's field: an element for each character, so that a finger can put the caret between them. */
 export class Display {
   field = dialText();
-  /** It shows once somebody has placed it. */
+  /** Whether the caret shows. Somebody has to place it first. */
   hasCaret = false;
   private readonly frame: KeypadFrame;
   private digits: HTMLElement[] = [];
@@ -35,7 +35,7 @@ export class Display {
     if (this.hasCaret) this.show(moveCaret(this.field, to));
   }
 
-  /** What stands before the first change stays as it is. */
+  /** Draws the text anew from the first change on. */
   private redraw(text: string): void {
     let same = 0;
     while (same < text.length && text[same] === this.field.text[same]) same++;

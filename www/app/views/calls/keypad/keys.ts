@@ -20,7 +20,7 @@ export interface Keys {
 
 const SECOND_CHARACTERS: Record<string, string> = { '0': '+', '*': ',' };
 
-/** Of the window's width. Nearer to the edges, a touch may be the start of a swipe. */
+/** As a part of the window's width. Nearer to the edges, a touch may be the start of a swipe. */
 const EDGE = 0.15;
 
 /** A phone's keys answer as soon as they are touched. */
@@ -38,7 +38,7 @@ export function wireKeys({ kpdContainer }: KeypadFrame, keys: Keys): void {
   }
 }
 
-/** A desktop's field has the focus, for what is pasted and typed. It keeps nothing of that itself. */
+/** Gives a desktop's field the focus, for what is pasted and typed. The field itself keeps nothing of that. */
 export function wireKeyboard(frame: KeypadFrame, display: Display, keys: Keys): void {
   addClass(frame.display, 'digit-display-noneditable');
   const input = ce('input', 'digit-display digit-display-input mousetrap', '', frame.displayHolder);

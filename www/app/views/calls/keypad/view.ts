@@ -72,7 +72,7 @@ class Keypad implements Keys {
   readonly display: Display;
   private readonly frame: KeypadFrame;
   private readonly callButton: FlexButton;
-  /** One that was opened for a call never dials, whatever its mode is in between. */
+  /** Whether the keypad dials. One that was opened for a call never does, whatever its mode is in between. */
   readonly dials: boolean;
   private mode: KeypadInit;
 
@@ -129,19 +129,21 @@ class Keypad implements Keys {
     if (mode.dtmf) for (const character of text) mode.sendTone?.(character);
   }
 
-  /** A slow press is a press too. */
+  /**
+   * A key that is held gives its second character, or its first one where there is no other: a slow press counts too.
+   */
   hold(first: string, second: string, isEntered: boolean): void {
     const { display } = this;
     if (!second || this.mode.dtmf) return isEntered ? undefined : this.enter(first);
     display.show(isEntered ? replaceHeld(display.field, first, second) : insert(display.field, second));
   }
 
-  /** A tone that has gone out can't be taken back. */
+  /** Deletes a character, except among tones: one that has gone out can't be taken back. */
   readonly deleteBack = (): void => {
     if (!this.mode.dtmf) this.display.show(deleteBack(this.display.field));
   };
 
-  /** With an empty field, the first press brings back the last number. */
+  /** Dials. With an empty field, the first press brings back the last number. */
   readonly dial = (forcesChoice = false): void => {
     if (this.mode.dtmf) return;
     const { text } = this.display.field;

@@ -12,14 +12,17 @@ import { answerItem } from './device-line.ts';
 
 const isCalledWith = ({ id }: Destination) => isSameId(id, PHONE.callUsing());
 
-/** Who holds a phone answers on that; at a desk, on what they call with. */
+/** Whoever holds a phone answers on that; at a desk, on what they call with. */
 export function defaultPhoneOf({ answerDests, callV2: { pspCall } }: CallUiEntry): Destination | undefined {
   if (answerDests.length === 0) return undefined;
   if (pspCall && !IS_DESKTOP_CLIENT) return USER.activeSipPhoneDest;
   return answerDests.find(isCalledWith) ?? (pspCall ? USER.activeSipPhoneDest : answerDests[0]);
 }
 
-/** The call rings elsewhere only, although the user calls with the softphone or talks on it: they say where to answer. */
+/**
+ * Whether the user has to say where to answer: the call rings elsewhere only, although they call with the softphone or
+ * talk on it.
+ */
 export function isSoftphoneMissing({ answerDests }: CallUiEntry): boolean {
   if (answerDests.length === 0) return false;
   if (settings.callUsingType === 'SoftPhone' && !answerDests.some(isCalledWith)) return true;

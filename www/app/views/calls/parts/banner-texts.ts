@@ -5,7 +5,7 @@ import { Locale } from '../../../core/locale.ts';
 import { deviceLabelOf, deviceText } from './device-line.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 
-/** Empty where there is no banner. */
+/** The banner's text; empty where there is no banner. */
 export function bannerText(banner: CallBanner, primary: CallUiEntry | null): string {
   const { S } = Locale;
   const rings = Boolean(primary && isRinging(primary));

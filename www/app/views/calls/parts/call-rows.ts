@@ -32,7 +32,7 @@ export class CallRows {
       updateRow: (line, row) => line.updateContent(row),
       onSelect: (_row, line) => line.onSelect(),
     });
-    // Its buttons, and a smaller window, leave the list less room.
+    // The list's room shrinks with the window, and when the call gets more buttons.
     const room = new ResizeObserver(() => this.scrollToPrimary());
     room.observe(container);
     view.signal.addEventListener('abort', () => room.disconnect());

@@ -1,7 +1,7 @@
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
 
-/** Follows who is at the other end. A photo that comes when that is somebody else is not shown. */
+/** Shows the photo of whoever is at the other end. One that comes when somebody else is there is dropped. */
 export class CallerPhoto {
   private readonly show: (photo: string | null) => void;
   private contact: ContactLite | null | undefined;

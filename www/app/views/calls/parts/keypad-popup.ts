@@ -23,7 +23,7 @@ export function openKeypadPopup(view: View, anchor: HTMLElement, call: CallV2, o
       onClose();
     },
   });
-  // The call's buttons stay in use, and other calls may ring. Whoever presses elsewhere has left the call.
+  // The call's buttons stay in use, and other calls may ring. A press anywhere else leaves the call.
   addClass(popup.blocker, 'lets-through');
   const leave = ({ target }: Event) => {
     const isAbove = (target as Element).closest('[popover], dialog');

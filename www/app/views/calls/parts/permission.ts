@@ -4,7 +4,7 @@ import { format } from '../../../core/namespace.ts';
 import { slots } from '../../../core/slots.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
 
-/** Android asks before a call uses them. Who has refused is told where to change that. */
+/** Whether a call may use the device. Android asks its user first; one who has refused is told where to change that. */
 export async function mayUse(device: 'Microphone' | 'Camera'): Promise<boolean> {
   const plugin = slots.PLATFORM_PLUGIN;
   if (!build.android || !plugin) return true;

@@ -9,7 +9,7 @@ export function monitorProximity(on: boolean): void {
   if (!build.browser) slots.PLATFORM_PLUGIN?.setProximityMonitoring(on);
 }
 
-/** There is something to hear: a voice, or the ringing at the other end. */
+/** Whether there is something to hear: a voice, or the ringing at the other end. */
 export function isAudible(call: PspCall | null | undefined): boolean {
   return call?.callState === CALL_STATE.ACTIVE || call?.callState === CALL_STATE.CALLING;
 }
@@ -23,7 +23,7 @@ interface ProximityFacts {
 
 /** Decides when the phone may be at the ear during a call. */
 export class Proximity {
-  /** What is open for fingers, which the sensor would take for a cheek. */
+  /** Open parts of the screen that are for fingers. The sensor would take those for a cheek. */
   private readonly blockers = new Set<string>();
   private readonly facts: () => ProximityFacts;
 
@@ -31,7 +31,7 @@ export class Proximity {
     this.facts = facts;
   }
 
-  /** What is forced takes the camera's say only. */
+  /** `forced` counts in place of the camera, and of nothing else. */
   update(forced?: boolean): void {
     const { call, isOnCamera, isMinimised } = this.facts();
     const isForEar = isAudible(call) && call?.getAudioPath() !== AudioPaths.SPEAKER;

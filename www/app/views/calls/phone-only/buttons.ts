@@ -27,10 +27,10 @@ const rows: Record<ButtonsMode, ButtonRow[]> = {
   ],
 };
 
-/** The floater has room for one call only. */
+/** Whether the calls need the main window, as the floater has room for only one. */
 export const needsMainWindow = (): boolean => ui.currentView === CALL_VIEW.ACTIVE && ui.entries.length >= 2;
 
-/** Every button is in sight and has a label. */
+/** The phone-only screen's buttons: each is in sight and has a label. */
 export const phoneButtons: ButtonPlan = {
   rowsFor: (mode) => rows[mode ?? 'outgoing'],
   lookOf,
@@ -50,7 +50,7 @@ function lookOf(name: ButtonName, mode: ButtonsMode | undefined): Look {
   return name === 'handoff' && !handsOff() ? { ...look, label: 'TakeCall' } : look;
 }
 
-/** Without a floater, the call shrinks to its banner. */
+/** Hands the call to the floater. Without one, it shrinks to its banner. */
 function collapseWindow(): void {
   if (slots.FLOATER) slots.FLOATER.onCollapseClick();
   else CALL_UI.showView(CALL_VIEW.MAIN, false, false, true);

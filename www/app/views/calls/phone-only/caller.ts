@@ -2,7 +2,7 @@ import { Locale } from '../../../core/locale.ts';
 import { isPhoneNumber } from '../../../core/utils/addresses.ts';
 
 export interface CallerFacts {
-  /** As the call server has sent it: it may name an organisation behind " - ". */
+  /** The name that the call server has sent. An organisation may stand in it behind " - ". */
   ownLabel: string;
   /** What the app calls the other side. */
   label: string;
@@ -13,7 +13,7 @@ export interface CallerFacts {
 export interface Caller {
   name: string;
   organisation: string;
-  /** Stands where there is no photo. */
+  /** What stands in place of a photo. */
   face: { initials: string } | { icon: 'person' | 'group' };
 }
 

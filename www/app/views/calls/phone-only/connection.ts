@@ -23,7 +23,7 @@ export class ConnectionNotice {
     slots.FLOATER?.sendNetworkState({ status: false });
   }
 
-  /** The session may have come back while the host was asked. */
+  /** Says that the server is gone, unless the session came back while the host was asked for the network. */
   private showLoss(): void {
     if (this.lastConnectionStatus === WSP.WSP_Success) return;
     const msg = Locale.S[reasonFor(knownNetwork())];

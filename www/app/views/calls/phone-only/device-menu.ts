@@ -8,7 +8,7 @@ const WIDTH = 291;
 /** From the button's top to below its label. */
 const DROP = 77;
 
-/** Opens at once: the host is asked for its devices meanwhile. */
+/** Opens the list of devices at once; the host is asked for news of them meanwhile. */
 export function openCallDevices(button: HTMLElement): void {
   const { left, width, top } = button.getBoundingClientRect();
   showDevices(left + width / 2, top + DROP, {

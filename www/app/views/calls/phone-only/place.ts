@@ -7,7 +7,10 @@ import { KEEP } from './window-rules.ts';
 
 export const storedPlace = () => getTOLastScreenPosition(TO_WINDOW_RESOLUTION.mainWindowToken);
 
-/** The call's narrow window and that of a failure are not the app's place. A maximised one keeps its earlier size. */
+/**
+ * Stores where the app's window lies. The narrow window of a call, and that of a failure, don't count. A maximised one
+ * keeps its earlier size.
+ */
 export async function rememberPlace(): Promise<void> {
   const { mainWindowToken, mainWindowName, toWindowMidCallSize } = TO_WINDOW_RESOLUTION;
   const place = await slots.PLATFORM_PLUGIN?.getWindowSize(mainWindowName);
@@ -19,7 +22,10 @@ export async function rememberPlace(): Promise<void> {
   }
 }
 
-/** A screen to the left of the first, or above it, has negative coordinates. It may have been unplugged during the call. */
+/**
+ * Where a window begins. A screen to the left of the first, or above it, has negative coordinates. If it was unplugged
+ * during the call, the window comes back to the first.
+ */
 function edgeOf(start: number, size: number): number {
   const isLost = start + size <= 0 && 'isExtended' in screen && !screen.isExtended;
   return isLost || start === KEEP ? 0 : start;

@@ -52,7 +52,7 @@ export function viewinCallTO(view: JSView): void {
     TOMuteLabel: () => screen.controls.update(),
     ...(window && windowMessages(window)),
   });
-  // A window that is never resized has a place to come back to as well.
+  // Remembered also when the window is never resized: it has a place to come back to as well.
   if (window) void rememberPlace();
 }
 

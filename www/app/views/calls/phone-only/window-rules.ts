@@ -47,7 +47,7 @@ export function stepsFor(state: number, floater: FloaterState): WindowStep[] {
   }
 }
 
-/** For the host: leave this coordinate as it is. */
+/** Tells the host to leave a coordinate as it is. */
 export const KEEP = -1;
 const TWO_ROWS = 144;
 const CONFERENCE_HEADER = 71;
@@ -60,7 +60,7 @@ interface Calls {
   isActive: boolean;
 }
 
-/** With several calls the window grows upward from `top`, by two rows at most. Null leaves it alone. */
+/** The window for the calls. For several it grows upward from `top`, by two rows at most. Null leaves it as it is. */
 export function midCallBounds({ count, isConference, isActive }: Calls, top: number): Bounds | null {
   const { width, height } = TO_WINDOW_RESOLUTION.toWindowMidCallSize;
   if (count >= 2) return [KEEP, top - TWO_ROWS, width, height + TWO_ROWS];

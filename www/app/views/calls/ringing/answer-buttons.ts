@@ -56,7 +56,7 @@ export class AnswerButtons implements ButtonSet {
     const { Mute, Decline } = Locale.S;
     const silences = isACD && isSoftphone;
     decline.primaryDescription!.textContent = silences ? Mute : Decline;
-    // The same buttons are for whatever call rings next.
+    // Set each time, as the same buttons serve whatever call rings next.
     this.showDecline(silences ? 'speaker-off' : 'hang-up');
     setClass(decline.wrapper, 'end', !silences);
     decline.wrapper.parentElement!.hidden = isACD && !isSoftphone;
@@ -68,7 +68,7 @@ export class AnswerButtons implements ButtonSet {
     if (state.isAnswering || before?.isAnswering) answer.pressed(state.isAnswering);
     setClass(answer.secondaryDescription, 'withheld', !this.mayHint || !state.isSoftphoneUnavailable);
 
-    // A list that is open would lose its focus.
+    // Only after a change: an open list would lose its focus.
     if (state.canChatBack !== before?.canChatBack) this.offerChat(state.canChatBack);
     const choice = (each?: RingingState) => [each?.phones, each?.defaultPhone, each?.isSoftphoneUnavailable];
     if (!isEqual(choice(state), choice(before))) this.offerPhones(state);

@@ -5,7 +5,7 @@ import { icon, iconElement, type IconName } from '../../../widgets/icon.ts';
 
 /** What the buttons of a ringing call depend on. */
 export interface RingingState {
-  /** The phones on which it can be answered, and the one that a plain press takes. */
+  /** The phones on which the call can be answered, and the one that a plain press takes. */
   phones: readonly Destination[];
   defaultPhone: Destination | undefined;
   canAnswer: boolean;

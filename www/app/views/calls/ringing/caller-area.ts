@@ -19,7 +19,7 @@ export class CallerArea {
   private readonly texts: Record<'name' | 'number' | 'group', HTMLElement>;
   private readonly photo = new CallerPhoto((photo) => this.showPhoto(photo));
 
-  /** Screen readers call the dialog by what stands here. */
+  /** The dialog is named by this area, so that screen readers say who calls. */
   constructor(area: HTMLElement, backdrop: HTMLImageElement, dialog: HTMLElement) {
     this.backdrop = backdrop;
     holdBack(backdrop, () => (backdrop.hidden = true));

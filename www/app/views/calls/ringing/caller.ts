@@ -17,7 +17,7 @@ export interface Caller {
   /** Empty for somebody who is only a number. */
   initials: string;
   contact: ContactLite | null;
-  /** The colleague behind it, whose presence is known. */
+  /** The colleague whose presence is known. */
   presenceContact: ContactLite | null;
 }
 

@@ -19,7 +19,7 @@ export async function canChatBack({ contact, presenceContact }: Caller): Promise
   return Boolean(status?.availabilities?.availability?.includes('AvailableIM'));
 }
 
-/** Tells whether a chat has opened. */
+/** Opens a chat. Answers whether it has opened. */
 export function openChatWith(colleague: ContactLite): Promise<boolean> {
   kivo.logCheckpoint(alt.checkpoint.ChatChatback);
   return startChat([colleague], { showHistory: true, ferrun: isCloudChat(), flushSubPageStack: true });

@@ -6,7 +6,7 @@ import { FlexButtonRow } from '../../../widgets/flex-button.ts';
 import { addClass } from '../../../core/dom/elements.ts';
 import type { ButtonSet, RingingActions } from './button-set.ts';
 
-/** While the other side rings. They stand where they will during the call. */
+/** The buttons while the other side rings, in the places that they have during the call. */
 export function outgoingButtons(area: HTMLElement, actions: RingingActions): ButtonSet {
   const row = new FlexButtonRow('incall-buttons-bottom', area);
   const add = (name: string, label: string, press: () => void) => {

@@ -9,7 +9,7 @@ import { dress, type ButtonSet, type RingingActions } from './button-set.ts';
 
 /** In per cent of the halo's radius: how far the finger has to go. */
 const FULL = 71.8;
-/** In ms. So long does the halo show whoever only tapped which way to go. */
+/** In ms: how long the halo shows which way to go to somebody who has only tapped. */
 const HINT = 1500;
 
 /** Buttons that a pocket can't press: each is drawn out to the edge of its halo. */
