@@ -3,7 +3,7 @@ import type { CategoryRecord } from '../../meet/channels/record.ts';
 /** What the user has changed in the editor and not yet saved. The model's records stay as they are. */
 export class CategoryEdits {
   private readonly existing: readonly CategoryRecord[];
-  /** By id, the names of all that the user sees. */
+  /** The names of all categories that the user sees, by id. */
   private readonly names: Map<number, string>;
   private lastId: number;
 
@@ -13,7 +13,7 @@ export class CategoryEdits {
     this.lastId = Math.max(0, ...this.names.keys());
   }
 
-  /** All that the user sees. */
+  /** All categories that the user sees. */
   get categories(): CategoryRecord[] {
     return [...this.names].map(([id, name]) => ({ id, name }));
   }
@@ -22,12 +22,12 @@ export class CategoryEdits {
     return this.names.size === 0;
   }
 
-  /** Case and blanks count. */
+  /** Whether two names are the same. Case and blanks count. */
   get hasDuplicate(): boolean {
     return new Set(this.names.values()).size < this.names.size;
   }
 
-  /** None when the name is taken. */
+  /** Adds a category, unless its name is taken. */
   add(name: string): CategoryRecord | undefined {
     if ([...this.names.values()].includes(name)) return undefined;
     this.names.set(++this.lastId, name);
@@ -42,7 +42,7 @@ export class CategoryEdits {
     this.names.delete(id);
   }
 
-  /** What the service is to be told. Those that are renamed have their new names. */
+  /** What the service is to be told. Renamed categories have their new names. */
   get changes(): { added: string[]; renamed: CategoryRecord[]; removed: CategoryRecord[] } {
     const before = new Map(this.existing.map(({ id, name }) => [id, name]));
     const now = this.categories;
@@ -53,7 +53,7 @@ export class CategoryEdits {
     };
   }
 
-  /** What is still to be saved, now that the service has these. */
+  /** What is still to be saved, now that the service has these categories. */
   over(existing: readonly CategoryRecord[]): CategoryEdits {
     const { added, renamed, removed } = this.changes;
     const edits = new CategoryEdits(existing);

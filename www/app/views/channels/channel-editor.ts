@@ -54,7 +54,7 @@ export function viewdavavaCreateChannel(
 
 class ChannelEditor {
   private readonly view: JSView;
-  /** None while it is still to be made. */
+  /** Nothing for a channel that is still to be made. */
   private readonly channel: ChannelRecord | undefined;
   private readonly frame: PartsOf<typeof templates.davavaCreateChannel>;
   private readonly participants: Participants;
@@ -103,7 +103,7 @@ class ChannelEditor {
     view.handleMessage((message) => this.onMessage(message));
   }
 
-  /** Both are the owner's to change. */
+  /** Adds the name and the cover, which only the owner can change. */
   private addNameAndCover(isOwner: boolean): void {
     const { channelName: name, channelImageAddButton: choose, wrapper } = this.frame;
     const { DavavaCreateChannelName, DavavaCreateChannelAddPicture } = Locale.S;
@@ -128,7 +128,7 @@ class ChannelEditor {
     if (address) Object.assign(this.frame.channelImage, { src: address, hidden: false });
   }
 
-  /** The choice stays, unless its category is gone or the user has just made a new one. */
+  /** Lists the categories. The choice stays, unless its category is gone or the user has just made a new one. */
   private async loadCategories(): Promise<void> {
     const known = this.categories.optionList;
     const options = [DAVAVA.DEFAULT_CATEGORY, ...(await DAVAVA.getCategoryList().catch(() => []))];
@@ -180,7 +180,7 @@ class ChannelEditor {
     this.buttons.setBusy(isBusy);
   }
 
-  /** The channel's own page has lain below all the time. */
+  /** Closes the editor. The channel's own page has lain below all the time. */
   private close(): void {
     if (this.view.viewRemoved) return;
     send('removeSubPage', { view: this.view });

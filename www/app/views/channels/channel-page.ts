@@ -17,10 +17,10 @@ import { stdHeader } from '../header/std-header.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
 import { showShareDialog } from './share-dialog.ts';
 
-/** The view tells which channel it shows. */
+/** The page's view, which tells the channel that it shows. */
 export type StreamView = JSView & { channelId?: string };
 
-/** So often the page begins anew without the channel coming up. */
+/** How often the page begins anew while the channel doesn't come up. */
 const MOST_RELOADS = 3;
 /** In ms: by then the meeting's page lies in front. */
 const AFTER_MEET = 500;
@@ -96,7 +96,7 @@ class ChannelPage {
     });
   }
 
-  /** A login starts the service's page anew, and what the user was writing there is gone. */
+  /** Logs in to the channel. That starts the service's page anew, and what the user was writing there is gone. */
   private logIn(): void {
     const id = this.channel?.binder.id ?? '';
     if (!this.frame?.isReady || id === this.loggedIn) return;

@@ -11,7 +11,7 @@ import { isServerError } from '../../server/errors.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 
 export interface ChannelChanges {
-  /** Only where it is another than before. */
+  /** Only if it has changed. */
   name: string | undefined;
   category: CategoryRecord;
   /** A data address. */
@@ -46,7 +46,7 @@ export async function saveChannel(
   showToast(explain(reason, invitees), Locale.S.DavavaModifyChannelDetailsFailTitle);
 }
 
-/** The server names somebody whom it doesn't know by their place among the invitees. */
+/** What the user reads of a failure. The server names an unknown person by their place among the invitees. */
 function explain(error: unknown, invitees: readonly Participant[]): string {
   const place = /invitee.(\d+) .*not found/.exec(failureOf(error).message)?.[1];
   const unknown = invitees[Number(place)];

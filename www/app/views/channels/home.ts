@@ -20,7 +20,7 @@ export function viewdavavahome(
   let hasLists = false;
   let isExpired = false;
   let isWaiting = !isTelephonyOnlyMode() && !DAVAVA.isSyncSuccess();
-  /** A page of its own is; a tab is told. */
+  /** A page of its own is shown from the start; a tab is told when it is. */
   let isShown = view.parent?.name === 'main';
 
   const show = () => {
@@ -75,7 +75,7 @@ export function viewdavavahome(
     });
 }
 
-/** Empty when the channels can be had. */
+/** Why the channels can't be had; empty when they can. */
 function whyNot(isExpired: boolean): string {
   const hasFailed = DAVAVA.isInitialised() && !DAVAVA.isSyncSuccess();
   if (isExpired || hasFailed || !DAVAVA.isEnabled()) return Locale.S.DavavaNotAvailable;

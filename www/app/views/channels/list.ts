@@ -31,7 +31,7 @@ type ChannelListInit = {
   category?: CategoryRecord;
   /** The channel that opens with the list. */
   preselectBinderId?: string | undefined;
-  /** The list's tab is in front. */
+  /** Whether the list's tab is in front. */
   isShown?: boolean;
 };
 
@@ -52,7 +52,7 @@ class ChannelList {
   private readonly editing: DeleteMode<Row>;
   private readonly actions: PageActions;
 
-  /** None before the first load. */
+  /** Nothing before the first load. */
   private rows: Row[] | undefined;
   private categories: readonly CategoryRecord[] | undefined;
   private query = SEARCHES.getFilterQuery();
@@ -115,7 +115,7 @@ class ChannelList {
     if (IS_DESKTOP_CLIENT && !isDavavaGuest()) send('showComposeMessage', { viewName: 'davavahome' });
   }
 
-  /** What is listed stays. */
+  /** Tells the user of a failure. What is listed stays. */
   private showFailure(): void {
     if (this.rows || this.view.viewRemoved) return;
     this.stopWaiting();
@@ -159,7 +159,7 @@ class ChannelList {
     this.followName();
   }
 
-  /** The editor may have lain over this page, and named its category anew. */
+  /** Takes over the category's new name: the editor may have lain over this page. */
   private followName(): void {
     const now = this.categories?.find(({ id }) => id === this.category?.id);
     if (!now || now.name === this.category?.name) return;
@@ -167,7 +167,7 @@ class ChannelList {
     this.view.header?.sendMessage({ name: 'setTitle', title: now.name });
   }
 
-  /** What is open stays so, unless the user has asked for something else. An empty pane gets a channel. */
+  /** Gives an empty pane a channel. An open page stays, unless the user has asked for something else. */
   private fillPane(): void {
     const { list, wanted, claimsPane } = this;
     if (!this.isShown || !this.rows || this.editing.isActive) return;

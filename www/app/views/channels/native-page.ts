@@ -21,9 +21,9 @@ import { drawEmptyPage } from '../parts/empty-page.ts';
 
 /** In ms. */
 const OPEN_TIME = 20_000;
-/** The native view has drawn itself by then. */
+/** In ms: by then the native view has drawn itself. */
 const SHOW_DELAY = 500;
-/** The page covers it by then. */
+/** In ms: by then the page covers the native view. */
 const REMOVE_DELAY = { android: 300, ios: 100 };
 
 /** A channel on a phone: the app's header, and below it a hole through which the service's native view shows. */
@@ -45,7 +45,7 @@ class NativeChannelPage {
   private channel: ChannelRecord;
   /** "opened": the native view has the channel, and the page still covers it. */
   private state: 'opening' | 'opened' | 'showing' | 'failed' | 'removed' = 'opening';
-  /** The page has slid in. */
+  /** Whether the page has slid in. */
   private isAdded = false;
 
   constructor(view: JSView, request: ChannelPageRequest, channel: ChannelRecord) {
@@ -113,7 +113,7 @@ class NativeChannelPage {
     }
   }
 
-  /** Also after a failure, and each time that the native view has logged in anew. */
+  /** Called when the native view has the channel: also after a failure, and each time that it has logged in anew. */
   private onOpened(): void {
     if (this.state === 'removed') return;
     DAVAVASERVICE.addDavavaPlugin('davava', 0);
@@ -130,7 +130,7 @@ class NativeChannelPage {
   private leave(): void {
     this.setState('removed');
     DAVAVASERVICE.stopAnalyticsTimer();
-    // Now, and not at the end of the slide: by then a new page may wait for the same channel.
+    // At once, and not at the end of the slide: by then a new page may wait for the same channel.
     DAVAVASERVICE.clearOpenChat(this.id);
     setTimeout(releaseChannelView, build.ios ? REMOVE_DELAY.ios : REMOVE_DELAY.android);
     this.request.onRemove?.(this.view);

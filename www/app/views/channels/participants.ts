@@ -70,7 +70,7 @@ export class Participants {
     return [...this.members.filter((member) => !this.leavers.includes(member)), ...this.invitees];
   }
 
-  /** A member who was about to go simply stays. */
+  /** Adds somebody. A member who was about to go simply stays. */
   private add(participant: Participant): void {
     if (participant.status === NEW_INVITE) this.invitees.push(participant);
     else this.leavers = this.leavers.filter((each) => each !== participant);

@@ -28,14 +28,14 @@ export class ChannelRows extends RowList<Row> {
     });
   }
 
-  /** Of the first channel that can be opened, with this id if one is given. -1 for none. */
+  /** The place of the first channel that can be opened, or of the one with this id. -1 for none. */
   placeToOpen(id?: string): number {
     return this.items.findIndex(
       (row) => isChannel(row) && !isInvitation(row) && (id === undefined || row.binder.id === id),
     );
   }
 
-  /** Whatever opened it, its row says so. */
+  /** Marks the open channel's row, whatever has opened it. */
   markOpen(): void {
     const { streamView, pages } = kivo.app;
     const place = streamView?.open ? this.indexOf(DAVAVA.getCurrentChannel()) : -1;
@@ -44,7 +44,7 @@ export class ChannelRows extends RowList<Row> {
     this.chooser.multiselect((index) => index === place);
   }
 
-  /** The categories have other names. */
+  /** Draws the categories' new names. */
   redrawCategories(): void {
     for (const [place, row] of this.items.entries()) {
       if (isChannel(row) && row.category && this.chooser.elements[place]!.hasChildNodes())

@@ -6,7 +6,10 @@ interface AppleShell {
   hideKeyboardAccessoryBar?(hides: boolean): void;
 }
 
-/** Conversations may lie on top of each other, and one that leaves ends after the next has begun. */
+/**
+ * How many conversations are open. They may lie on top of each other, and one that leaves ends after the next has
+ * begun.
+ */
 let conversations = 0;
 
 const hide = (hides: boolean) => (kivo as AppleShell).hideKeyboardAccessoryBar?.(hides);

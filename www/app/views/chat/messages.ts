@@ -21,14 +21,14 @@ type MessagesInit = {
   views?: Messaging;
   /** "chat", "quillo" for the streams, or "davavahome". */
   showTab?: string;
-  /** Of the two tabs for chats, the cloud's. */
+  /** Which of the two tabs for chats is meant: true for the cloud's. */
   ferrun?: boolean;
   convId?: number | string;
   preselectBinderId?: string;
 };
 
 interface Tab {
-  /** Under this name its list asks for the compose button. */
+  /** The name under which the tab's list asks for the compose button. */
   key: string;
   page: 'chat' | 'ferrunStreams' | 'davavahome';
   flag: keyof Messaging;

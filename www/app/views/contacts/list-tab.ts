@@ -21,10 +21,10 @@ const PAUSE = 500;
 
 /** What the contacts page loads a tab with. */
 export interface TabInit {
-  /** On the tab that is shown first: true, or whose card opens beside the list. */
+  /** Set for the tab that is shown first: the person whose card opens beside the list, or true for anybody's. */
   selectFirst: boolean | Person | 'unknownContact';
   query: string;
-  /** Somebody's card opens also where it covers the list. */
+  /** Whether somebody's card opens also where it covers the list. */
   search: boolean;
 }
 
@@ -32,7 +32,7 @@ export interface TabInit {
 export interface Found {
   people: Person[];
   reason?: string;
-  /** Over the reason; usually that of a search. */
+  /** The icon above the reason; that of a search when left out. */
   icon?: IconName;
   isWaiting?: boolean;
 }
@@ -58,11 +58,11 @@ export class ListTab {
   private readonly source: Source;
   private text: string;
   private isOpen = false;
-  /** There may be something new. Closed tabs leave it at that. */
+  /** Whether there may be something new. A closed tab leaves it at that. */
   private isStale = true;
   private searches = 0;
 
-  /** Whose card the user waits for; nobody in particular stands for the first in the list. */
+  /** The person whose card the user waits for; nobody in particular stands for the first in the list. */
   private wanted: Person | undefined;
   private waitsForCard = true;
   private comesFromSearch: boolean;
@@ -136,13 +136,13 @@ export class ListTab {
     if (isMoved) this.refresh();
   }
 
-  /** Somebody with another name has another place, and may be found by another text. */
+  /** Whether a changed person has another place in the list, or may be found by the text only now. */
   private movesInList(person: Person): boolean {
     const before = this.list.getContacts()[this.list.indexOf(person.id)];
     return before ? sortName(before) !== sortName(person) : this.text !== '';
   }
 
-  /** A list that has come to lie beside an empty pane fills it. */
+  /** Fills an empty pane that has come to lie beside the list. */
   private onModeChange(): void {
     const { originEl, subPageCount } = kivo.app.pages;
     this.waitsForCard = this.isOpen && !originEl && !subPageCount?.();
@@ -150,7 +150,7 @@ export class ListTab {
     else send('noSubPageComplete');
   }
 
-  /** Something else than the user has changed the list. Meanwhile they may have opened another page. */
+  /** Brings the list up to date after a change that isn't the user's. They may have opened another page meanwhile. */
   private refill(): void {
     if (kivo.app.pages.subPageCount?.()) this.waitsForCard = false;
     this.update();
@@ -168,7 +168,8 @@ export class ListTab {
   }
 
   private show(found: Found): void {
-    // The reason why there is nobody may pass unheard: the user allows something, or a server is back.
+    // Looked for again the next time, as the reason may be gone by then: the user allows something, or a server is
+    // back.
     this.isStale = found.people.length === 0;
     this.list.setContacts(found.people);
     this.explain(found);
@@ -184,14 +185,14 @@ export class ListTab {
     drawEmptyPage(empty, icon, isWaiting ? '' : reason.trim(), '');
   }
 
-  /** After what the user did, the pane beside the list shows somebody of it. Other changes leave the card alone. */
+  /** Shows somebody's card beside the list after what the user did. Other changes leave the card alone. */
   private showCard(): void {
     const { list, wanted } = this;
     if (!this.waitsForCard) return;
     if (!METRICS.isSplitScreen() && !this.comesFromSearch) {
       this.waitsForCard = false;
     } else if (list.getContacts().length === 0) {
-      // They may still be on their way.
+      // The people may still be on their way.
       emptyPane();
     } else {
       this.waitsForCard = this.comesFromSearch = false;
@@ -203,7 +204,7 @@ export class ListTab {
   private openCard(row?: ContactRow, event?: Event): void {
     this.waitsForCard = false;
     if (!row) return emptyPane();
-    // Who is still typing goes on doing so.
+    // Whoever is still typing goes on doing so.
     row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), keepSearchAllOpen: !event, autoOpen: !event });
   }
 }

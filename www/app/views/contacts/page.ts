@@ -18,16 +18,16 @@ interface ContactsInit {
   query?: string;
   /** The name of the page behind a tab. */
   selectTab?: string;
-  /** Whose tab is shown, with the card beside it. */
+  /** The person whose tab is shown, with the card beside it. */
   preSelectedContact?: Person | 'unknownContact';
-  /** Whoever was looked for is opened, also where the card covers the list. */
+  /** Whether the person's card opens also where it covers the list. */
   search?: boolean;
 }
 
 interface Tab {
   page: 'groups' | 'devicecontacts' | 'corpcontacts' | 'externalcontacts';
   label: TextKey;
-  /** Its messages are "corporateOpened", "corporateClosed" and their like. */
+  /** The tab's name in the messages "corporateOpened", "corporateClosed" and their like. */
   name: 'groups' | 'personal' | 'corporate' | 'externals';
   exists(): boolean;
 }

@@ -5,7 +5,7 @@ import { ViewUtils } from '../../core/view/view-utils.ts';
 import { PATIENCE } from '../../deploy/login/way-back.ts';
 import { deployuSpinner } from './pages/spinner.ts';
 
-/** Before the app has a view: shows that it looks for its server. What it gives takes that away. */
+/** Shows that the app looks for its server, before it has a view. The returned function takes that away. */
 export function showConnecting(): () => void {
   const area = ViewUtils.mainDiv!;
   sizeAreas();

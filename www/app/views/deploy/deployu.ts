@@ -26,9 +26,9 @@ import { makePages } from './pages/index.ts';
 import type { deployuPage } from './pages/page.ts';
 import { Pager } from './pager.ts';
 
-/** For those who are told of it: so many taps on the logo lead to the login by server, name and password. */
+/** So many taps on the logo lead to the login by server, name and password. Only those know who are told. */
 const MANUAL_TAPS = 3;
-/** So many on the title lead the cloud sign-in to the development tenant. */
+/** So many taps on the title lead the cloud sign-in to the development tenant. */
 const TENANT_TAPS = 11;
 
 /** The place where a person deploys and logs in. */
@@ -94,7 +94,7 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
     else if (message.name === 'resize') frame.loginContent.scrollTop = frame.loginContent.scrollHeight;
   });
 
-  // In the settings, it leads to the page before. Once there are pages, they have it.
+  // In the settings, the back action leads to the page before. Once there are pages, the pages have it.
   if (!init.changeCredentials) kivo.app.onBack = () => void (closeTopLayer() || pager.current.goBack());
 
   view.signal.addEventListener('abort', endSubmission);

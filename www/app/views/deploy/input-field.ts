@@ -8,7 +8,7 @@ export class deployuInputField extends Input {
     this.setType(type);
     Object.assign(this.input, { autocapitalize: 'off', spellcheck: false, enterKeyHint: 'go' });
     this.input.setAttribute('autocorrect', 'off');
-    // Whoever gives it the focus, what stands in it gives way to what is typed.
+    // What stands in the field gives way to what is typed, whoever has given it the focus.
     handleEvent(this.input, 'focus', () => this.input.select());
   }
 

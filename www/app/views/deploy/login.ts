@@ -21,11 +21,11 @@ import { useDevelopmentTenant } from './login/tenant.ts';
 
 interface LoginInit {
   doLogin: DoLogin;
-  /** Nobody has logged out since the last login. */
+  /** Whether nobody has logged out since the last login. */
   autoLogin?: boolean;
 }
 
-/** For those who are told of it: so many presses on the brand lead to the development tenant. */
+/** So many presses on the brand lead to the development tenant. Only those know who are told. */
 const TENANT_PRESSES = 6;
 
 /** The browser's front door. */
@@ -42,7 +42,7 @@ export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginIni
   const { user, enterprise, password, token } = link;
   USER.devFeatures = link.features;
 
-  /** What has taken the place of the sign-in. */
+  /** The form that has taken the place of the sign-in. */
   let step: GuestResetForm | changePasswordView | undefined;
   const show = (next?: typeof step) => {
     step?.element.remove();
@@ -82,7 +82,7 @@ export function viewlogin(view: JSView, { doLogin, autoLogin = false }: LoginIni
     if (usesToken || WZAUTHMODEL.isSigningIn()) signIn.setWaiting(true);
   };
   void WindowStateManager.claimMainWindow().then(goOnAlone);
-  // Of two windows side by side, both are seen all the time.
+  // Also with the focus: of two windows side by side, both are seen all the time.
   handleEvent(document, 'visibilitychange', () => void takeOver(), { signal });
   handleEvent(window, 'focus', () => void takeOver(), { signal });
   // Back from the cloud's page, some browsers show this one as it was left.
@@ -106,7 +106,10 @@ function fillIn(signIn: SignInForm): void {
   if (password || (user && !SETTINGS.isWZAuthEnable())) void signIn.expectPassword();
 }
 
-/** Who was sent to the cloud's page, and has come back without a code, wants to do something else. */
+/**
+ * Whether a token may log the user in. Not if they were sent to the cloud's page and have come back without a code:
+ * they want to do something else.
+ */
 function canUseToken(): boolean {
   return WZAUTHMODEL.didTokenRefreshFail() !== -1 && getPersistState('authFlow') !== 'started';
 }

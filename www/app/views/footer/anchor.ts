@@ -1,4 +1,4 @@
-/** In pixels, of all the footer's pop-ups. */
+/** The width of all the footer's pop-ups, in pixels. */
 export const POPUP_W = 300;
 
 /** Where a pop-up's arrow points: at the button's icon. */

@@ -15,7 +15,7 @@ beforeAll(async () => {
   Object.assign(kivo.v, { w: innerWidth, h: innerHeight });
 });
 
-/** As the shell does when somebody plugs a microphone in or pulls it out. */
+/** Tells of the devices as the shell does when somebody plugs a microphone in or pulls it out. */
 function plug(...names: string[]): Promise<void> {
   const list = names.map((Name) => ({ ID: Name, Name, Category: 'Audio', Direction: 'Capture' }));
   slots.PLATFORM_PLUGIN = platformWith({

@@ -59,10 +59,10 @@ function deviceItems(): PopupItem[] {
   ];
 }
 
-/** In pixels. The texts of its rows nearly fill them, so the last one would stand on the panel's edge. */
+/** In pixels. The rows' texts nearly fill them, so the last one would otherwise stand on the panel's edge. */
 const LAST_GAP = 4;
 
-/** Shows the devices that are known. It follows the host, which may tell of others, and the softphone. */
+/** Shows the known devices. The list follows the host, which may tell of others, and the softphone. */
 export function showDevices(x: Anchor, y: Anchor, options: PopupOptions): void {
   const open = new AbortController();
   let shown = deviceItems();
@@ -76,7 +76,7 @@ export function showDevices(x: Anchor, y: Anchor, options: PopupOptions): void {
   });
   const follow = () => {
     const items = deviceItems();
-    // Drawn anew, the rows lose the focus.
+    // Rows that are drawn anew lose the focus.
     if (JSON.stringify(items) === JSON.stringify(shown)) return;
     shown = items;
     menu.replace(items);

@@ -24,7 +24,7 @@ import { followLocationService } from './location.ts';
 import { softphoneButton } from './softphone-button.ts';
 import { AVDEVICEMODEL } from '../../softphone/devices.ts';
 
-/** After these, the footer may have something else to show. */
+/** Messages after which the footer may have something else to show. */
 const changes: readonly MessageName[] = [
   'psp',
   'phoneModel',
@@ -44,7 +44,7 @@ export function viewfooter(view: JSView): void {
   const { left, right, location } = ViewUtils.initElement(view.container, templates.footer);
   const phoneButton = softphoneButton(view.signal);
   let isConnected = !kivo.app.launchedWithoutServer;
-  // A host lists them some time after the login; a browser when it is asked, if the page is secure.
+  // A host lists its devices some time after the login; a browser when it is asked, if the page is secure.
   let hasDevices = Boolean(build.browser && navigator.mediaDevices);
 
   const redraw = () => {
@@ -98,7 +98,7 @@ function iconButton(
   </button>`;
 }
 
-/** A browser can't silence its speaker. */
+/** The buttons for microphone and speaker. A browser can't silence its speaker. */
 function callButtons(): unknown {
   const [mute, speaker] = [CALL_UI.getMuteState(), CALL_UI.getSpeakerState()];
   const speakerIcon = speaker.active ? 'speaker-off' : 'speaker';

@@ -43,5 +43,5 @@ function askForRestart(): void {
   });
 }
 
-/** They may be open, and have a page for the service. */
+/** Brings the settings up to date, which may be open and have a page for the service. */
 const redrawSettings = () => post('menuItemsRefresh');

@@ -46,7 +46,7 @@ export function softphoneButton(signal: AbortSignal): () => unknown {
   };
 }
 
-/** For a phone that it didn't know at the time, the model has stored no kind. */
+/** The kind of phone that the user calls with. For one that it didn't know at the time, the model has stored none. */
 function callUsingType(): unknown {
   const stored = settings.callUsingType;
   return stored && stored !== 'undefined' ? stored : PHONE.getDeviceLabel(settings.callUsing);

@@ -10,7 +10,7 @@ export interface SoftphoneFacts {
   hotdeskLabel: string;
   lacksMicrophone: boolean;
   lacksWebRTC: boolean;
-  /** There is no network; and there was none when the app started. */
+  /** There is no network now, and there was none when the app started. */
   isOffline: boolean;
   startedOffline: boolean;
 }
@@ -36,7 +36,7 @@ const stateTexts = new Map<number, TextKey>([
   [stack.PSP_Offline, 'PSPOffline'],
 ]);
 
-/** Empty while all is well. */
+/** What is wrong with the softphone; empty while all is well. */
 export function softphoneStateText(facts: SoftphoneFacts): string {
   const { S } = Locale;
   const { stackState, claimState, hotdeskLabel } = facts;

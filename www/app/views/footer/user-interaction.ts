@@ -22,7 +22,7 @@ import { settings } from '../../core/settings/tree.ts';
 interface UserInteractionOptions {
   /** The control follows the softphone and the phones until this ends. */
   signal: AbortSignal;
-  /** Where the line of state and the list of phones go; else below the switch. */
+  /** The place for the line of state and the list of phones; below the switch when left out. */
   customStatusDiv?: HTMLElement;
   customDeviceSelectionDiv?: HTMLElement;
   rightAligned?: boolean;
@@ -128,14 +128,14 @@ function maySwitch(): boolean {
   return Boolean(isFree && isAllowed && canRegister && PSP.hasValidConfiguration());
 }
 
-/** Only the server can take the line from another device. */
+/** Warns the user when there is no server: only that can take the line from another device. */
 function warnWithoutServer(): void {
   const hasClaims = PSP.getStackClaimState() > PSP.CS_ClaimsDisabled;
   if (!kivo.app.launchedWithoutServer || SETTINGS.isACD() || !hasClaims) return;
   showToast(Locale.S.NoServerSoftPhoneEnable, Locale.S.Warning);
 }
 
-/** Of the remote extensions, only the selected one rings. */
+/** Whether the user can call with the phone. Of the remote extensions, only the selected one rings. */
 export function isOffered({ id, deviceType, number, convertedNumber }: Destination): boolean {
   const { remoteExtensionList, selectedRemoteExtension } = USER.fetchTerminalData();
   const isOther =

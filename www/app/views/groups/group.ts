@@ -49,7 +49,7 @@ class GroupPage {
   private readonly order = new NameOrder();
   /** Members whom the directory lacks, and for whom the server has been asked. */
   private readonly askedFor = new Set<string>();
-  /** They are shown while the server is asked to add them. */
+  /** People whom the server is asked to add. They are shown meanwhile. */
   private joining: readonly Person[] = [];
   private query = SEARCHES.getFilterQuery();
 
@@ -123,7 +123,7 @@ class GroupPage {
       case 'deleteDependentSubpage':
         return isRecordOf(id, message.item) ? this.close() : undefined;
       case 'removeGroupMember':
-        // Another group's page may lie below the one that was swiped in.
+        // Only from the page on top: another group's may lie below it.
         return void (kivo.app.isTopView(this.view) && removeMembers(this.group, [message.contactId]));
     }
   }
@@ -164,7 +164,10 @@ class GroupPage {
     this.fetchStrangers();
   }
 
-  /** Who isn't found on the server either has left the company, and is left out. */
+  /**
+   * Asks the server for members whom the directory lacks. Those whom it doesn't know either have left the company, and
+   * are left out.
+   */
   private fetchStrangers(): void {
     const ids = this.content.item.groupMemberList?.filter(
       (id) => !this.askedFor.has(id) && !CONTACTS.getContactById(id),

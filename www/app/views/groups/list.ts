@@ -105,7 +105,10 @@ class GroupsTab {
     }
   }
 
-  /** After what the user did, the pane beside the list shows one of it. Other changes only fill an empty pane. */
+  /**
+   * Draws the list. After what the user did, the pane beside it shows one of the groups; other changes only fill an
+   * empty pane.
+   */
   private draw(byUser = false): void {
     if (!this.isOpen) return;
     const { NoResults, NoGroups } = Locale.S;

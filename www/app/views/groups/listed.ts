@@ -6,10 +6,10 @@ import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 
 export type ListedGroup = ContactGroup & { groupMemberList: readonly string[] | undefined };
 
-/** By name; with a text, those with a member whom it finds. */
+/** The groups by name; with a text, those that have a member whom it finds. */
 export function listedGroups(text: string): ListedGroup[] {
   const query = new ContactQuery(text);
-  // People are in many groups, and are looked at once.
+  // Remembers who is found, as people are in many groups.
   const isFound = memoize((id: string) => query.matches(CONTACTS.getContactById(id), true));
   return (GROUPS.getContactGroups() ?? [])
     .map((group) => ({ ...group, groupMemberList: GROUPS.getGroupMembers(group) }))

@@ -89,7 +89,7 @@ export function viewcreateGroup(view: JSView, { defer }: { defer?: Deferred<Cont
   if (METRICS.STATIC_LAYOUT) setTimeout(() => frame.name.focus({ preventScroll: true }));
 }
 
-/** None after a failure, of which the user has been told. */
+/** Makes the group. Gives nothing after a failure, of which the user has been told. */
 async function createGroup(name: string, members: readonly Person[]): Promise<ContactGroup | undefined> {
   try {
     const group = await GROUPS.addContactGroup(name);

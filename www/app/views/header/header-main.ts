@@ -13,15 +13,15 @@ import { channelsButton } from './channels-button.ts';
 import { ownUser } from '../user/own-user.ts';
 
 interface HeaderMainInit {
-  /** No search box. */
+  /** Leaves out the search box. */
   noSearchAll?: boolean;
-  /** Nobody is logged in yet. */
+  /** Leaves out the user's block, as nobody is logged in yet. */
   noAvatarBlock?: boolean;
-  /** A browser shows the logo only. */
+  /** Shows only the logo in a browser. */
   isheaderLogo?: boolean;
 }
 
-/** After these there may be something else to enlarge. */
+/** Messages after which there may be something else to enlarge. */
 const changes: readonly MessageName[] = ['modeChanged', 'meetViewShowing', FULLSCREEN.CHANGE_EVENT];
 
 /** The bar over a desktop's whole window: the search, and the user. */

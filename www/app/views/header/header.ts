@@ -34,7 +34,7 @@ export interface HeaderOptions {
 
 interface HeaderInit {
   owner?: View;
-  /** The area of the pages below it. */
+  /** The area of the pages below the header. */
   sub?: HTMLElement;
   title?: string;
   options?: HeaderOptions;
@@ -50,13 +50,13 @@ export interface ViewHeader {
 
 /** What the page gives with `setContextMenuFunctions`. */
 export interface Functions {
-  /** Behind the "more" button. */
+  /** Functions behind the "more" button. */
   moreFns?: readonly ContextAction[];
-  /** As icons where there is room, else first in the menu. */
+  /** Functions that show as icons where there is room, and come first in the menu elsewhere. */
   headerFns?: readonly ContextAction[];
-  /** In a menu that only `openContextMenu` opens. */
+  /** Functions in a menu that only `openContextMenu` opens. */
   hiddenFns?: readonly ContextAction[];
-  /** They are the same page's as before: an open menu shows them at once. */
+  /** Whether these are the same page's functions as before: an open menu shows them at once. */
   keepsMenu?: boolean;
 }
 
@@ -73,7 +73,7 @@ export class Header extends View {
   readonly controls: PartsOf<typeof templates.header>;
   readonly titleElem: HTMLElement;
   declare readonly parent: View;
-  /** A page above it has no header of its own. */
+  /** Whether the header also serves a page above it that has none of its own. */
   servesStack = false;
 
   /** The name of the page that the title stands for. A title may be anybody's words, and says nothing about it. */
@@ -158,7 +158,7 @@ export class Header extends View {
     }
   }
 
-  /** A host's header also hears whose title it is. */
+  /** Sets the title. A host's header also hears whose it is. */
   setTitle(title?: string, page = this.page): void {
     this.page = page;
     this.updateHeader(title);
@@ -200,7 +200,7 @@ export class Header extends View {
     this.placeFunctions();
   }
 
-  /** Icons only where the title keeps its place. */
+  /** Shows functions as icons, but only where the title keeps its place. */
   private placeFunctions(): void {
     const { buttonContainer, more } = this.controls;
     // Measuring lays the whole page out, so it is left to headers that have something to place.
@@ -237,7 +237,7 @@ export class Header extends View {
     customRight.hidden = false;
   }
 
-  /** The standard way back is gone all the same. */
+  /** Has the callback hear the back button. The standard way back is gone in any case. */
   private hearBackButton(callback: (isUser: true) => void): void {
     handleClick(this.controls.back, () => {
       LOG.d('App', 'Calling custom back button handler!');

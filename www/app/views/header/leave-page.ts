@@ -23,7 +23,7 @@ function showConfirmation(page: string | null): void {
   const { RingGroupClosePopupTitle: title, RingGroupClosePopupDesc: text } = Locale.S;
   const ofServer = user.account.pbxType === 'KOLBREK_Q8820' ? HuntGroup : HuntGroups;
   const group = page === 'ringgroup' ? RingGroups : ofServer;
-  // German nouns keep their capital within a sentence.
+  // In German, nouns keep their capital within a sentence.
   const inSentence = kivo.appLang === 'de' ? group : group.toLocaleLowerCase();
   const dialog = new dialogBase(format(title, group), 2, format(text, inSentence));
   dialog.addCancelButton();

@@ -9,10 +9,10 @@ const PAUSE_ON_PHONES = 5 * 60_000;
 
 let shownAt = -Infinity;
 
-/** The cloud is back, and conversations may still miss something: said where they are looked at. */
+/** Says that the cloud is back and conversations may still miss something, on the pages where they are looked at. */
 export function showChatUpdateOnNetwork(page: string): void {
   if (!['chat', 'notifications', 'shortcuts'].includes(page)) return;
-  // One that still shows says it all.
+  // A notice that still shows says it all.
   const pause = build.android || build.ios ? PAUSE_ON_PHONES : NOTICE;
   if (msSince(shownAt) < pause) return;
   shownAt = Date.now();

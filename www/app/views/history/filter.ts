@@ -4,12 +4,14 @@ import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 
-/** Whom a row shows. An unpublished number tells nobody who has called. */
+/** The person whom a row shows. An unpublished number tells nobody who has called. */
 export function contactOf(call: CallLogItem): ContactLite | null {
   return call.type !== 'OUTGOING' && isUnpublished(call.phoneNumber) ? null : call.getContact();
 }
 
-/** Whether the text finds a call: by its contact, and without one by its own number and names. */
+/**
+ * Gives a function that tells whether the text finds a call: by its contact, or without one by its number and names.
+ */
 export function finding(text: string): (call: CallLogItem) => boolean {
   if (!text) return () => true;
   const query = new ContactQuery(text);

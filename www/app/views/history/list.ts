@@ -15,14 +15,14 @@ const MOST_ROWS = 50;
 
 /** What the lists ask of their page. */
 export interface HistorySource {
-  /** All of them, newest first. */
+  /** All calls, newest first. */
   calls(): readonly CallLogItem[];
   query(): string;
-  /** The rows are others, or the list is edited or no longer. */
+  /** Called when the rows are others, and when the list's edit begins or ends. */
   onChange(): void;
 }
 
-/** The legs of one call share their session. */
+/** Tells calls apart, also the legs of one call, which share their session. */
 const keyOf = ({ sessionUuid, id }: ShownCall) => `${sessionUuid} ${id}`;
 
 /** The calls behind one tab. */
@@ -30,10 +30,10 @@ export class CallHistoryList {
   readonly deleteMode: DeleteMode<CallLogItem>;
   private readonly rows: RowList<CallLogItem>;
   private readonly source: HistorySource;
-  /** The type that it shows; none for all. */
+  /** The type of calls that the list shows; none for all. */
   private readonly filterName: 'MISSED' | undefined;
   private selectedKey: string | undefined;
-  /** The page has opened the newest call by itself. */
+  /** Whether the page has opened the newest call by itself. */
   private showsNewest = false;
   private isOpen = false;
 
@@ -73,7 +73,7 @@ export class CallHistoryList {
     return this.rows.items.length === 0;
   }
 
-  /** After what the user did, the pane beside the list shows one of it. A call that was asked for opens in any case. */
+  /** Opens the tab. The pane beside the list then shows one of the calls. One that was asked for opens in any case. */
   open(wanted?: ShownCall): void {
     this.isOpen = true;
     this.deleteMode.cancel();
@@ -84,7 +84,10 @@ export class CallHistoryList {
     else this.select(wanted ? index : this.rows.indexOf(this.selectedKey));
   }
 
-  /** The calls that the device had stored came first. Who has opened another page meanwhile keeps it. */
+  /**
+   * Shows the newest call when it comes after those that the device had stored. Whoever has opened another page
+   * meanwhile keeps it.
+   */
   followNewest(): void {
     const isStillShown =
       kivo.app.pages.subPageCount?.() === 1 && this.rows.isOrigin(this.rows.indexOf(this.selectedKey));
@@ -96,7 +99,7 @@ export class CallHistoryList {
     this.deleteMode.cancel();
   }
 
-  /** A change that the user hasn't made leaves the card that is being read. */
+  /** Draws the list after a change that the user hasn't made: the card that is being read stays. */
   private draw(): void {
     if (!this.isOpen) return;
     this.fill();
@@ -108,7 +111,7 @@ export class CallHistoryList {
     if (!this.rows.isOrigin(place)) this.rows.select(place);
   }
 
-  /** Answers where the wanted call stands: the list reaches that far. */
+  /** Fills the list at least as far as the wanted call, and answers where that stands. */
   private fill(wanted?: ShownCall): number {
     const isFound = finding(this.source.query());
     const found: CallLogItem[] = [];

@@ -60,7 +60,7 @@ class HistoryPage {
   private readonly box: SearchBox | undefined;
   private readonly waiting: HTMLElement;
   private readonly afterCall = new holdoff(() => void CALL_LOGS.fetchEndedCall());
-  /** Asked for again when they have changed, not for each key. */
+  /** The calls, which are asked for again when they have changed, and not for each key. */
   private calls: readonly CallLogItem[] | undefined;
   private query: string;
   private wanted: ShownCall | undefined;
@@ -107,7 +107,7 @@ class HistoryPage {
     answer.then(() => view.signal.aborted || this.list?.followNewest(), nullFunc);
   }
 
-  /** None behind the mailbox's tab. */
+  /** The list of the tab that is shown; none behind the mailbox's. */
   private get list(): CallHistoryList | undefined {
     return this.lists[this.page.tabs.currentTab];
   }
@@ -187,21 +187,21 @@ class HistoryPage {
     else this.mailbox?.sendMessage({ name: 'searchAllQuery', query: text });
   }
 
-  /** Who looks at the missed calls has seen them. */
+  /** Shows the counts of what is new. Whoever looks at the missed calls has seen them. */
   private showBadges(): void {
     const { tabs } = this.page;
     const isLooking =
       tabs.currentTab === MISSED && !kivo.backgrounded && contactActions.numCallScreensShowing() === 0;
     if (isLooking && CALL_LOGS.getCallHistoryCount() > 0) CALL_LOGS.setCallHistoryCount(0);
     tabs.updateBadgeCount(MISSED, CALL_LOGS.getCallHistoryCount());
-    // "Some" is -1.
+    // -1 stands for "some".
     tabs.updateBadgeCount(MAILBOX, Math.abs(VOICEMAIL.getVoicemailCount()));
   }
 
   private isAllowed(tab: number): boolean {
     if (tab === this.page.tabs.currentTab) return true;
     const isEdited = this.isMailboxEdited || this.list?.deleteMode.isActive;
-    // Who has started without a server sees the mailbox as it was.
+    // Whoever has started without a server sees the mailbox as it was.
     const isCutOff = kivo.app.setViewDisabled() && !kivo.app.launchedWithoutServer;
     return !isEdited && !(tab === MAILBOX && isCutOff);
   }

@@ -55,7 +55,7 @@ export class Gathering {
     this.tellSoon();
   }
 
-  /** Those that answer at once are told together. */
+  /** Tells of what was found, once for all sources that answer at once. */
   private tellSoon(): void {
     if (this.isTelling) return;
     this.isTelling = true;

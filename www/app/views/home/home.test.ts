@@ -5,7 +5,7 @@ import { rechecked, toggled, type Position } from './panel.ts';
 import type { HomeEntry, Source } from './sources.ts';
 
 test.each<[Position, number, number, Position, Position]>([
-  // position, the window's height, the tiles', after a tap, after a check
+  // The position, the window's height, the tiles' height, the position after a tap, and after a check.
   ['open', 800, 200, 'halfway', 'open'],
   ['open', 800, 350, 'closed', 'open'],
   ['open', 510, 100, 'closed', 'open'],

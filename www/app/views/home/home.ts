@@ -25,7 +25,10 @@ export function viewnotifications(view: JSView): void {
   else compactHome(view);
 }
 
-/** Phones have a page for each kind of news. Only who asks for the user's presence stands above the tiles. */
+/**
+ * The home page of phones, which have a page for each kind of news. Only requests to see the user's presence stand
+ * above the tiles.
+ */
 function compactHome(view: JSView): void {
   const { SharePresenceWith } = Locale.S;
   const page = createDiv(view.container, 'home-compact');
@@ -47,7 +50,7 @@ function compactHome(view: JSView): void {
   });
 }
 
-/** After these, the tiles may belong elsewhere. "nativeUiChange" comes when a page has gone. */
+/** Messages after which the tiles may belong elsewhere. "nativeUiChange" comes when a page has gone. */
 const layoutChanges: readonly MessageName[] = [
   'modeChanged',
   'resize',
@@ -65,7 +68,7 @@ class Home {
   private readonly frame: PartsOf<typeof templates.home>;
   private readonly inbox: Inbox;
   private readonly layout = new holdoff(() => this.placeTiles());
-  /** At most one of the two is there. */
+  /** The tiles below the inbox, or on a page beside it. At most one of the two is there. */
   private embedded: View | undefined;
   private beside: View | undefined;
   private position: Position = 'open';
@@ -87,10 +90,10 @@ class Home {
     const { name } = message;
     if (name === 'unload') return this.layout.cancel();
     this.inbox.hear(message);
-    // Once the stack of pages has settled.
+    // Later, once the stack of pages has settled.
     if (layoutChanges.includes(name)) this.layout.delay(0);
     if (name === 'showPageComplete') this.placeTiles();
-    // What the user has just added is to be seen.
+    // The user sees what they have just added.
     if (name === 'forceOpen' && this.embedded) this.moveTo(restingPosition(this.heights));
     if (name === 'hideNotifications' || name === 'showNotifications') {
       setClass(this.frame.page, 'notif-hide-notifs', name === 'hideNotifications' && this.embedded);

@@ -14,7 +14,7 @@ import { RowList, type Emptiness } from '../parts/row-list.ts';
 import { Gathering } from './gathering.ts';
 import { channelKey, chatKey, sources, type HomeEntry } from './sources.ts';
 
-/** So many rows are made at a time; the next come as the list is scrolled. */
+/** How many rows are made at a time. The next come as the list is scrolled. */
 const BATCH = 50;
 
 export function entryList(view: View, container: HTMLElement, label: string): RowList<HomeEntry> {
@@ -96,7 +96,7 @@ export class Inbox {
     this.list.show(found.slice(0, this.rows), emptiness);
   }
 
-  /** The row from which a page that somebody else opens would have come. */
+  /** Answers with the row that belongs to a page which was opened from elsewhere. */
   private find(wanted: MessageOf<'findElement'>): void {
     const { type, defer } = wanted;
     const answer = (key: string) => defer.resolve(this.list.rowAt(this.list.indexOf(key))?.cont ?? null);

@@ -19,7 +19,7 @@ export function toggled(position: Position, heights: Heights): Position {
   return position === 'open' ? restingPosition(heights) : 'open';
 }
 
-/** An open panel stays open, whatever becomes of the tiles below it. */
+/** The position after the tiles have changed. An open panel stays open. */
 export function rechecked(position: Position, heights: Heights): Position {
   return position === 'open' ? position : restingPosition(heights);
 }

@@ -25,13 +25,13 @@ import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 export interface HomeEntry {
   /** The kind, and what tells it from others of its kind. */
   key: string;
-  /** In ms since 1970; 0 when nobody knows. */
+  /** In ms since 1970; 0 for an unknown time. */
   time: number;
   makeRow(): LineContainer | undefined;
   /** Brings a row that was made earlier up to date. Without it, its texts are asked anew. */
   refresh?(row: LineContainer): void;
   matches(text: string, query: ContactQuery): boolean;
-  /** What a tap does: it opens a page, it takes all others away for its own, or nothing. */
+  /** What a tap does: it opens a page, it opens one that takes all others away, or nothing. */
   opens?: 'page' | 'alone' | 'nothing';
 }
 
@@ -44,13 +44,13 @@ export interface Source {
 
 const timeOf = (date: unknown): number => new Date(date as string | number).getTime() || 0;
 
-/** Callers may have names now. */
+/** Whether callers may have names only now. */
 const isAboutPeople = (message: Message) =>
   message.name === 'devcontacts'
     ? message.type === 'list'
     : message.name === 'contactsmodel' && (message.type === 'syncdone' || message.type === 'loadfinished');
 
-/** The stored directory says who people are, and whose numbers are private. At a start it is still being read. */
+/** A source that is read after the stored directory, which says who people are and whose numbers are private. */
 const afterDirectory = (source: Source): Source => ({
   ...source,
   read: () => CONTACTS.isFullyLoaded().then(source.read),
@@ -169,11 +169,11 @@ const channels: Source = {
   },
 };
 
-/** Who is in a meeting comes every few seconds, and no row shows it. */
+/** Whether a message may change the rows of meetings. Who is in one comes every few seconds, and no row shows it. */
 const isAboutMeetings = (message: Message, own: 'zeb-change' | 'zebcreate-change') =>
   message.name === own ? !('participants' in message) : message.name === 'meetingsEnabledChange';
 
-/** They go on now, and lie above all that is past. */
+/** The meetings that go on now. They lie above all that is past. */
 const meetings: Source = {
   name: 'meetings',
   follows: (message) => isAboutMeetings(message, 'zeb-change'),
@@ -209,7 +209,7 @@ export const presenceRequests = afterDirectory({
     (await WHITELIST.getPendingRequestsPresencePrivacy().catch(() => [])).map((request) => {
       const contact = CONTACTS.getContactByLogin(request.contactLogin);
       return {
-        // A row doesn't learn later who it is.
+        // With the contact in its key, a row is made anew when the directory learns who it is.
         key: `REQUEST ${request.contactLogin} ${contact?.id}`,
         time: timeOf(request.time),
         makeRow: () => makeContent({ ...request, type: 'request' }, 'WHITELIST', 'LINE'),
@@ -219,7 +219,7 @@ export const presenceRequests = afterDirectory({
     }),
 });
 
-/** Entries of the same time stand in this order. */
+/** Entries of the same time stand in the order of their sources. */
 export const sources: readonly Source[] = [
   missedCalls,
   voicemails,

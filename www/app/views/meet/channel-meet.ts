@@ -53,7 +53,7 @@ export function viewdavavazebmeet(view: JSView, { channel }: { channel: ChannelR
 class ChannelMeetForm {
   private readonly view: JSView;
   private readonly list: HTMLElement;
-  /** Everybody listed. Members have a box, all but the user. */
+  /** Everybody listed, with the box of each member but the user. */
   private readonly boxes = new Map<MeetParticipant, HTMLInputElement | undefined>();
   private begun: Begun = {};
 
@@ -147,7 +147,7 @@ class ChannelMeetForm {
       },
       (error: unknown) => {
         LOG.w('Meet', `The meet did not start: ${error}`);
-        // The meet is there: only who is invited can still change.
+        // The meet has begun: only who is invited can still change.
         title.disabled = Boolean(this.begun.meetId);
       },
     );

@@ -21,7 +21,7 @@ export interface ConferenceDialogInit {
   meetId?: string;
   isMeetingModeAudio?: boolean;
   isMeetingModeWeb?: boolean;
-  /** The call carries the voice, so the conference is for sharing only. */
+  /** Whether a call carries the voice, so that the conference is for sharing only. */
   inCallMeeting?: boolean;
   adhocCheckpoint?: 'AdhocStartedFromChat' | 'AdhocStartedFromGroup' | 'AdhocStartedFromCall';
 }

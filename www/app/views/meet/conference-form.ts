@@ -24,7 +24,7 @@ const defaultTitle = () => `${USER.getPreferredUserName()} - ${Locale.S.meeting}
 export class ConferenceForm {
   readonly frame: PartsOf<typeof templates.conferenceForm>;
   onChange = (): void => {};
-  /** They can't be taken out again. */
+  /** People who are invited already. They can't be taken out again. */
   invited: readonly Person[] = [];
   private added: readonly Person[] = [];
   private begun: Begun = {};
@@ -56,7 +56,7 @@ export class ConferenceForm {
     return [...this.added, ...this.invited];
   }
 
-  /** Somebody in a call may have no address. */
+  /** The added people who have an address. Somebody in a call may have none. */
   get invitees(): Invitee[] {
     return this.added
       .map((person) => ({ unique_id: addressOf(person) }))
@@ -101,7 +101,7 @@ export class ConferenceForm {
     try {
       await ZEBCREATE_MODEL.startZeb(title.value, this.invitees, true, audio.checked, sharing.checked, begun);
     } catch (error) {
-      // The conference is there: only who is invited can still change.
+      // The conference has begun: only who is invited can still change.
       if (begun.meetId && begun === this.begun) {
         title.disabled = audio.disabled = sharing.disabled = true;
         this.onChange();

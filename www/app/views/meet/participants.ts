@@ -50,7 +50,7 @@ async function invite(view: JSView, { meetId }: MeetRecord): Promise<void> {
   );
 }
 
-/** A row stays while its person does: the whole list comes anew every few seconds. */
+/** The people in a meet. The whole list comes anew every few seconds, and a row stays while its person does. */
 export class AttendeeList {
   private readonly element: HTMLElement;
   private rows = new Map<string, HTMLElement>();

@@ -32,7 +32,7 @@ export async function pickParticipants(view: View, wishes: ContactPickerInit = {
   return chosen;
 }
 
-/** By this people are invited, and told apart. */
+/** The address by which somebody is invited, and told apart from others. */
 export function addressOf(picked: Picked): string {
   return 'rawValue' in picked ? picked.value : (getPrimEmail(picked) ?? picked.primaryEmail ?? '');
 }

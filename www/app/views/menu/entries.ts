@@ -9,7 +9,7 @@ export type PageMessage = MessageOf<'showPage'>;
 export interface DrawerEntry {
   text: string;
   msg?: PageMessage;
-  /** Under which counts come for it. */
+  /** The name under which the entry's counts come. */
   badgeName?: string;
   customClass?: string;
   disabled?: boolean;
@@ -19,7 +19,7 @@ export interface DrawerEntry {
 
 interface Look {
   icon: IconName;
-  /** While its page shows. */
+  /** The icon while the entry's page shows. */
   filled?: IconName;
   /** Phones have room for one short word only. */
   label?: TextKey;

@@ -18,7 +18,7 @@ let menu: Menu | undefined;
 
 /** The way to the app's pages: at the side on desktops, at the bottom on phones. */
 export const MAINMENU = {
-  /** Guests get none: they are here for one thing. */
+  /** Makes the menu. Guests get none, as they are here for one thing. */
   makeMenu(owner: View, container: HTMLElement, isGuest = false, next: Element | null = null): void {
     if (isGuest) {
       if (METRICS.STATIC_LAYOUT) hideMenu(true);
@@ -39,7 +39,7 @@ export const MAINMENU = {
     (menu?.[name] as ((data: MenuMessages[Name]) => void) | undefined)?.call(menu, data);
   },
 
-  /** A desktop's always does. */
+  /** Whether a menu shows. A desktop's always does. */
   anyMenuShowing,
 
   showLeftMenu(): void {

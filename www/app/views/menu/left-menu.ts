@@ -40,13 +40,13 @@ export class LeftMenu extends Menu {
     return text;
   }
 
-  /** A search ends with it. */
+  /** Ends a search as well. */
   protected override requestOf(message: PageMessage): PageMessage {
     send('hideMobileSearch');
     return { ...message, leftMenuClick: true };
   }
 
-  /** An open menu shows the texts itself. */
+  /** Gives each entry a tooltip, which shows while the menu is closed. An open one has the texts itself. */
   protected override afterDrawing(entries: readonly DrawerEntry[]): void {
     for (const [index, { text }] of entries.entries()) {
       const row = this.list.children[index]!;

@@ -26,7 +26,7 @@ export abstract class Menu {
   readonly list: HTMLElement;
   private entries: readonly DrawerEntry[] = [];
   private page: string | undefined;
-  /** Counts may come before their entries. */
+  /** The counts by their names. They may come before their entries. */
   private readonly counts = new Map<string, number | undefined>();
   /** Tells screen readers of a missed call or a message while another page is in front. */
   private readonly news: HTMLElement;
@@ -63,7 +63,10 @@ export abstract class Menu {
     this.tellNews(badgeName, (count ?? 0) - before);
   }
 
-  /** Of counts that grow together the last is told: the one of all, on Home, comes first. */
+  /**
+   * Tells screen readers of a count that has grown. Of several that grow together the last is told: the count of all,
+   * on Home, comes first.
+   */
   private tellNews(badgeName: string, growth: number): void {
     const entry = this.entries.find((each) => each.badgeName === badgeName);
     if (growth > 0 && entry) this.news.textContent = `${entry.text} ${badgeText(this.counts.get(badgeName))}`;

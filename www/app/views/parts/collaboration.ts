@@ -20,7 +20,7 @@ const shown = <Chat extends ConversationContent>(chats: Readonly<Record<string, 
 export const serverChats = async (): Promise<ConversationContent[]> =>
   shown(await CHATMODEL.getConversationsSummary());
 
-/** None until the cloud has let the user in. */
+/** The cloud's conversations; none until it has let the user in. */
 export const cloudChats = async (): Promise<ConversationContent[]> =>
   shown(await Ferrun.getConversations(false).catch(nullFunc));
 
@@ -29,7 +29,10 @@ export const cloudStreams = async (): Promise<FerrunStreamContent[]> =>
 
 export const teamChannels = async (): Promise<readonly ChannelRecord[]> => DAVAVA.getChannelList();
 
-/** By what the directory knows of the others in it, or by the name on its row. Nothing is marked in them. */
+/**
+ * Whether a text finds a chat: by what the directory knows of the others in it, or by the name on its row. Nothing is
+ * marked in the contacts.
+ */
 export function findsChat(query: ContactQuery, text: string, chat: ConversationContent): boolean {
   return chat.selflessContacts.some((person) => query.matches(person, true)) || searchFilter(chat.name, text);
 }

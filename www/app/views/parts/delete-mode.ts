@@ -13,7 +13,7 @@ interface EditedList<Item> {
   chooser: Chooser<Item>;
   /** An empty "slide-bar" beside the rows, which are equally high. */
   marks: HTMLElement;
-  /** Takes the footer at its end. */
+  /** The element that takes the footer at its end. */
   frame: HTMLElement;
   setEditing?(isEditing: boolean): void;
 }
@@ -25,17 +25,17 @@ interface DeleteModeOptions<Item> {
   question?(items: Item[]): string | Promise<boolean>;
   /** Asks before a row is marked, and rejects to keep it. */
   confirmMark?(item: Item): Promise<unknown>;
-  /** False where none of them is going to go: `remove` then only says why. */
+  /** False if none of the marked items is going to go. `remove` then only says why. */
   needsQuestion?(items: Item[]): boolean;
-  /** Tells the user of a failure itself. The rows stay away until it has settled. */
+  /** Deletes the items, and tells the user of a failure itself. The rows stay away until it has settled. */
   remove(items: Item[]): Promise<unknown>;
   canDelete?(item: Item): boolean;
-  /** Each mark asks and deletes at once; the footer only ends the mode. */
+  /** Whether each mark asks and deletes at once. The footer then only ends the mode. */
   oneByOne?: boolean;
   onChange?(isActive: boolean): void;
 }
 
-/** Whoever opens one of the app's menus has something else in mind. */
+/** Messages that end the mode: whoever opens one of the app's menus has something else in mind. */
 const leavers = ['showMoreMenu', 'menuOpening', 'quitEditMode'] as const;
 
 /** Rows are marked, and go after one question. Meanwhile the list holds still. */
@@ -84,7 +84,7 @@ export class DeleteMode<Item> {
     queueMicrotask(() => marks.focus({ preventScroll: true }));
   }
 
-  /** All rows come back. */
+  /** Ends the mode, and all rows come back. */
   cancel(): void {
     if (this.state === 'marking') this.change('off');
   }

@@ -2,7 +2,7 @@ import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 
-/** Phones have the filter on the page. Elsewhere it is the header's search, and the container stays hidden. */
+/** Adds a filter to a phone's page. Elsewhere the header's search does that, and the container stays hidden. */
 export function addFilterBox(
   container: HTMLElement,
   text: string,

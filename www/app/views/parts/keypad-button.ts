@@ -5,7 +5,7 @@ import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { icon } from '../../widgets/icon.ts';
 
-/** Floats over a phone's list. Desktops have their keypad elsewhere. */
+/** Adds the button that floats over a phone's list. Desktops have their keypad elsewhere. */
 export function addKeypadButton(container: HTMLElement): void {
   if (METRICS.STATIC_LAYOUT) return;
   const button = ce('button', 'dialpad-float-btn', '', container);

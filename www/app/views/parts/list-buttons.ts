@@ -28,7 +28,7 @@ export class ListButtons {
     this.menu = new PageActions(view, { actions: () => this.actions() });
   }
 
-  /** A tab has the header only while it shows. */
+  /** Puts the buttons' functions into the header's menu. A tab has that only while it shows. */
   offer(isShown: boolean): void {
     if (isShown) this.menu.show();
     else this.menu.hide();
@@ -51,10 +51,13 @@ export class ListButtons {
   }
 }
 
-/** Beside Manage Status one editor takes the place of another. In the settings the list is on that stack itself. */
+/**
+ * Opens an editor. Beside Manage Status it takes the place of another one; in the settings the list itself is on that
+ * stack.
+ */
 export function openEditor(page: Page): void {
   const flushSubPageStack = kivo.app.pages.currentPage === 'manageStatus';
-  // Among the settings, its section stays marked.
+  // In the settings, the section stays marked.
   const options = { maintainOriginHighlighting: true };
   send('showSubPage', { ...page, flushSubPageStack, options });
 }

@@ -6,9 +6,9 @@ import { handleContextTrigger } from '../../widgets/menus/context-trigger.ts';
 interface PageActionsOptions {
   /** What the page offers now. */
   actions(): ContextAction[];
-  /** Where the same can be had from the context menu. */
+  /** The area whose context menu offers the same. */
   area?: HTMLElement;
-  /** What that menu has instead; nothing keeps it closed. */
+  /** What the context menu offers instead. With nothing in it, the menu stays closed. */
   contextActions?(): ContextAction[];
 }
 
@@ -16,7 +16,7 @@ interface PageActionsOptions {
 export class PageActions {
   private readonly view: View;
   private readonly actions: () => ContextAction[];
-  /** What the header has; nothing while the page leaves it to others. */
+  /** What the header has been given; nothing while the page leaves it to others. */
   private shown: string | undefined;
 
   constructor(view: View, { actions, area, contextActions = actions }: PageActionsOptions) {
@@ -33,19 +33,19 @@ export class PageActions {
     view.signal.addEventListener('abort', () => menu.close());
   }
 
-  /** Puts them into the view's own header, or else into that of the main page. */
+  /** Puts the actions into the view's own header, or else into that of the main page. */
   show(): void {
     this.send(this.actions(), false);
   }
 
-  /** Follows a change while they are shown. A menu that is open stays so. */
+  /** Follows a change while the actions are shown. A menu that is open stays open. */
   update(): void {
     if (this.shown === undefined) return;
     const actions = this.actions();
     if (describe(actions) !== this.shown) this.send(actions, true);
   }
 
-  /** Another tab has the header from now on. */
+  /** Leaves the header to another tab. */
   hide(): void {
     if (this.shown !== undefined) this.send([], false);
     this.shown = undefined;

@@ -20,16 +20,16 @@ import { METRICS } from '../../core/view/metrics.ts';
 interface RowListOptions<Item> {
   /** What screen readers call the list. */
   label: string;
-  /** By this an item keeps its row. */
+  /** While an item has the same key, it keeps its row. */
   keyOf(item: Item): unknown;
   makeRow(item: Item): LineContainer | undefined;
-  /** An item has come again, perhaps changed. */
+  /** Called when an item has come again, perhaps changed. */
   updateRow?(row: LineContainer, item: Item, before: Item): void;
-  /** Not while the list is edited. */
+  /** Called when a row is selected, but not while the list is edited. */
   onSelect?(item: Item, row: LineContainer, byUser: boolean): void;
   /** The name under which the presence of those in view is watched. */
   observer?: string;
-  /** They stay watched when the list is gone. */
+  /** Whether they stay watched when the list is gone. */
   keepsWatching?: boolean;
 }
 
@@ -40,20 +40,23 @@ export interface Emptiness {
   text?: string;
 }
 
-/** So many rows are drawn at once: a tall window's. The others are, and ask for their photos, when they come near it. */
+/**
+ * How many rows are drawn at once: a tall window's. The others are drawn, and ask for their photos, when they come near
+ * it.
+ */
 const FIRST_ROWS = 30;
 
-/** Beside the list there is room for a page, and none is open. */
+/** Whether there is room for a page beside the list, and none is open. */
 export function hasEmptyPane(): boolean {
   return METRICS.isSplitScreen() && !kivo.app.pages.subPageCount?.();
 }
 
-/** The list is empty: no page of it is left to show. A dialog over the app may have come meanwhile. */
+/** Closes the pages beside an empty list, which has none to show. A dialog over the app may have come meanwhile. */
 export const emptyPane = (): void => send('clearPageStack', { appOnly: true });
 
 /**
- * Somebody has written on the page beside the list, or chosen people there, as for a new group: neither a search nor
- * another tab puts a page in its place.
+ * Whether somebody has written on the page beside the list, or chosen people there, as for a new group. Then neither a
+ * search nor another tab puts a page in its place.
  */
 export function isPaneWrittenOn(): boolean {
   const page = kivo.app.pages.topView?.()?.page;
@@ -73,7 +76,7 @@ export class RowList<Item> {
   readonly chooser: Chooser<Item>;
   private readonly empty: HTMLElement;
   private emptiness: Emptiness | undefined;
-  /** Has a spinner while the list waits for an answer. */
+  /** The spinner, while the list waits for an answer. */
   private awaited: HTMLElement | undefined;
   private readonly options: RowListOptions<Item>;
   private readonly rows = new WeakMap<Element, LineContainer>();
@@ -85,7 +88,7 @@ export class RowList<Item> {
     this.options = options;
     this.frame = createDiv(container, 'row-list');
     const scroller = createDiv(this.frame, 'row-list-scroller touch-scrolling');
-    // Firefox would stop at it, on the way to its rows.
+    // On the way to the rows, Firefox would stop at the scroller.
     scroller.tabIndex = -1;
     this.marks = createDiv(scroller, 'slide-bar');
     const list = ce('ul', 'row-list-rows vorlpresence', '', scroller);
@@ -127,7 +130,7 @@ export class RowList<Item> {
     const before = new Map(
       this.items.map((item, index) => [options.keyOf(item), { item, element: chooser.elements[index]! }]),
     );
-    // Takes the selection off: it is a place in the list.
+    // Takes the selection off, as it is a place in the list.
     chooser.index = -1;
     chooser.list = [...items];
     chooser.elements = items.map((item, index) => {
@@ -148,7 +151,9 @@ export class RowList<Item> {
     this.explain();
   }
 
-  /** What the list shows is being asked for: until this settles, nobody can say that there is nothing. */
+  /**
+   * Shows a spinner until what the list shows has been asked for. Before that, nobody can say that there is nothing.
+   */
   awaitAnswer(answer: Promise<unknown>): void {
     const awaited = createDiv(this.frame, 'row-list-awaited');
     addSpinner(awaited);
@@ -172,7 +177,7 @@ export class RowList<Item> {
       drawEmptyPage(empty, emptiness.icon, emptiness.title, emptiness.text ?? '');
   }
 
-  /** -1 when it isn't listed. */
+  /** The place of the item with this key, or -1. */
   indexOf(key: unknown): number {
     return this.items.findIndex((item) => this.options.keyOf(item) === key);
   }
@@ -183,13 +188,13 @@ export class RowList<Item> {
     return this.drawnRow(index);
   }
 
-  /** Nothing for one that hasn't come into view: it will be drawn as its item is then. */
+  /** The row at this place; nothing for one that hasn't come into view, and will be drawn as its item is then. */
   protected drawnRow(index: number): LineContainer | undefined {
     const element = this.chooser.elements[index];
     return element && this.rows.get(element);
   }
 
-  /** The page beside the list is this row's. */
+  /** Whether the page beside the list is this row's. */
   isOrigin(index: number): boolean {
     return this.chooser.elements[index]?.matches('.active-page-origin') ?? false;
   }
@@ -209,7 +214,7 @@ export class RowList<Item> {
     for (const element of this.chooser.elements) this.rows.get(element)?.editModeToggled(isEditing);
   }
 
-  /** Until then it has nothing to say to a screen reader. */
+  /** Draws the row when it comes into view. Until then it has nothing to say to a screen reader. */
   private awaitView(element: HTMLElement): void {
     element.ariaHidden = 'true';
     this.waiting.observe(element);
@@ -244,7 +249,7 @@ export class RowList<Item> {
   }
 }
 
-/** Moves as few as it can: an element that is moved loses the focus. */
+/** Brings the elements into this order, and moves as few as it can: an element that is moved loses the focus. */
 export function arrange(parent: HTMLElement, wanted: readonly HTMLElement[]): void {
   const staying = new Set<Element>(wanted);
   for (const child of Array.from(parent.children)) if (!staying.has(child)) child.remove();

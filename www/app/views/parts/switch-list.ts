@@ -7,9 +7,9 @@ interface SwitchListOptions<Item> {
   /** What screen readers call the list. */
   label: string;
   rowClass: string;
-  /** Fills the row up to its switch. */
+  /** Draws what fills the row up to its switch. */
   drawRow(row: HTMLElement, item: Item): void;
-  /** All that a row says besides its switch, which it names. While that stays, the row stays, with the focus. */
+  /** All that a row says. It also names the switch. While the text stays the same, the row stays, with the focus. */
   textOf(item: Item): string;
   isOn(item: Item): boolean;
   onSwitch(item: Item, isOn: boolean): void;
@@ -51,7 +51,7 @@ export class SwitchList<Item extends { id: number }> {
     row.setAttribute('listId', String(item.id));
     drawRow(row, item);
     const place = createDiv(row, 'switch-row-end');
-    // Shows while it is true. Screen readers hear it from the switch.
+    // Shows while the switch is off. Screen readers hear that from the switch itself.
     ce('span', 'switch-row-off', Locale.S.Off, place).ariaHidden = 'true';
     const toggle = new Toggle(place, (isOn) => onSwitch(this.chooser.list[index]!, isOn));
     toggle.outer.ariaLabel = textOf(item);

@@ -16,12 +16,12 @@ import { Picker, type PickerInit } from './picker.ts';
 import { rawValueOf, refusalOf, type PickRules, type RawValue } from './who.ts';
 
 export interface ContactPickerInit extends PickerInit<Person | RawValue>, PickRules {
-  /** Who belongs to it already. They can't be chosen; with `showCurrent`, they are from the start. */
+  /** People who belong to it already. They can't be chosen; with `showCurrent`, they are chosen from the start. */
   current?: readonly (Partial<Person> | null | undefined)[];
   showCurrent?: boolean;
-  /** Only who can be written to. */
+  /** Offers only people who can be written to. */
   chatSelect?: boolean;
-  /** The device's address book is searched as well. */
+  /** Searches the device's address book as well. */
   allowPersonal?: boolean;
   meetSelect?: boolean;
 }
@@ -39,9 +39,9 @@ class ContactPicker {
   private readonly init: ContactPickerInit;
   private readonly picker: Picker<Person | RawValue>;
   private readonly list: ContactsList;
-  /** By id, who is there already. */
+  /** The ids of those who belong to it already. */
   private readonly taken = new Set<unknown>();
-  /** Whom Enter chooses. */
+  /** The person whom Enter chooses. */
   private best: Person | undefined;
   private isSearchingDevice = false;
 
@@ -78,7 +78,7 @@ class ContactPicker {
     if (text && this.init.allowPersonal) this.addFromDevice(text).catch(reportException);
   }
 
-  /** The address book is slow, and is asked one thing at a time. */
+  /** Adds people from the device's address book, which is slow and is asked for one thing at a time. */
   private async addFromDevice(text: string): Promise<void> {
     if (this.isSearchingDevice) return;
     this.isSearchingDevice = true;
@@ -88,7 +88,7 @@ class ContactPicker {
     else if (found.length > 0) this.show([...CONTACTS.getContacts(text, 0, MAX_FOUND), ...found]);
   }
 
-  /** Takes the best match first. */
+  /** Shows the people. Enter chooses the first of them who can be picked. */
   private show(people: Person[]): void {
     const { text, frame } = this.picker;
     const raw = rawValueOf(text, this.init);
@@ -130,7 +130,7 @@ class ContactPicker {
   }
 }
 
-/** Whom the user reaches most. */
+/** The people whom the user reaches most. */
 function peopleOfHome(): Person[] {
   const ids = new Set(SHORTCUTS.getShortcutsList().map(({ value }) => String(value.contactId)));
   return [...ids].flatMap((id) => CONTACTS.getContactById(id) ?? []);

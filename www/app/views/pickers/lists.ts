@@ -21,13 +21,13 @@ import type { ChannelRecord } from '../../meet/channels/record.ts';
 /** What a short list is picked from. */
 interface Choices<Item> {
   read(): readonly Item[] | Promise<readonly Item[]>;
-  /** The model's message: it may get its list only while the picker is open. */
+  /** The model's message that its list has changed. It may only come while the picker is open. */
   news: MessageName;
-  /** What the opener gets for it. */
+  /** What the opener gets for an item. */
   resultOf(item: Item): { id?: unknown; name?: string };
   matches(item: Item, text: string): boolean;
   makeRow(item: Item, options: ItemOptions): LineContainer | undefined;
-  /** Those for which the answer is yes can't be picked. */
+  /** The question to an item: if the answer is yes, it can't be picked. */
   question: 'existsOnHome' | 'getIsMember';
   /** In ms: the list follows the text at most this often. */
   pause: number;

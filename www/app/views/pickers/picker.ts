@@ -29,9 +29,9 @@ export interface PickerInit<Item = object> {
   title?: string;
   /** What is on the home page already can't be chosen. */
   shortcutSelect?: boolean;
-  /** The picker lies in its opener's view, and leaves it by itself. */
+  /** Whether the picker lies in its opener's view, which it leaves by itself. */
   editMode?: boolean;
-  /** There is no header, and the buttons lie below the list. */
+  /** Leaves out the header, and puts the buttons below the list. */
   isFooterReq?: boolean;
   doneButtonText?: string;
 }
@@ -46,9 +46,9 @@ interface Chip {
 export class Picker<Item> {
   readonly frame: PartsOf<typeof templates.picker>;
   readonly box: SearchBox;
-  /** Hears of each chip that comes or goes. */
+  /** Called for each chip that comes or goes. */
   onChange: (() => void) | undefined;
-  /** Hears the messages of the view. */
+  /** Called with the messages of the view. */
   onMessage: ((message: Message) => void) | undefined;
 
   private readonly view: JSView;
@@ -61,14 +61,14 @@ export class Picker<Item> {
     this.view = view;
     this.init = init;
     this.result = init.defer ?? new Deferred();
-    // Few openers care about a cancel.
+    // Most openers don't care about a cancel.
     this.result.promise.catch(nullFunc);
     const { Cancel, Done, Search } = Locale.S;
     const { container } = init.isFooterReq ? view : stdHeader(view, { title: init.title ?? '' });
     this.frame = ViewUtils.initElement(container, templates.picker);
     const { page, buttons, search, list } = this.frame;
     setClass(page, 'with-footer', init.isFooterReq);
-    // For the Tab key they stand where the styles show them.
+    // The buttons stand in the page where the styles show them, for the Tab key.
     if (init.isFooterReq) page.append(buttons);
     else if (matchMedia('(max-width: 599px)').matches) page.prepend(buttons);
     new button(Cancel, null, buttons, () => this.close());

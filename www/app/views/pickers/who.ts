@@ -6,14 +6,14 @@ import { getPrimEmail } from '../../store/contacts/helper.ts';
 
 /** Who can be picked. */
 export interface PickRules {
-  /** Only who can be written to. */
+  /** Offers only people who can be written to. */
   chatSelect?: boolean;
-  /** Nobody who is on the home page already. */
+  /** Leaves out whoever is on the home page already. */
   shortcutSelect?: boolean;
-  /** On old servers, only who has the channels service. */
+  /** On old servers, offers only people who have the channels service. */
   channelSelect?: boolean;
   requireEmail?: boolean;
-  /** The typed text itself can be chosen, if it passes the test. */
+  /** Whether the typed text itself can be chosen. It has to pass the test. */
   allowRawValues?: boolean;
   validateRawValues?: (text: string) => boolean;
 }

@@ -30,7 +30,7 @@ const REASON_SHOWN = 6000;
 
 type FerrunChatInit = {
   conversation: CloudContent;
-  /** Tells it from another one that is open. */
+  /** Tells the page from another conversation's. */
   chatConvId: CloudContent['id'];
   /** The picker for more people opens at once. */
   addParticipants?: boolean;
@@ -147,7 +147,7 @@ class ConversationPage {
     }
   }
 
-  /** The service has it now, under an id of its own. */
+  /** Goes on with the conversation as the service has made it, under an id of its own. */
   private replace(conversation: CloudContent): void {
     const { conversation: before, init } = this;
     Object.assign(init, { conversation, chatConvId: conversation.id });
@@ -157,12 +157,17 @@ class ConversationPage {
     send('reloadChats');
   }
 
-  /** Else the user would find another conversation in the place of the one in which they write. */
+  /**
+   * Says why the page closes. The user would otherwise find another conversation in the place of the one they write in.
+   */
   private tellWhy(): void {
     autoDismissToast(format(Locale.S.NoLongerMember, this.conversation.name), REASON_SHOWN);
   }
 
-  /** The elements belong to the page on top. One that is sliding out keeps them until it is gone. */
+  /**
+   * Takes the elements when the page is on top, and gives them back when it isn't. A page that slides out keeps them
+   * until it is gone.
+   */
   private followStack(payload?: Showing['payload'], forcesBack = false): void {
     const { isTop, view } = this;
     if (view.container.matches('.slidepageout')) return;
@@ -188,7 +193,10 @@ class ConversationPage {
     setTimeout(() => Ferrun.setChatComponentSubRefreshRequired(false), RENEWAL);
   }
 
-  /** A stream takes them in. A conversation's members are fixed: there is another one with everybody. */
+  /**
+   * Has more people picked. A stream takes them in; a conversation's members are fixed, so there is another one with
+   * everybody.
+   */
   private addParticipants(): void {
     const { conversation } = this;
     const add = (chosen: Person[]) => {
@@ -201,7 +209,7 @@ class ConversationPage {
     new SelectContactsRequest(conversation.contacts, add, null, { usePresence: false });
   }
 
-  /** Fields have the web view's own menu. */
+  /** Opens the page's menu. Fields have the web view's own. */
   private showMenu(event: MouseEvent): void {
     event.stopPropagation();
     const { target } = event;

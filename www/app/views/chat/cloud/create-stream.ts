@@ -89,7 +89,7 @@ export function viewcreateFerrunStream(view: JSView, init: StreamPageInit = {}):
   if (METRICS.STATIC_LAYOUT) setTimeout(() => streamName.focus({ preventScroll: true }));
 }
 
-/** As the service has them now; when it doesn't say, as they were known. */
+/** The members as the service has them now, or as they were known if it doesn't say. */
 async function membersOf(streamId: string): Promise<StreamMember[]> {
   const stream = Ferrun.getConversation(streamId, true);
   await stream?.requestAndUpdateParticipants();

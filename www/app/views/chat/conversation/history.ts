@@ -25,7 +25,7 @@ const notes: readonly string[] = [constants.CHAT_JOINED, constants.CHAT_LEFT, co
 interface Entry {
   element: HTMLElement;
   content: ChatMessageContent;
-  /** None for a note of what happened. */
+  /** Nothing for a note of what happened. */
   bubble?: ChatMessageContainer;
 }
 
@@ -38,7 +38,7 @@ interface Day {
 
 /** Where the part of a history begins that is drawn at first: whole batches, until one begins with what was read. */
 function firstShown(messages: readonly ServerChatMessage[]): number {
-  // That a room was set up has no words: it isn't drawn.
+  // The message that a room was set up has no words, and isn't drawn.
   const wasRead = ({ _read, _messageType: type }: ServerChatMessage) =>
     _read && type !== constants.CHAT_START;
   let start = Math.max(0, messages.length - BATCH);
@@ -54,15 +54,15 @@ export class History {
   private older: ServerChatMessage[] = [];
   private entries: Entry[] = [];
   private days: Day[] = [];
-  /** Stands above the first message that the user hadn't seen. */
+  /** The line above the first message that the user hadn't seen. */
   private newsLine: HTMLElement | undefined;
   private readonly seen = new Set<unknown>();
   private isScrollDue = false;
-  /** The area's, as last reported. */
+  /** The area's height, as last reported. */
   private height = 0;
   private top = 0;
 
-  /** `onEnd`: the user sees the last message again. */
+  /** `onEnd` is called when the user sees the last message again. */
   constructor(area: HTMLElement, onEnd: () => void, signal: AbortSignal) {
     this.area = area;
     this.onEnd = onEnd;
@@ -104,8 +104,8 @@ export class History {
   }
 
   /**
-   * `isNews`: it is the first that came while the user didn't look. Who reads further up stays there, unless the
-   * text is their own.
+   * Adds a new message. `isNews`: it is the first that came while the user didn't look. Whoever reads further up stays
+   * there, unless the text is their own.
    */
   add(message: ServerChatMessage, isNews: boolean): void {
     const entry = this.makeEntry(message);
@@ -128,13 +128,13 @@ export class History {
     this.stayAtEnd();
   }
 
-  /** The directory knows more than it did. */
+  /** Names the senders again, as the directory knows more now. */
   nameSenders(): void {
     for (const { content, bubble } of this.entries) if (!content.person) bubble?.showSender();
     this.stayAtEnd();
   }
 
-  /** Where the user is there. Once for all that come in one frame. */
+  /** Keeps the last message in view for a user who is there, once for all messages that come in one frame. */
   private stayAtEnd(): void {
     if (!this.isAtEnd || this.isScrollDue) return;
     this.isScrollDue = true;
@@ -155,7 +155,7 @@ export class History {
     if (this.isAtEnd) this.onEnd();
   }
 
-  /** In the upper half there is more above. What the user sees stays where it is. */
+  /** Draws older messages while the user is in the upper half. What they see stays where it is. */
   private fill(): void {
     const { area } = this;
     const isHigh = () =>
@@ -177,7 +177,9 @@ export class History {
     }
   }
 
-  /** The section at that end of the list, if it is the entry's day; else a new one there. */
+  /**
+   * The section of the entry's day. Only the one at that end of the list can be it; otherwise a new one is made there.
+   */
   private dayOf({ content: { date } }: Entry, side: 'start' | 'end'): HTMLElement {
     const { area, days } = this;
     const outer = side === 'end' ? days.at(-1) : days[0];
@@ -199,7 +201,7 @@ export class History {
     return section;
   }
 
-  /** What was today may be yesterday by now. */
+  /** Names the days again: what was today may be yesterday by now. */
   private drawDays(): void {
     for (const day of this.days) this.drawDay(day);
     const { newsLine } = this;
@@ -211,7 +213,7 @@ export class History {
     drawDayLine(line, date, line === this.newsLine);
   }
 
-  /** The day's own line serves where its first message is the first new one. */
+  /** Marks the first new message with a line. If it is its day's first, the day's own line serves. */
   private markNews({ element, content }: Entry): void {
     const above = element.previousElementSibling as HTMLElement;
     const isFirst = this.days.some(({ line }) => line === above);
@@ -228,7 +230,7 @@ export class History {
     else line?.remove();
   }
 
-  /** Nothing for what has no words, or is shown already. */
+  /** Draws a message, unless it has no words or is shown already. */
   private makeEntry(message: ServerChatMessage): Entry | undefined {
     const { _id, from, time, _messageType: type } = message;
     const content = new ChatMessageContent(message);

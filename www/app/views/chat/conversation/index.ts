@@ -80,10 +80,10 @@ class ConversationPage {
 
   private room: InputFacts['room'] = 'ready';
   private availability: InputFacts['availability'] = 'loading';
-  /** The room into which the user has asked more people. */
+  /** The room to which the user has invited more people. */
   private invitedTo: RoomId | null = null;
   private isWaking = false;
-  /** The model's news wait for the history. */
+  /** Settles when the history is shown. The model's news wait for it. */
   private loading: Promise<unknown> = Promise.resolve();
 
   constructor(view: JSView, init: ChatPageInit) {
@@ -237,7 +237,7 @@ class ConversationPage {
   private checkAvailability(): void {
     const isThere = (login: string) => {
       if (PRESENCE.getCachedPresence(login)) return PRESENCE.isAvailableIM(login);
-      // Of somebody who has left the company, nothing will be heard.
+      // Somebody who isn't in the complete directory has left the company, and nothing will be heard of them.
       return CONTACTS.isSyncDone() && !CONTACTS.getContactByLogin(login) ? false : undefined;
     };
     const others = withoutUser(this.conversation.participants);
@@ -262,7 +262,7 @@ class ConversationPage {
     this.setRoom('ready');
   }
 
-  /** The room has become a conversation of its own, and the user goes with it. */
+  /** Follows the room, which has become a conversation of its own. */
   private follow(convId: number): void {
     this.invitedTo = null;
     void startChat(null, { convId, flushSubPageStack: METRICS.isSplitScreen() });
@@ -294,7 +294,9 @@ class ConversationPage {
     else this.update();
   }
 
-  /** The server knows better than the last presence did, until the next one comes. */
+  /**
+   * Notes that nobody could be reached. The server knows better than the last presence did, until the next one comes.
+   */
   private refuse(): void {
     this.look.cancel();
     this.availability = 'refused';
@@ -328,7 +330,10 @@ class ConversationPage {
     </p>`;
   }
 
-  /** Not away from another field, and no phone's keyboard over what the user has come to read. */
+  /**
+   * Puts the caret into the field, but not away from another one, nor where a phone's keyboard would cover what the
+   * user has come to read.
+   */
   private focus(): void {
     const mayOpenKeyboard = METRICS.STATIC_LAYOUT || (!build.ios && !this.init.showHistory);
     if (!mayOpenKeyboard || isInputFocused(true) || !kivo.app.isTopView(this.view)) return;
@@ -383,7 +388,7 @@ class ConversationPage {
     if (this.init.addParticipants) this.pickPeople();
   }
 
-  /** A phone that has slept takes a moment to find the server, which is no news. */
+  /** Waits a moment after a phone has slept: it has to find the server first, which is no news. */
   private async wake(): Promise<void> {
     this.isWaking = Boolean(build.ios);
     await pause(WAKING, this.view.signal);

@@ -2,7 +2,7 @@ import type { TextKey } from '../../../core/locale.ts';
 
 type Availability = 'available' | 'loading' | 'unavailable';
 
-/** For each of the others: whether they can be written to, or that nobody knows yet. One is enough. */
+/** Whether any of the others can be written to. For each of them that may be unknown. */
 export function availabilityOf(others: readonly (boolean | undefined)[]): Availability {
   if (others.includes(true)) return 'available';
   return others.includes(undefined) ? 'loading' : 'unavailable';
@@ -10,12 +10,12 @@ export function availabilityOf(others: readonly (boolean | undefined)[]): Availa
 
 /** All that decides whether the user can write. */
 export interface InputFacts {
-  /** The server takes this user's chats. */
+  /** Whether the server takes this user's chats. */
   isServed: boolean;
   isConnected: boolean;
   /** "refused": a text has just found nobody there. */
   availability: Availability | 'refused';
-  /** "asked": a room, or more people in it. */
+  /** "asked": a room was asked for, or more people in it. */
   room: 'ready' | 'asked' | 'failed';
 }
 

@@ -6,7 +6,7 @@ import { isDualModeChat } from '../../../server/user/gates.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
 import type { ContextAction } from '../../../widgets/menus/context-menu.ts';
 
-/** Where the cloud has taken over, the server's conversations can only be read. */
+/** Whether the server's conversations can only be read, as the cloud has taken over. */
 export function isCloudOnly(): boolean {
   return Ferrun.getIsEnabled() && !isDualModeChat();
 }
@@ -17,7 +17,7 @@ export function canAdd(): boolean {
 
 interface MenuFacts {
   others: readonly ContactLite[];
-  /** Each only while it can be done. */
+  /** Both only while they can be done. */
   add: (() => void) | false;
   clear: (() => void) | false;
 }

@@ -7,7 +7,7 @@ import { kivo } from '../../../core/kivo.ts';
 import type { View } from '../../../core/view/view.ts';
 
 /**
- * After these the user may see the page again. "setBackButton" follows every change of the page stack, and
+ * After these messages the user may see the page again. "setBackButton" follows every change of the page stack, and
  * "nativeUiChange" the coming and going of a call's or a meeting's screen.
  */
 const chances = [
@@ -22,7 +22,7 @@ const chances = [
 export class Reader {
   private readonly view: View;
   private unread: ServerChatMessage[] = [];
-  /** Came while the user read further up. */
+  /** The messages that came while the user read further up. */
   private below: ServerChatMessage[] = [];
   private isMarking = false;
 
@@ -38,7 +38,10 @@ export class Reader {
     return !kivo.backgrounded && !document.hidden && kivo.app.isTopView(this.view) && !isBehindCall;
   }
 
-  /** Tells whether these begin what the user hasn't seen. `isBelow`: they are out of sight until `reachEnd`. */
+  /**
+   * Takes new messages, and tells whether they begin what the user hasn't seen. `isBelow`: they are out of sight until
+   * `reachEnd`.
+   */
   add(messages: readonly ServerChatMessage[], isBelow = false): boolean {
     const wasBehind = [...this.unread, ...this.below].some(countsAsUnread);
     (isBelow ? this.below : this.unread).push(...messages.filter(({ _read }) => !_read));
@@ -53,13 +56,13 @@ export class Reader {
     void this.mark();
   }
 
-  /** The messages are no longer stored. */
+  /** Forgets the messages, which are no longer stored. */
   clear(): void {
     this.unread = [];
     this.below = [];
   }
 
-  /** What comes while the store is at work goes in one batch after that. */
+  /** Marks the messages as read. Those that come while the store is at work follow in one batch. */
   private async mark(): Promise<void> {
     if (this.isMarking) return;
     this.isMarking = true;

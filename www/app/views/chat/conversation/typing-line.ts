@@ -25,7 +25,7 @@ export class TypingLine {
     this.keep((other) => isTyping || other !== login);
   }
 
-  /** Whoever has gone can't say that they have stopped. */
+  /** Removes those who have gone: they can't say that they have stopped. */
   keep(isStillThere: (login: string) => boolean): void {
     this.logins = this.logins.filter(isStillThere);
     const text = typingText(getContactsFromParticipants(this.logins).map((contact) => contactName(contact)));

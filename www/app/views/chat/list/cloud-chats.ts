@@ -10,7 +10,7 @@ import { confirmHide, confirmLeave, hideAction, leaveAction } from '../../../ite
 import { USER } from '../../../server/user/index.ts';
 import { chatWords, findsPeople, type ChatSource } from './conversation-list.ts';
 
-/** The user has been told of it, and the list only says that it is empty. */
+/** Whether the cloud doesn't support this browser. The user is told so, and the list only says that it is empty. */
 function isUnsupported(tells: boolean): boolean {
   const browser = kivo.platformData?.BF?.toLowerCase();
   if (!build.browser || !browser || Ferrun.supportedBrowsers.includes(browser)) return false;
@@ -18,7 +18,7 @@ function isUnsupported(tells: boolean): boolean {
   return true;
 }
 
-/** A page may be opened before the cloud has let the user in. The start then fetches the lists itself. */
+/** Loads a list. Before the cloud has let the user in, only what is known: the start then fetches the lists itself. */
 function loader(
   get: (fetch: boolean) => ReturnType<typeof Ferrun.getStreams | typeof Ferrun.getConversations>,
 ) {

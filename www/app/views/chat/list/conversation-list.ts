@@ -16,9 +16,9 @@ import { RowList } from '../../parts/row-list.ts';
 interface ListWords {
   label: string;
   icon: IconName;
-  /** In an empty list. */
+  /** What an empty list says. */
   none: string;
-  /** When it can't be loaded. */
+  /** What the user reads when the list can't be loaded. */
   failure?: { note: string; toast: [text: string, title: string] };
 }
 
@@ -32,27 +32,27 @@ export const chatWords = (): ListWords => ({
 export interface ChatSource {
   /** Its tab's name on the page of messages. */
   key: string;
-  /** As those name it who look for a row. */
+  /** The kind, as the message "findElement" names it. */
   kind: 'chat' | 'ferrun-chat' | 'ferrun-stream';
   words(): ListWords;
-  /** Only a page's first load asks a service. */
+  /** Gives the conversations. Only a page's first load asks a service. */
   load(isFirst: boolean): Promise<ConversationContent[]>;
-  /** No more are on their way. */
+  /** Whether no more conversations are on their way. */
   isComplete(): boolean;
   /** Whether the conversation was opened last. */
   isActive(chat: ConversationContent): boolean;
-  /** Tells whether a search for this text finds one. */
+  /** Gives a function that tells whether a search for this text finds a conversation. */
   finder(text: string): (chat: ConversationContent) => boolean;
   find?(people: readonly string[], isGroup: boolean): Promise<{ id: unknown } | undefined>;
-  /** What New does, where it doesn't have people picked. */
+  /** What New does where it doesn't have people picked. */
   begin?(): void;
-  /** How the way to take some off the list is called, what the user is asked, and what then happens. */
+  /** The action that takes conversations off the list. `confirm` asks first, and `remove` does it. */
   removal(): ContextAction;
   confirm(chats: ConversationContent[]): Promise<boolean>;
   remove(chats: ConversationContent[]): Promise<unknown>;
 }
 
-/** One that has no name is always found. */
+/** Finds conversations by their people. One without a name is always found. */
 export function findsPeople(text: string): (chat: ConversationContent) => boolean {
   const query = new ContactQuery(text);
   return (chat) => isNameless(chat) || findsChat(query, text, chat);
@@ -60,7 +60,7 @@ export function findsPeople(text: string): (chat: ConversationContent) => boolea
 
 const isNameless = (chat: ConversationContent) => !/[\p{L}\p{N}]/u.test(chat.nameWith(''));
 
-/** The newest first. */
+/** The conversations that the list shows, the newest first. */
 export function listed(
   chats: readonly ConversationContent[],
   source: ChatSource,
@@ -75,7 +75,7 @@ export function listed(
 /** Rows of conversations, and which of them is open beside the list. */
 export class ConversationList extends RowList<ConversationContent> {
   private readonly source: ChatSource;
-  /** Of conversations whose rows are to be drawn anew, by id: whether with their pictures. */
+  /** The conversations whose rows are to be drawn anew, by id, and whether with their pictures. */
   private readonly changed = new Map<string, boolean>();
 
   constructor(view: View, container: HTMLElement, source: ChatSource) {
@@ -86,11 +86,11 @@ export class ConversationList extends RowList<ConversationContent> {
       makeRow: (chat) => new ChatRow(chat),
       updateRow: (row) => row.setInformation(),
       onSelect: (chat, row, byUser) => {
-        // Opened anew, it would lose its place.
+        // The page would lose its place if it were opened anew.
         if (byUser && this.indexOf(chat) === this.openPlace)
           return kivo.app.pages.topView?.()?.subView.sendMessage({ name: 'chosenAgain' });
         kivo.logCheckpoint(alt.checkpoint.ChatStartContinue);
-        // Who is still typing a search goes on doing so.
+        // Whoever is still typing a search goes on doing so.
         row.onSelect({
           flushSubPageStack: METRICS.isSplitScreen(),
           keepSearchAllOpen: !byUser,
@@ -101,12 +101,12 @@ export class ConversationList extends RowList<ConversationContent> {
     this.source = source;
   }
 
-  /** -1 when it isn't listed. Ids from links come as text. */
+  /** A conversation's place in the list, or -1. Ids from links come as text. */
   placeOf(convId: unknown): number {
     return this.items.findIndex(({ id }) => String(id) === String(convId));
   }
 
-  /** The row's place of the conversation on top of the other pages. */
+  /** The place of the conversation that is open on top of the other pages. */
   get openPlace(): number {
     return this.placeOf(kivo.app.pages.topView?.()?.msg.chatConvId);
   }
@@ -123,7 +123,7 @@ export class ConversationList extends RowList<ConversationContent> {
     this.changed.clear();
   }
 
-  /** Whatever opened it, its row says so. */
+  /** Marks the open conversation's row, whatever has opened it. */
   markOpen(): void {
     const element = this.chooser.elements[this.openPlace];
     if (!element || element === kivo.app.pages.originEl) return;
@@ -131,7 +131,7 @@ export class ConversationList extends RowList<ConversationContent> {
     this.chooser.multiselect((index) => this.chooser.elements[index] === element);
   }
 
-  /** The one that was open last, else the first. */
+  /** Opens the conversation that was open last, or else the first. */
   openLikeliest(): void {
     this.select(Math.max(0, this.items.findIndex(this.source.isActive)));
   }

@@ -70,11 +70,11 @@ class ChatListPage {
 
   private chats: ConversationContent[] = [];
   private query = SEARCHES.getFilterQuery();
-  /** Until the first load that brings rows. */
+  /** The conversation to open with the first load that brings rows. */
   private wanted: ChatListInit['convId'];
   /** Only the list whose tab is shown opens and closes pages. */
   private isShown = false;
-  /** A new conversation's page is on its way. */
+  /** Whether a new conversation's page is on its way. */
   private isStarting = false;
   private hasFailed = false;
   private isPatient = true;
@@ -135,7 +135,9 @@ class ChatListPage {
     if (IS_DESKTOP_CLIENT) send({ name: 'showComposeMessage', viewName: this.source.key });
   }
 
-  /** The rows stay as they were. Of several lists, the one that is shown tells the user. */
+  /**
+   * Notes that a load has failed. The rows stay as they were. Of several lists, the one that is shown tells the user.
+   */
   private onFailure(error: unknown): void {
     LOG.e('App', `Failed to load chats: ${error}`);
     const { failure } = this.source.words();
@@ -157,7 +159,7 @@ class ChatListPage {
     this.actions.update();
   }
 
-  /** A page that is open stays so. An empty pane beside the list gets a conversation. */
+  /** Gives an empty pane beside the list a conversation. A page that is open stays. */
   private fillPane(): void {
     const { list } = this;
     if (!this.isShown || this.isStarting || this.editing.isActive || !list.items.length) return;
@@ -189,7 +191,7 @@ class ChatListPage {
     const people = await pickPeople(isCloud).catch(nullFunc);
     if (!people?.length) return void setTimeout(() => this.view.viewRemoved || this.fillPane());
     this.isStarting = true;
-    // Who types before the new page is there would open the picker again, by a blank.
+    // While somebody types before the new page is there, a blank would press New again.
     forgetWayBack();
     domOperations.clearFocus();
     await startChat(people, { flushSubPageStack: true, ferrun: isCloud });
@@ -261,7 +263,7 @@ class ChatListPage {
       return this.actions.hide();
     }
     this.actions.show();
-    // What another tab has opened doesn't belong beside this one.
+    // A page that another tab has opened doesn't belong beside this list.
     if (METRICS.isSplitScreen() && this.list.items.length && this.list.openPlace < 0)
       this.list.openLikeliest();
   }
@@ -272,7 +274,7 @@ class ChatListPage {
     else send({ name: 'noSubPageComplete' });
   }
 
-  /** Of two lists, the one of the other kind leaves the answer to this one. */
+  /** Answers with the row that is asked for. Of two lists, the one of the other kind leaves that to this one. */
   private async findElement(wanted: MessageOf<'findElement'>): Promise<void> {
     const { type, defer } = wanted;
     if (type !== this.source.kind) return void setTimeout(() => defer.resolve(null));
@@ -282,7 +284,7 @@ class ChatListPage {
   }
 }
 
-/** Nothing where the news doesn't say. */
+/** Whether the news is about streams; nothing where it doesn't say. */
 function concernsStreams(news: ChatNews | CloudNews): boolean | undefined {
   if ('conversation' in news) return news.conversation.getIsStream();
   return 'isStream' in news ? news.isStream : undefined;

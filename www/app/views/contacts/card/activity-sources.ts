@@ -18,7 +18,7 @@ import * as team from '../../parts/collaboration.ts';
 /** Something that the user and the person did together. */
 export interface Activity {
   icon: IconName;
-  /** What the icon means. */
+  /** The icon in words. */
   kind: TextKey;
   title: string;
   text: string;

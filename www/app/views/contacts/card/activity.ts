@@ -18,12 +18,15 @@ import type { CardInit } from './page.ts';
 
 const changes: readonly MessageName[] = ['callLogsUpdated', 'vmListUpdated', 'chatNotif', 'newChatMessage'];
 
-/** Of what the user writes, and of what is written on the cloud, only the two chat models tell. */
+/**
+ * Whether there is something new. Of what the user writes, and of what is written on the cloud, only the two chat
+ * models tell.
+ */
 const isChange = (message: Message) =>
   changes.includes(message.name) ||
   ((message.name === 'chatsmodel' || message.name === 'ferrun') && message.type === 'msg');
 
-/** So many rows are there at once; the others follow after so many ms. */
+/** How many rows are there at once, and after how many ms the others follow. */
 const FIRST_ROWS = 50;
 const REST_DELAY = 50;
 
@@ -33,7 +36,7 @@ export function viewcontactActivity(view: JSView, whose: CardInit): void {
   nothing.hidden = true;
   const list = ce('ul', 'activity-list numbers', '', view.container);
   installListKeys(list);
-  /** By source; none from those that haven't answered yet. */
+  /** What each source has found; nothing from those that haven't answered yet. */
   const found: (Activity[] | undefined)[] = sources.map(() => undefined);
   let shown: Activity[] = [];
   let round = 0;

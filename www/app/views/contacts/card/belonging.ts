@@ -6,7 +6,10 @@ interface Party {
   numbers: readonly string[];
 }
 
-/** As numbers are compared. The "-" that keeps the rules for dialling off goes with the other signs. */
+/**
+ * A number in the form in which numbers are compared. The "-" that keeps the rules for dialling off goes with the other
+ * signs.
+ */
 const normalised = (number: string) => withoutFormatting(number).replace(/^00/, '+');
 
 /** Whether a call or a message was with the party: by the contact, or by one of their numbers as a whole. */

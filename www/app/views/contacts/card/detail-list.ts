@@ -18,13 +18,13 @@ export class DetailList {
     this.chooser = new Chooser<ContactInformationItem>(list, []);
     this.chooser.alwaysSelect = true;
     this.chooser.itemRenderFunc = (row, item) => this.drawLine(row, item);
-    // Who has dragged over a value wants to copy it.
+    // Whoever has dragged over a value wants to copy it.
     this.chooser.allowClick = () =>
       getSelection()?.isCollapsed !== false || !list.contains(getSelection()!.anchorNode);
     this.chooser.selectHandler = (index) => this.chooser.list[index]?.button?.action?.();
   }
 
-  /** While they are the same lines, each keeps its element, and the user's place with it. */
+  /** Shows the lines. Where they are the same as before, each keeps its element, and with it the user's place. */
   show(items: ContactInformationItem[], contact: Person | null): void {
     const { chooser } = this;
     const outline = (lines: ContactInformationItem[]) => lines.map(({ type, name }) => [type, name]);

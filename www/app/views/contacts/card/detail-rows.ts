@@ -35,7 +35,7 @@ interface Phone extends Omit<ContactPhone, 'deviceTypes'> {
 }
 
 export interface Rules {
-  /** The call server says of each number whether it is its own, and whether that one is published. */
+  /** Whether the call server says of each number if it is its own, and if that one is published. */
   tellsDeviceClass: boolean;
   showsChat: boolean;
   extensionLength: number;
@@ -82,7 +82,7 @@ function isHidden([value, , , , , published, deviceClass]: ContactSearchEntry, r
 
 /** The prefix of the person's node, and the number that it stands in. */
 function prefixOf(value: string, person: Described, rules: Rules): [prefix?: string, number?: string] {
-  // The lite record tells as much until the full one is there: nothing changes under the user's eyes.
+  // The lite record tells the same until the full one is there, so nothing changes under the user's eyes.
   if (!person.phones) return value.length <= rules.extensionLength ? [person.pni, value] : [];
   let number = value;
   for (const phone of phonesOf(person)) {
@@ -122,7 +122,7 @@ const boxes = {
   Info2: ['info', 'info2'],
 };
 
-/** What else a full record says, under the keys of the headings. Empty ones are left out. */
+/** What else a full record says, under the keys of the headings and without the empty ones. */
 export function detailBoxes(person: Described): { heading: keyof typeof boxes; lines: string[] }[] {
   const listed = person.accountAdditionalInfoList?.accountAdditionalInfo ?? [];
   const values: Partial<Record<string, string>> = {

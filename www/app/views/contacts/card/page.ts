@@ -46,7 +46,7 @@ export function viewcontactedit(view: JSView, { contact, call }: CardInit): void
   tabs.outer.hidden = Boolean(contact?.isExternal);
   offerActions(view, frame.outer, { contact, call });
 
-  /** The directory's record of them is another one after a change. */
+  /** Follows the directory, which has another record of somebody after a change. */
   const onDirectory = () => {
     const now = contact?.id && !contact.isExternal && CONTACTS.getContactById(contact.id);
     if (!now || now === contact || !(card?.content instanceof ContactContent)) return;
@@ -63,7 +63,7 @@ export function viewcontactedit(view: JSView, { contact, call }: CardInit): void
     if (msg?.action === 'callLogDelete') send('removeSubPage', { view });
   };
   on('callLogsUpdated', onHistory, view.signal);
-  // There nothing can be selected below that class.
+  // On iOS nothing can be selected below that class.
   if (build.ios) removeClass(ViewUtils.mainDiv, 'unselectabletext');
   view.signal.addEventListener('abort', () => {
     if (build.ios) addClass(ViewUtils.mainDiv, 'unselectabletext');

@@ -4,7 +4,7 @@ import { Locale } from '../../../core/locale.ts';
 import { buttonTable, type button } from '../../../widgets/button.ts';
 import { deployuInputField } from '../input-field.ts';
 
-/** In ms. Who has waited longer is offered a way back. */
+/** In ms: whoever has waited longer is offered a way back. */
 const LONG_WAIT = 5000;
 
 /** A step of the login page: fields, and the button that sends them off, as the Enter key does. */
@@ -15,7 +15,7 @@ export abstract class LoginForm {
   private under!: HTMLElement;
   private progress!: HTMLElement;
   private isWaiting = false;
-  /** Brings the way back, which then lies under the buttons. */
+  /** The timer that brings the way back, which then lies under the buttons. */
   private patience: ReturnType<typeof setTimeout> | undefined;
   private wayBack: HTMLElement | undefined;
 
@@ -31,7 +31,7 @@ export abstract class LoginForm {
 
   /** Does what the main button says. */
   protected abstract submit(): void;
-  /** A field has changed, or was left. */
+  /** Called after a field has changed, or was left. */
   protected abstract refresh(): void;
 
   /** A spinner takes the place of the button's label. `onCancel` ends what may take minutes. */
@@ -51,11 +51,11 @@ export abstract class LoginForm {
     }, LONG_WAIT);
   }
 
-  /** Something is wrong, though it may yet come right. */
+  /** Says that something is wrong, though it may yet come right. */
   tellTrouble(isWrong: boolean): void {
     const { CallLogServerError, Connecting } = Locale.S;
     const text = !this.isWaiting ? '' : isWrong ? CallLogServerError : Connecting;
-    // Written again, the same words would be read out again.
+    // The same words would be read out again if they were written again.
     if (text !== this.progress.textContent) this.progress.textContent = text;
   }
 
@@ -65,7 +65,7 @@ export abstract class LoginForm {
     return field;
   }
 
-  /** Comes after the fields. */
+  /** Adds the buttons, which come after the fields. */
   protected addButtons(label: string, onCancel?: () => void): void {
     const row = new buttonTable(onCancel ? 2 : 1, this.element);
     if (onCancel) row.addButton(Locale.S.Cancel, null, onCancel);
@@ -76,7 +76,7 @@ export abstract class LoginForm {
     this.progress.role = 'status';
   }
 
-  /** Stands under the buttons, where a wait shows its progress. */
+  /** Adds a link under the buttons, where a wait shows its progress. */
   protected addLink(text: string, onClick: () => void): HTMLElement {
     const link = ce('button', 'gate-link', text, this.under);
     link.type = 'button';

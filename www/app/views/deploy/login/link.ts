@@ -8,9 +8,9 @@ export interface LoginLink {
   token: string;
   /** The e-mail address for a guest's new password. */
   email: string;
-  /** It opens the page on which a guest asks for a new password. */
+  /** Whether the link opens the page on which a guest asks for a new password. */
   resets: boolean;
-  /** It offers that page. */
+  /** Whether the link offers that page. */
   offersReset: boolean;
   features: string[];
 }

@@ -26,7 +26,7 @@ export type DoLogin = (
 interface PasswordUser {
   /** The name to log in by. */
   login: string;
-  /** The server sends a link for another password. */
+  /** Whether the server sends a link for another password. */
   canReset: boolean;
 }
 
@@ -38,7 +38,7 @@ export class SignInForm extends LoginForm {
   private readonly forgotten: HTMLElement;
   private readonly doLogin: DoLogin;
   private readonly onGuestReset: (() => void) | undefined;
-  /** Those who turned out to have a password here, by what was typed. */
+  /** The users who turned out to have a password here, by what was typed. */
   private readonly passwordUsers = new Map<string, PasswordUser>();
 
   constructor(container: HTMLElement, doLogin: DoLogin, onGuestReset?: () => void) {
@@ -60,7 +60,7 @@ export class SignInForm extends LoginForm {
     this.refresh();
   }
 
-  /** Only the desktop's window asks for the server. A browser's page has come from it. */
+  /** The server. Only the desktop's window asks for it; a browser's page has come from there. */
   get host(): string {
     return this.server ? hostIn(this.server.getValue()) : location.host;
   }
@@ -80,7 +80,10 @@ export class SignInForm extends LoginForm {
     this.focus();
   }
 
-  /** Who has logged in here with a password will do so again. Meanwhile the server is asked what else holds. */
+  /**
+   * Offers the password's field at once to somebody who has logged in here with one. Meanwhile the server is asked what
+   * else holds.
+   */
   async expectPassword(): Promise<void> {
     const { typed } = this;
     this.passwordUsers.set(typed, { login: typed, canReset: false });
@@ -121,7 +124,7 @@ export class SignInForm extends LoginForm {
     const asSubmitted = this.entries;
     const isOurs = await WindowStateManager.whenClaimed();
     if (!isOurs) return void ((await takeOver()) || tellOtherTab());
-    // Who has gone on typing presses Enter again. The form takes only one of two.
+    // Not after further typing: the user then presses Enter again, and the form takes only one of two.
     if (this.entries === asSubmitted) this.element.requestSubmit();
   }
 
@@ -151,7 +154,7 @@ export class SignInForm extends LoginForm {
         if (this.known?.canReset === false) void this.doubtPassword();
       }
       this.stopWaiting();
-      // Any other failure has been told.
+      // The user has been told of any other failure.
       const text = { wpassword: refusal, connectfail: ServerConnectFail, declined: '', error: '' }[reason];
       if (text) showToast(text, DeployuError);
     });
@@ -173,7 +176,7 @@ export class SignInForm extends LoginForm {
     this.focus();
   }
 
-  /** A server in trouble may have hidden that the user signs in at the cloud. */
+  /** Asks again how the user signs in: a server in trouble may have hidden that they do so at the cloud. */
   private async doubtPassword(): Promise<void> {
     const { typed } = this;
     if (!isCloudUser(await checkUserAuthorization(typed, this.host))) return;
@@ -194,7 +197,7 @@ export class SignInForm extends LoginForm {
       showToast(FerrunAuthNotSupportedOnBrowser, DavavaMeetBrowserNotSupported);
       return;
     }
-    // Once back from there, it is the stored account's user.
+    // Asked before the cloud's page opens: once back from there, the user is the stored account's.
     if (!(await mayLogIn({ server: this.host, user: email }))) return this.stopWaiting();
     if (loginid) SETTINGS.setUPN(loginid.toLowerCase());
     if (accountId) SETTINGS.setAccountId(accountId);
@@ -203,7 +206,10 @@ export class SignInForm extends LoginForm {
   }
 }
 
-/** The other tab may be closed by now. What this one has read from the common store is old. */
+/**
+ * Takes the login over from another tab, which may be closed by now. What this one has read from the common store is
+ * old.
+ */
 export async function takeOver(): Promise<boolean> {
   if (document.hidden || !(await WindowStateManager.inheritMainWindow())) return false;
   kivo.nativeFunc('loadapp');

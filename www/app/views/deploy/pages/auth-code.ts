@@ -30,7 +30,7 @@ export class deployuAuthCode extends deployuPage {
     DEPLOYU.applyAuthCode(this.getInputValue());
   }
 
-  /** Back to the login with what is stored. */
+  /** Leads back to the login with what is stored. */
   override cancelBtnClick(): void {
     DEPLOYU.cancelButtonClick(true);
   }

@@ -12,7 +12,7 @@ export class deployuError extends deployuPage {
 
   constructor(parent: HTMLElement) {
     super(parent);
-    // For the failures that come without words of their own.
+    // Said of failures that come without words of their own.
     this.message = ce('p', 'gate-message', Locale.S.CommsFailed, this.container);
     this.message.tabIndex = -1;
     this.addRow(1).addButton(Locale.S.Retry, null, () => this.retry(), undefined, true);

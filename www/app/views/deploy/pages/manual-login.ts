@@ -17,7 +17,7 @@ export class deployuManualLogin extends deployuPage {
   private readonly user = this.addField('manualLoginUser', Locale.S.EnterEmailLoginId);
   private readonly password = this.addField('manualLoginPassword', Locale.S.Password, 'password');
   private readonly resetLink: HTMLElement;
-  /** Who turned out to have a password: as typed, and as the server calls them. */
+  /** The user who turned out to have a password: as typed, and as the server calls them. */
   private known = { typed: '', name: '' };
 
   constructor(parent: HTMLElement, init: DeployuInit) {
@@ -42,7 +42,7 @@ export class deployuManualLogin extends deployuPage {
     this.refreshApply();
   }
 
-  /** With what the company has prepared the device. */
+  /** Fills in what the company has prepared the device with. */
   fill({ host = '', username = '', password = '' }: ImportCredentials = {}): void {
     this.server.setValue(host);
     this.user.setValue(username);
@@ -63,7 +63,7 @@ export class deployuManualLogin extends deployuPage {
     (first ?? (this.hasPassword ? this.password : this.user)).focus();
   }
 
-  /** Another name begins with the first step again. */
+  /** After another name, the first step comes again. */
   override refreshApply(): void {
     const { hasPassword } = this;
     this.password.container.hidden = !hasPassword;

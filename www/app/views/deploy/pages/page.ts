@@ -11,21 +11,21 @@ import { deployuInputField } from '../input-field.ts';
 export const LONGEST_PASSWORD = 128;
 
 interface ButtonOptions {
-  /** There is nothing to go back to. */
+  /** Leaves Cancel out, as there is nothing to go back to. */
   applyOnly?: boolean;
   withQr?: boolean;
-  /** Who has been here before may log in instead of going back. */
+  /** Lets whoever has been here before log in instead of going back. */
   loginInsteadOfCancel?: boolean;
 }
 
 /** A page of the deployment view: perhaps a word of advice, the fields, and a row of buttons. */
 export class deployuPage {
   readonly container: HTMLElement;
-  /** Opened from the settings, to log in with other credentials. */
+  /** Whether the page was opened from the settings, to log in with other credentials. */
   readonly changeCredentials: boolean;
-  /** By the names under which the messages know them. */
+  /** The fields, by the names under which the messages know them. */
   readonly fields = new Map<ControlName, deployuInputField>();
-  /** What is hidden until a step asks for it. */
+  /** Elements that are hidden until a step asks for them. */
   readonly optional = new Map<ControlName | OptionalName, HTMLElement>();
 
   kivoApplyBtn: button | undefined;
@@ -38,12 +38,12 @@ export class deployuPage {
     this.changeCredentials = changeCredentials;
   }
 
-  /** A phone's back key does what the page offers for it. */
+  /** Does what the page offers for a phone's back key. */
   goBack(): void {
     this.kivoCancelBtn?.onClick();
   }
 
-  /** The page stands, and may take the focus. */
+  /** Called when the page stands, and may take the focus. */
   onShown(): void {}
 
   applyBtnClick(): void {}
@@ -68,7 +68,7 @@ export class deployuPage {
     this.optional.set(name, element);
   }
 
-  /** A button in a row of its own. */
+  /** Adds a button in a row of its own. */
   protected addOptionalButton(name: OptionalName, label: string, onPress: () => void): void {
     const row = this.addRow(1);
     row.addButton(label, null, onPress);
@@ -82,7 +82,7 @@ export class deployuPage {
     );
   }
 
-  /** After a field has changed, whoever did it. */
+  /** Called after a field has changed, whoever did it. */
   refreshApply(): void {
     if (!this.changeCredentials) this.kivoApplyBtn?.enable(this.canApply());
   }

@@ -18,7 +18,7 @@ export class deployuPinCode extends deployuPage {
     handleEvent(this.container, 'keydown', (event) => this.cancelByEscape(event));
   }
 
-  /** A key that is still held from closing "Wrong pin" doesn't count. */
+  /** Cancels by Escape. A key that is still held from closing "Wrong pin" doesn't count. */
   private cancelByEscape(event: KeyboardEvent): void {
     if (event.key !== 'Escape' || event.repeat || !this.kivoCancelBtn) return;
     event.preventDefault();

@@ -14,14 +14,14 @@ import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 
 interface AudioOwner {
   refresh(): void;
-  /** The numbers and the code, for those who dial by hand. */
+  /** Shows the numbers and the code to those who dial by hand. */
   showInfo(): void;
 }
 
 /** Brings the user's voice into the meet by a phone call, and ends that call. */
 export class MeetAudio {
   private readonly owner: AudioOwner;
-  /** While a way in is being chosen. */
+  /** Ends the choice of a way in, while there is one. */
   private attempt: AbortController | undefined;
 
   constructor(owner: AudioOwner) {
@@ -32,7 +32,7 @@ export class MeetAudio {
     return !this.attempt;
   }
 
-  /** Another call is left alone. */
+  /** Brings the user's voice into the meet, unless they are in another call. */
   join(meet: MeetRecord, phoneNumber?: string): void {
     if (this.attempt || MEET_MODEL.isMeetCall()) return;
     if (CALL_UI.showCallViews() || PHONE.phoneIsInUse())
@@ -74,7 +74,7 @@ export class MeetAudio {
     await MEET_MODEL.requestCallbackForMeet(meet.meetId, number);
   }
 
-  /** Closes the dial dialog. */
+  /** Gives up the choice of a way in, and closes its dialog. */
   giveUp(): void {
     this.attempt?.abort();
     this.attempt = undefined;
@@ -82,7 +82,7 @@ export class MeetAudio {
 
   end(): void {
     const call = MEET_MODEL.getCallSession();
-    // Ending a call that rings declines it, and no other.
+    // A call that still rings can only be declined.
     if (call && call.state !== CALL_STATE.TERMINATING) unattended(CALL_UI.doEndCall(call));
     this.giveUp();
     MEET_MODEL.cancelCaptureNextCall(true);

@@ -35,7 +35,7 @@ export class MeetButtons {
     this.actions = actions;
   }
 
-  /** Each is made once, and so keeps the focus when the row changes around it. */
+  /** The button for the key. It is made once, and so keeps the focus when the row changes around it. */
   buttonFor(key: ControlKey): FlexButton {
     let button = this.buttons.get(key);
     if (!button) {

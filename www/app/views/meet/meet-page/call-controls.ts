@@ -42,7 +42,7 @@ export function toggleSpeaker(then: () => void): void {
   unattended((IS_DESKTOP_CLIENT ? CALL_UI.doToggleMuteSpeaker() : CALL_UI.doToggleSpeakerphone()).then(then));
 }
 
-/** A phone's keypad is a part of the call's screen. */
+/** Opens the keypad. A phone's is a part of the call's screen. */
 export function openKeypad(anchor: HTMLElement): void {
   if (!IS_DESKTOP_CLIENT) CALL_UI.showView(CALL_UI.CALL_VIEW.ACTIVE);
   CALL_UI.onKeypadBtnClick(IS_DESKTOP_CLIENT ? anchor : undefined);
@@ -54,7 +54,7 @@ export function handOff(): void {
   else send('handoffBtnClick', { msg: { isEnable: true } });
 }
 
-/** The device's own line has taken the microphone from the meet's call. */
+/** Whether the device's own line has taken the microphone from the meet's call. */
 export function hasLostVoice(): boolean {
   return MEET_MODEL.isMeetCall() && PSP.isActiveCall() && !(PSP.getCallStates() & lineFlags.FLAG_RINGING);
 }

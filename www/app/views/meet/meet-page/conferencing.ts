@@ -85,7 +85,7 @@ class ConferencingPage {
     handleClick(frame.bar, () => onBarPressed(view));
   }
 
-  /** The model's messages come late and in bursts: what counts is the meet that is active now. */
+  /** Follows the model. Its messages come late and in bursts, so only the meet that is active now counts. */
   followModel(): void {
     const active = MEET_MODEL.getActiveMeet();
     if (this.meet && this.meet !== active) this.leave();
@@ -175,7 +175,7 @@ class ConferencingPage {
   }
 }
 
-/** A guest has no menu. */
+/** Adds the way back to the channels for a guest, who has no menu. */
 function addWayBack(container: HTMLElement): void {
   const page: MainPage = METRICS.STATIC_LAYOUT
     ? { pageName: 'davavahome' }

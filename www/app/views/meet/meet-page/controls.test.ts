@@ -20,7 +20,7 @@ const otherCall = { isBusy: true, showsCalls: true };
 const ownCall = { ...otherCall, meetCall: 'running' } as const;
 const muted = { softphone: { isMuted: true, isSpeakerSwitched: false } };
 
-// In brackets what can't be pressed; with a star what is held down.
+// Buttons in brackets can't be pressed; those with a star are held down.
 test.each<[string, Partial<ControlFacts>, string, string]>([
   ['without audio', {}, 'share (keypad) end (handoff) join', 'leave'],
   [

@@ -5,26 +5,26 @@ export interface ControlFacts {
   isLeader: boolean;
   isGuest: boolean;
   isShareReady: boolean;
-  /** No way into the meet's audio is being chosen. */
+  /** Whether no way into the meet's audio is being chosen. */
   isJoinReady: boolean;
   meetCall: 'none' | 'awaited' | 'running';
-  /** The user is on the phone, here or on the device's own line. */
+  /** Whether the user is on the phone, here or on the device's own line. */
   isBusy: boolean;
   sendsToVoicemail: boolean;
   allowsKeypad: boolean;
   allowsHandOff: boolean;
   showsCalls: boolean;
-  /** While the softphone has a call. */
+  /** Set while the softphone has a call. */
   softphone: { isMuted: boolean; isSpeakerSwitched: boolean } | undefined;
 }
 
 export interface Controls {
   row: ControlKey[];
-  /** Behind "More". */
+  /** The buttons behind "More". */
   more: ControlKey[];
   allowed: Record<ControlKey, boolean>;
   active: Partial<Record<ControlKey, boolean>>;
-  /** What End offers. With only one way, it takes that. */
+  /** What End offers. If there is only one way, End takes it. */
   endings: ('all' | 'leave' | 'call')[];
 }
 

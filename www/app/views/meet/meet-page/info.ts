@@ -4,7 +4,10 @@ import { dateString, timeString } from '../../../core/text/times.ts';
 import { startOf, type DialInNumber, type MeetRecord } from '../../../meet/meets/record.ts';
 import { icon } from '../../../widgets/icon.ts';
 
-/** What somebody needs to dial into the meet by hand. Who is in a call can't let the app dial. */
+/**
+ * What somebody needs to dial into the meet by hand. `dial` is false for those who are in a call: the app can't dial
+ * then.
+ */
 export function meetInfo(meet: MeetRecord, dial: ((phoneNumber: string) => void) | false): unknown {
   const { S } = Locale;
   const start = startOf(meet);

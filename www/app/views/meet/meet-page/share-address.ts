@@ -29,7 +29,7 @@ export function segmentOf(address: string): string {
   return /wd\/([^/?#]*)/.exec(address)?.[1] ?? '';
 }
 
-/** None where the server could not start a process. */
+/** The process's id in the server's answer; none where the server could not start one. */
 export function processIdIn(answer: string): string | undefined {
   const id = answer.split(/\s/)[7];
   return id && id !== 'Create_Fail' ? id : undefined;

@@ -3,10 +3,10 @@ import { ce, createDiv } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 
-/** By the platform's code for the operating system. */
+/** The sharing app's installer for each operating system, by the platform's code. */
 const installers: Partial<Record<number, string>> = { 4: 'PellicApp.exe', 5: 'PellicApp.dmg' };
 
-/** A browser can't tell whether the sharing app is there, so Share says where to get it. The style sheet shows it. */
+/** Says where to get the sharing app. A browser can't tell whether it is there. The style sheet shows the hint. */
 export function addShareHint(container: HTMLElement): void {
   const { BF = '', OS = 0 } = kivo.platformData ?? {};
   const installer = installers[OS];

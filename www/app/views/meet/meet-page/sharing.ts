@@ -25,11 +25,11 @@ export class MeetSharing {
   private readonly onChange: () => void;
   private meet: MeetRecord | undefined;
   private frame: HTMLIFrameElement | undefined;
-  /** Of two loads, the newer one counts. */
+  /** Ends the load that is under way. The newest one counts. */
   private loading: AbortController | undefined;
   private processId = '';
   private port: string | undefined;
-  /** On macOS the sharing app has to be told to stop. */
+  /** Whether the sharing app has to be told to stop, as on macOS. */
   private mustStopApp = false;
 
   constructor(parts: MeetLayout['frame'], onChange: () => void, signal: AbortSignal) {
@@ -126,7 +126,10 @@ export class MeetSharing {
   }
 }
 
-/** Empty where the server can't be asked: the page works without. None where it has tried, and failed. */
+/**
+ * The id of a new process at the server. Empty where the server can't be asked, as the page works without; undefined
+ * where it has failed.
+ */
 async function askForProcess(address: string, signal: AbortSignal): Promise<string | undefined> {
   const url = COMMS.makeUrl(`/qepuser/cgi-bin/${segmentOf(address)}/registeredList.cgi?reqNum=12`);
   try {

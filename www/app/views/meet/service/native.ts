@@ -43,7 +43,7 @@ export class NativeRoom extends ServiceRoom {
   protected setUp(): void {
     DAVAVASERVICE.addDavavaPlugin(VIEW, DAVAVA.getOpenChannels().size);
     this.screen.isNativeUiShowing = true;
-    // Below the meeting lies the channel, not the form that has started it.
+    // The form that has started the meeting is gone by then, so the channel lies below it.
     send('removePageByType', { view: 'davavazebmeet', delay: false });
     this.followScreen();
   }

@@ -19,7 +19,7 @@ function contentOf(userId: string | undefined): ContactContent | undefined {
   return contact ? new ContactContent(contact) : undefined;
 }
 
-/** Who isn't in the directory has no page, and the user hears so. */
+/** Opens somebody's page. Who isn't in the directory has none, and the user hears so. */
 export function showMember(userId: string): void {
   const contact = contentOf(userId);
   if (contact) void contact.showContact();

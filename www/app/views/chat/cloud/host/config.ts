@@ -42,7 +42,7 @@ function drawsEmoji(): boolean {
   return context.getImageData(0, 0, side, side).data.some((value, at) => at % 4 === 0 && value > 127);
 }
 
-/** The user's, as the lists beside the conversation have it. */
+/** The user's form of time, as in the lists beside the conversation. */
 export const hourCycle = () => (getSetting('general.time_format') === '24h' ? 'h23' : 'h12');
 
 export function firstConfig(): ChatViewConfig {

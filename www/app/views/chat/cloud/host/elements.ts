@@ -11,11 +11,11 @@ export interface FileRequest {
 
 export interface ChatElement extends HTMLElement {
   locale: string;
-  /** A change in place isn't seen. */
+  /** Assigned as a whole: the element doesn't see a change in place. */
   config: ChatViewConfig;
   conversationId?: string;
   hostOffline: boolean;
-  /** These act on every assignment. */
+  /** The next four act on each assignment, also of the same value. */
   reloadConversationInput: true;
   scrollToBottomInput: true;
   clearUnreadMessagesInput: true;
@@ -23,17 +23,17 @@ export interface ChatElement extends HTMLElement {
   resubscribeChatSubscriptionsInput: boolean;
   handleDbConversationListInput: readonly unknown[];
   handleMessageNotificationPayload: unknown;
-  /** Without its library, the element is an empty one. */
+  /** The functions are missing while the library isn't loaded. */
   endCaptures?(): void;
   pausePlaying?(): void;
   /** Stores what stands in the composer, which otherwise happens when the user leaves it. */
   saveTextInput?(): void;
-  /** Of all conversations, what the cloud doesn't have yet. */
+  /** What the cloud doesn't have yet, of all conversations. */
   unsent?(): Promise<Unsent>;
   dropUnsent?(): void;
-  /** What was written before the service had the conversation belongs to it now. */
+  /** Hands what was written before the service had the conversation over to it. */
   conversationMade?(newId: string, conversationId: string): void;
-  /** Files and recordings that would go with the page. */
+  /** Whether there are files and recordings that would go with the page. */
   holdsFiles?(): boolean;
   /** Takes the line above the new messages away. */
   endNews?(): void;
@@ -46,7 +46,7 @@ export interface InfoAction {
 }
 
 export interface InfoElement extends HTMLElement {
-  /** Every assignment loads it anew. */
+  /** Each assignment loads the panel anew. */
   conversationId: string;
   getParticipantsFromChatComponent: boolean;
   about: readonly { title: string; description: string }[];
@@ -54,5 +54,5 @@ export interface InfoElement extends HTMLElement {
   actions: readonly InfoAction[];
 }
 
-/** By the name of an event, what is done with it. */
+/** What is done with each event, by its name. */
 export type Handlers = Record<string, (event: CustomEvent) => unknown>;

@@ -27,7 +27,7 @@ export interface Host {
   readonly wrapper: HTMLElement;
   readonly conversation: CloudContent | undefined;
   showInfo(show: boolean): void;
-  /** Unless the conversation is out of the user's sight. */
+  /** Marks the conversation as read, unless it is out of the user's sight. */
   markRead(): void;
 }
 
@@ -70,7 +70,7 @@ export function chatHandlers(host: Host): Handlers {
 }
 
 export function infoHandlers(host: Host): Handlers {
-  /** A second press waits for nothing: it is ignored while the first is at work. */
+  /** What is at work after a press. A second press does nothing meanwhile. */
   const busy = new Set<string>();
   return {
     onClose: () => host.showInfo(false),
@@ -117,13 +117,13 @@ function linkAt({ target }: Event): HTMLAnchorElement | undefined {
   return link && !link.hasAttribute('download') && !link.hidden ? link : undefined;
 }
 
-/** A message has the web view's own menu, not the page's. */
+/** Keeps an event from the page: a message has the web view's own menu. */
 function keepFromPage(event: MouseEvent | undefined): void {
   event?.stopPropagation();
   if (event && linkAt(event)) event.preventDefault();
 }
 
-/** The app's page never goes anywhere else. */
+/** Opens a link outside: the app's page never goes anywhere else. */
 function openLink(click: Event): void {
   const link = linkAt(click);
   if (!link || click.defaultPrevented) return;

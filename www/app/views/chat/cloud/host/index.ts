@@ -7,7 +7,7 @@ import { ChatComponentWrapper } from './wrapper.ts';
 export interface Showing {
   parent: HTMLElement;
   conversation: CloudContent;
-  /** What the push held that has led here. */
+  /** What the push held that has led to the conversation. */
   payload?: { content?: unknown } | undefined;
 }
 
@@ -30,7 +30,10 @@ function showConversation(
 
 /** Lends the chat library's elements to the page on top. There is one of each for the life of the app. */
 export const WZ_CHAT_VIEW = {
-  /** Without a container, in the one it had before. Deferred, it only remembers that. */
+  /**
+   * Makes the elements' host, in the container that it had before if none is given. Deferred, it only remembers the
+   * container.
+   */
   init(container = home, defer = false): void {
     reset();
     home = container;
@@ -39,7 +42,7 @@ export const WZ_CHAT_VIEW = {
   reset,
 
   showConversation,
-  /** A page can only give back what it has. */
+  /** Shows the conversation on a page, or takes the elements back. A page can only give back what it has. */
   showComponent(show: boolean, { conversation, ...where }: Showing): void {
     const isThere = host?.wrapper.parentElement === where.parent;
     if (!show) return isThere ? host?.place() : undefined;
@@ -53,21 +56,21 @@ export const WZ_CHAT_VIEW = {
   focus(): void {
     if (host) host.element.focusTextAreaInput = true;
   },
-  /** Its name, its members or their shortcut have changed. */
+  /** Follows a conversation whose name, members or shortcut have changed. */
   updateConversation(conversation: CloudContent): void {
     if (host?.conversation === conversation) host.update();
   },
   replaceConversation(before: CloudContent, conversation: CloudContent): void {
     if (host?.conversation === before) host.replaceConversation(conversation);
   },
-  /** The conversation is no longer the user's. */
+  /** Empties the element when its conversation is no longer the user's. */
   removeBinding(id: string): void {
     if (host?.conversation?.id === id) host.unbind();
   },
 
-  /** A call needs the microphone. What was recorded stays in the composer. */
+  /** Ends recordings, as a call needs the microphone. What was recorded stays in the composer. */
   endCaptures: (): void => host?.chatComponent?.endCaptures?.(),
-  /** Files that end with the page. */
+  /** Whether there are files that would end with the page. */
   holdsFiles: (): boolean => Boolean(host?.chatComponent?.holdsFiles?.()),
   showInfo: (show = true): void => host?.showInfo(show),
   showBackButton: (show: boolean): void => host?.configure({ headerShowBackButton: show }),

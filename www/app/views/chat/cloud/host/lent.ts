@@ -58,7 +58,10 @@ async function previewPdf({ conversationId, attachmentId, name }: FileRequest): 
   if (data) slots.OSX_PLUGIN?.previewPdf?.(data, safeFileName(name, 'attachment.pdf'));
 }
 
-/** On Android. The element looks whether its event is cancelled as soon as this returns. */
+/**
+ * Keeps a location from being shared on Android while that is switched off there. At once, as the element looks whether
+ * its event is cancelled when this returns.
+ */
 export function checkLocationSharing(sharing: Event): void {
   const { S } = Locale;
   if (!isLocationEnabled()) {
