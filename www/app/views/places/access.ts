@@ -8,7 +8,7 @@ export function tellMissing(what: TextKey): void {
   showToast(Locale.S[what], Locale.S.LocationServices);
 }
 
-/** Whether places can be watched; the user hears what is missing. No answer while Android is still asking them. */
+/** Whether places can be watched. The user hears what is missing. Undefined while Android is still asking them. */
 export async function testAccess(mayAsk: boolean): Promise<boolean | undefined> {
   const plugin = slots.PLATFORM_PLUGIN!;
   if (build.android && plugin.isAndroid10OrAbove()) return testBackgroundAccess(mayAsk);

@@ -118,7 +118,7 @@ async function create(fields: Omit<StatusLocation, 'id'>): Promise<number | null
 }
 
 async function change(id: number, fields: Omit<StatusLocation, 'id'>): Promise<number | null> {
-  // The list may stand beside the editor, with its switch.
+  // Asked of the model, as the list with the place's switch may stand beside the editor.
   const isOn = LOCATIONS.getLocationList().find((location) => location.id === id)?.enable;
   const enable = Boolean(isOn) && setsStatus(fields);
   const saved = LOCATIONS.editLocation({ ...fields, id, enable });
@@ -129,7 +129,7 @@ async function change(id: number, fields: Omit<StatusLocation, 'id'>): Promise<n
   return id;
 }
 
-/** Gives what reads the chosen status's id: 0 for no change. */
+/** Adds the choice of a status. The result gives the chosen status's id: 0 for no change. */
 function addStatusChoice(place: HTMLElement, label: string, chosenId = 0): () => number {
   const statuses = STATUS.getStatuses().map(({ id = 0, name = '' }) => ({ id, name }));
   const options = [{ id: 0, name: Locale.S.NoChange }, ...statuses];

@@ -26,7 +26,7 @@ export function viewselectLocation(view: JSView, { isTab = false }: { isTab?: bo
   const { container } = isTab ? view : stdHeader(view, { title: Locale.S.SelectLocation });
   kivo.logCheckpoint(alt.checkpoint.ViewSelectLocation);
   const page = new PlacesPage(view, ViewUtils.initElement(container, templates.selectLocation));
-  // A tab behind another asks for no permission.
+  // As a tab behind another one, the page asks for no permission.
   if (!isTab) page.setShown(true);
   view.handleMessage((message) => {
     if (message.name === 'showHideTab' && message.viewName === view.name) page.setShown(message.show);
@@ -40,7 +40,7 @@ class PlacesPage {
   private readonly mode: DeleteMode<StatusLocation>;
   private readonly buttons: ListButtons;
   private isShown = false;
-  /** Not known until the page has shown. */
+  /** Undefined until the page has shown. */
   private hasAccess: boolean | undefined;
 
   constructor(view: JSView, frame: PartsOf<typeof templates.selectLocation>) {
@@ -81,7 +81,7 @@ class PlacesPage {
   private test(mayAsk: boolean): void {
     testAccess(mayAsk)
       .then(async (hasAccess) => {
-        // Granted in the device's settings meanwhile: the model remembers a refusal.
+        // The user may have allowed it in the device's settings. The model has to be told, as it remembers a refusal.
         const isNew = hasAccess && this.hasAccess === false;
         if (isNew && (await LOCATIONS.requestPermissions(true))) LOCATIONS.updateService();
         this.hasAccess = hasAccess ?? this.hasAccess;
@@ -96,7 +96,7 @@ class PlacesPage {
       rowClass: 'location-list',
       drawRow,
       textOf: ({ name }) => name,
-      // Without access they only show as off: they are back when it is.
+      // Without access the places show as off, and are back when it is.
       isOn: ({ enable }) => Boolean(enable) && this.hasAccess !== false,
       onSwitch: (location, isOn) => this.switch(location, isOn).catch(reportException),
       onOpen: (location) => this.open(location),
@@ -133,7 +133,7 @@ class PlacesPage {
     this.startOver();
   }
 
-  /** A place is switched on once it has something to do. */
+  /** Asks what a place without a status is to do, and then switches it on. */
   private askForStatus(location: StatusLocation): void {
     const statuses = [...STATUS.getStatuses()];
     const choose = async (index: number) => {

@@ -23,10 +23,10 @@ const TAG = 'locations';
 const NOWHERE_YET: Position = { lat: 50.73, lng: -69.96 };
 /** In ms. */
 const PATIENCE = 15_000;
-/** In pixels: what of the page's height isn't the map's. */
+/** In pixels: the part of the page's height that isn't the map's. */
 const ABOVE_MAP = 35;
 
-/** By the code of the browser's error. */
+/** What the user reads when the position can't be had, by the code of the browser's error. */
 const positionFailures: Partial<Record<number, TextKey>> = {
   1: 'LocServiceNotEnabled',
   2: 'LocInfoUnavail',
@@ -103,7 +103,7 @@ class MapPage {
     handleClick(frame.searchReset, () => this.showText(''));
   }
 
-  /** The frame has no build record and no texts: what it needs of them goes with its address. */
+  /** Loads the map's frame. It has no build record and no texts: what it needs of them goes with its address. */
   private loadMap(): void {
     const { Map: title, ZoomIn: zoomIn, ZoomOut: zoomOut } = Locale.S;
     const given = new URLSearchParams({ ...build.settings.maps, zoomIn, zoomOut });
@@ -149,7 +149,7 @@ class MapPage {
       [this.selected, toPosition(this.start), first && positionOf(first), NOWHERE_YET].find(isPosition),
     );
     this.done.enable(true);
-    // The user was quicker than the frame.
+    // The user has typed before the frame was there.
     if (typed) this.search();
   }
 
@@ -206,7 +206,7 @@ class MapPage {
     setClass(mapouter, 'dimmed', isWaiting);
   }
 
-  /** A position that comes after the time is up still counts. */
+  /** Looks for the device. A position that comes after the time is up still counts. */
   private findDevice(): void {
     const fail = (reason: TextKey) => {
       clearTimeout(timer);

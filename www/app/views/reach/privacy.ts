@@ -166,14 +166,14 @@ class PrivacyPage {
   }
 }
 
-/** One person is named in what the user is told. */
+/** Shows the user's presence to people, or no longer. If it is only one, the user reads their name. */
 function share(change: 'show' | 'remove', people: Person[]): Promise<void> {
   return people.length === 1 ? changeSharing(change, people[0]!) : changeSharingWithAll(change, people);
 }
 
 const nameOf = ({ firstName, lastName }: Person): string => `${firstName ?? ''} ${lastName ?? ''}`;
 
-/** Those whom the directory knows, by name. */
+/** The people who see the user's presence and whom the directory knows, by name. */
 function members(): Person[] {
   const { compare } = new Intl.Collator();
   return WHITELIST.getWhiteListMembers()

@@ -51,7 +51,7 @@ export function viewringgroup(view: JSView): void {
 
 class GroupsPage {
   private readonly element: HTMLElement;
-  /** Each brings a part of the page into line with the model. */
+  /** Functions that each bring a part of the page into line with the model. */
   private painters: (() => void)[] = [];
   private isInHuntGroup = false;
   private loads = 0;
@@ -64,7 +64,7 @@ class GroupsPage {
   async load(): Promise<void> {
     const load = ++this.loads;
     const answer = await RINGGROUP.askForGroups();
-    // An older answer may come later.
+    // A newer load has begun: this answer is out of date.
     if (load !== this.loads) return;
     this.element.replaceChildren();
     this.painters = [];
@@ -93,7 +93,7 @@ class GroupsPage {
     keepHuntGroupState(isPresent);
   }
 
-  /** Without an answer, the server couldn't be asked. */
+  /** Shows the one hunt group. Without an answer, the server couldn't be asked. */
   private buildHuntGroup(answer: HuntGroup | undefined): void {
     const { DefaultHuntGroup, HuntGroupNoHunt, RingGroupNoHunt } = Locale.S;
     const { globalGroupPresenceControl: state, number = '' } = answer ?? {};
@@ -144,7 +144,7 @@ class GroupsPage {
     }
   }
 
-  /** While its change is under way, a switch stays where the user put it. The model tells of a failure. */
+  /** Adds a switch. While its change is under way, it stays where the user put it. The model tells of a failure. */
   private addSwitch(
     row: HTMLElement,
     label: string,
@@ -170,7 +170,7 @@ function addRow(rows: HTMLElement, name: string): HTMLElement {
   return row;
 }
 
-/** Each fetch gives the model new records, also one that somebody else has asked for. */
+/** Whether the group is switched on. Asked of the model each time, as a fetch gives it new records. */
 function isChosen(number: string): boolean {
   const groups = RINGGROUP.getGroups(false, true);
   return Array.isArray(groups) && groups.some((group) => group.groupNumber === number && group.groupPresence);

@@ -7,7 +7,7 @@ const WEEKENDS = 0b100_0001;
 /** Day 0 is Sunday. */
 export const hasDay = (days: number, day: number): boolean => Boolean(days & (1 << day));
 
-/** None for days that no one word covers. */
+/** The word for these days, such as "Weekdays"; none where no one word covers them. */
 export function wordFor(days: number): string | undefined {
   const { Everyday, Weekdays, Weekends } = Locale.S;
   return { [EVERY_DAY]: Everyday, [WEEKDAYS]: Weekdays, [WEEKENDS]: Weekends }[days];

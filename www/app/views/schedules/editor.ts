@@ -41,7 +41,7 @@ class ScheduleEditor {
   private readonly statuses: dropdown<DynamicStatus>;
   private readonly done: button;
   private readonly isNew: boolean;
-  /** With what the user has chosen so far, but for the days. */
+  /** The schedule with what the user has chosen so far, but for the days. */
   private draft: Schedule | undefined;
 
   constructor(view: JSView, frame: PartsOf<typeof templates.newSchedule>, isNew: boolean) {
@@ -70,7 +70,7 @@ class ScheduleEditor {
     this.done.enable(false);
   }
 
-  /** Nothing of a new schedule is on the server before Done: no way out leaves half of one there. */
+  /** Fills the page. Nothing of a new schedule is on the server before Done, so no way out leaves half of one there. */
   async begin(): Promise<void> {
     const { signal } = this.view;
     try {
@@ -127,7 +127,7 @@ class ScheduleEditor {
   }
 }
 
-/** The list may stand beside the editor, with its switch. */
+/** Whether the schedule is on now: the list, with its switch, may stand beside the editor. */
 function isOn({ id, activeFlag }: Schedule): boolean {
   return SCHEDULES.heldSchedules().find((held) => held.id === id)?.activeFlag ?? activeFlag;
 }

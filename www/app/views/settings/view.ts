@@ -31,11 +31,11 @@ interface Jump {
 export interface SettingsInit extends Jump {
   /** The screen of the row to open at once. */
   openSetting?: 'aboutSettings' | 'RayBaum';
-  /** For the page that `title` leads to. */
+  /** Runs when the page that `title` leads to is left. */
   exitCallback?: () => void;
 }
 
-/** After these, some row may look different. */
+/** Messages after which some row may look different. */
 const news = new Set<MessageName>([
   'phoneModel',
   'psp',
@@ -71,7 +71,7 @@ export class ViewSetting extends View implements SettingsSource {
     if (parent.name === 'main') parent.header?.sendMessage({ name: 'setContextMenuFunctions' });
   }
 
-  /** Decides whether the extended settings are unlocked. Once they have run out, the administrator's come back. */
+  /** Finds out whether the extended settings are unlocked. Once they have run out, the administrator's come back. */
   private async checkTime(): Promise<void> {
     const unlocked = await STORAGE.getAdminSettings().catch((error) => {
       LOG.e('settings', `checkTime() failed, defaulting to hiding the admin settings. ${error}`);
@@ -148,7 +148,7 @@ export class ViewSetting extends View implements SettingsSource {
   }
 }
 
-/** Hosts may ask by the row's text. */
+/** The screen that is asked for. Hosts may name it by its row's text. */
 function screenOf(asked: string | undefined): string | undefined {
   const { About, EmergencyLocation } = Locale.S;
   if (asked === About) return 'aboutSettings';

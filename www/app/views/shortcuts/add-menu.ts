@@ -47,7 +47,7 @@ function askFor(kind: number, position?: number): void {
   new UpdateShortcutDialog(null, kind).position = position;
 }
 
-/** What is on the home page already can't be chosen. */
+/** Leaves out of the pickers what is on the home page already. */
 const shortcutSelect = true;
 
 /** Opens a page on which something is chosen. `add` tells whether some of it was there already. */

@@ -32,11 +32,11 @@ import { concernsTiles, refreshNames } from './news.ts';
 import { Tile } from './tile.ts';
 
 interface ShortcutsInit {
-  /** The bar lies in the home page, under that page's header. */
+  /** Whether the bar lies in the home page, under that page's header. */
   subView?: boolean;
   /** The home page, when the bar is a page beside it. */
   parentView?: View;
-  /** Hears how many pixels the tiles need. */
+  /** Called with the number of pixels that the tiles need. */
   setShortcutsHeight?: (height: number) => void;
 }
 
@@ -60,7 +60,7 @@ class ShortcutsBar {
   private readonly editing: Editing;
   private readonly menu = new CustomContextMenu();
   private readonly addTile = ce('button', 'sc-add');
-  /** What the header was told last. Telling it closes its menu. */
+  /** What the header was told last. It isn't told the same again, as that closes its menu. */
   private offered = '';
   private checks = 0;
 
@@ -135,7 +135,7 @@ class ShortcutsBar {
     }
   }
 
-  /** This client's own changes show already. */
+  /** Follows a change of the stored shortcuts. This client's own changes show already. */
   private onKeystoreChange(isOwn: boolean): void {
     if (isOwn) send('forceOpen', { view: 'notifications' });
     else this.editing.wait();
@@ -211,7 +211,7 @@ class ShortcutsBar {
     const fn = () => {
       if (editing.mode === 'editing') return void editing.commit();
       editing.begin();
-      // Once the menu has given the focus back.
+      // Done after the menu has given the focus back.
       queueMicrotask(() => grid.visible[0]?.element.focus({ preventScroll: true }));
     };
     const disabled = kivo.app.launchedWithoutServer;
@@ -228,7 +228,7 @@ class ShortcutsBar {
     else this.view.header?.sendMessage({ name, moreFns: edit, headerFns: adding, hiddenFns: adding });
   }
 
-  /** Before the tile for a click in its left half, else behind it. */
+  /** The place for a new tile: before the one that was clicked in its left half, else behind it. */
   private positionAt(event: MouseEvent | GestureEvent): number | undefined {
     const tile = this.grid.tileOf(event.target);
     if (!tile || !('clientX' in event)) return undefined;

@@ -42,7 +42,7 @@ class Drag {
   private readonly scroller: HTMLElement;
   private readonly tile: Tile;
   private readonly start: PointerEvent;
-  /** Where on the tile it is held. */
+  /** The point at which the tile is held. */
   private readonly grip: { x: number; y: number };
   private state: 'pressed' | 'dragged' | 'over' = 'pressed';
 
@@ -80,7 +80,7 @@ class Drag {
     const { scroller, grid, tile } = this;
     const area = scroller.getBoundingClientRect();
     const beyond = Math.max(0, top + tile.element.offsetHeight - area.bottom) + Math.min(0, top - area.top);
-    // The tile in the hand would make the area longer and longer.
+    // The tile in the hand doesn't count: it would make the area longer and longer.
     const end = Math.max(0, grid.element.offsetHeight - scroller.clientHeight);
     if (beyond !== 0) scroller.scrollTop = Math.min(scroller.scrollTop + beyond, end);
   }

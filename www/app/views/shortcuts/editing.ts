@@ -30,7 +30,7 @@ export class Editing {
     this.onMode = onMode;
   }
 
-  /** The tiles, whatever the draft has made of them. */
+  /** The tiles as they are stored, whatever the draft has made of them. */
   get storedTiles(): readonly Tile[] {
     return this.mode === 'editing' ? this.stored : this.grid.tiles;
   }
@@ -48,10 +48,10 @@ export class Editing {
     this.setMode('editing');
   }
 
-  /** Tells whether the drag may go on. */
+  /** Begins a drag, and tells whether it may go on. */
   beginDrag({ entry }: Tile): boolean {
     const entries = this.storedTiles.map((tile) => tile.entry);
-    // Around an administrator's places, gaps are meant.
+    // Around an administrator's fixed places, gaps are meant.
     const isPinned = entries.some((each) => pinnedIndex(each) !== undefined);
     if (this.mode === 'viewing' && !isPinned && entry.value.index !== entries.indexOf(entry)) {
       tellFailure();
@@ -83,7 +83,7 @@ export class Editing {
       undefined,
       true,
     );
-    // The model knows nothing of the other names in the draft.
+    // Compared with the draft, as the model knows nothing of its names.
     dialog.others = () => this.draft;
     this.renaming = dialog;
     dialog.asyncShortcut().then((value) => take(value as ShortcutValue), nullFunc);
@@ -122,7 +122,7 @@ export class Editing {
     this.setMode('viewing');
   }
 
-  /** What the user has begun would be written over somebody else's change. */
+  /** Ends the edit for somebody else's change, which it would write over. */
   interrupt(): void {
     if (this.mode !== 'editing') return;
     this.renaming?.dismiss();

@@ -6,7 +6,7 @@ import type { Tile } from './tile.ts';
 
 /** The tiles in whole columns. They slide to new places, and are one stop of the Tab key. */
 export class Grid {
-  /** The tiles' places are measured from here. */
+  /** The element from which the tiles' places are measured. */
   readonly element: HTMLElement;
   readonly list: HTMLElement;
   tiles: readonly Tile[] = [];
@@ -33,7 +33,9 @@ export class Grid {
     return this.tiles.find(({ element }) => element.contains(target as Node));
   }
 
-  /** The tile in the user's hand is never taken out of the page: it would lose the focus or the finger. */
+  /**
+   * Shows the tiles. The one in the user's hand is never taken out of the page: it would lose the focus or the finger.
+   */
   show(tiles: readonly Tile[], held = this.tileOf(document.activeElement)): void {
     const before = new Map(this.visible.map(({ element }) => [element, placeOf(element)]));
     for (const tile of this.tiles) if (!tiles.includes(tile)) tile.element.remove();
@@ -47,7 +49,10 @@ export class Grid {
     this.slideFrom(before);
   }
 
-  /** Around the one that stays. Only what has another neighbour now is moved: the others aren't laid out again. */
+  /**
+   * Puts the elements in order around the one that stays. Only those with another neighbour are moved: the others
+   * aren't laid out again.
+   */
   private arrange(elements: readonly HTMLElement[], staying: number): void {
     const fixed = elements[staying];
     if (!fixed) return;
@@ -84,12 +89,12 @@ export class Grid {
     return getStyle(this.element, 'grid-template-columns').split(' ').length;
   }
 
-  /** In pixels, what all tiles need. */
+  /** The height that all tiles need, in pixels. */
   get height(): number {
     return this.visible.length > 0 ? this.element.offsetHeight : 0;
   }
 
-  /** Where a key leads from a tile; nowhere for a key that is no arrow. */
+  /** The tile to which a key leads; none for a key that is no arrow. */
   neighbour(tile: Tile, key: string, among = this.visible): Tile | undefined {
     const { columns } = this;
     const place = among.indexOf(tile);
@@ -105,12 +110,12 @@ export class Grid {
   }
 }
 
-/** Where it lies, whatever it is in the middle of. */
+/** Where an element lies, whatever movement it is in the middle of. */
 export function placeOf({ offsetLeft: x, offsetTop: y }: HTMLElement): { x: number; y: number } {
   return { x, y };
 }
 
-/** In ms. The build may write a time in seconds. */
+/** A time in ms. The build may write it in seconds. */
 function durationOf(time: string): number {
   return (parseFloat(time) || 0) * (time.trim().endsWith('ms') ? 1 : 1000);
 }

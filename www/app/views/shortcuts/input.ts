@@ -24,7 +24,7 @@ export function installInput(grid: Grid, editing: Editing): void {
   });
   handleEvent(grid.list, 'contextmenu', (event) => {
     const tile = grid.tileOf(event.target);
-    // The menu key's event comes to what has the focus, and no pointer's does.
+    // Only the menu key's event comes to the tile itself. A pointer's comes to something in it.
     if (IS_DESKTOP_CLIENT && event.target === tile?.element) tile.container?.openContextMenu(event);
     if (IS_DESKTOP_CLIENT) return;
     event.preventDefault();

@@ -26,7 +26,7 @@ export function concernsTiles(message: Message): boolean {
   }
 }
 
-/** Where the settings file has the shortcuts, they follow the names of their channels and streams. */
+/** Renames shortcuts to channels and streams as those are called now, where the settings file has the shortcuts. */
 export function refreshNames(): void {
   if (SHORTCUTS.usesKeystore()) return;
   refresh(SHORTCUTS.DAVAVA_CHANNEL, SHORTCUTS.updateChannelShortcuts);

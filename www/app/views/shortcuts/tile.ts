@@ -64,11 +64,11 @@ function containerOf(
   }
 }
 
-/** What of an entry shows on its tile. */
+/** All of an entry that shows on its tile, to be compared. */
 const lookOf = ({ value, editable, invalid }: ShortcutEntry) =>
   JSON.stringify([{ ...value, index: 0 }, editable !== false, invalid]);
 
-/** Streams and channels are renamed in place. */
+/** The name of what the shortcut leads to. Streams and channels are renamed within their record. */
 function nameOf(target: unknown): unknown {
   const { name, binder } = (target ?? {}) as { name?: string } & Partial<ChannelRecord>;
   return binder?.name ?? name;
@@ -80,7 +80,7 @@ export class Tile {
   readonly target: unknown;
   readonly container: ShortcutContainer | undefined;
   entry: ShortcutEntry;
-  /** What the user has made of it, and not saved yet. */
+  /** What the user has made of the shortcut and not saved yet. */
   edited: ShortcutValue | undefined;
   private readonly look: string;
   private readonly targetName: unknown;
@@ -126,7 +126,7 @@ export class Tile {
     return this.entry.editable === false;
   }
 
-  /** The others move past it. */
+  /** Whether the other tiles move past this one. */
   get isFixed(): boolean {
     return !this.container || pinnedIndex(this.entry) !== undefined;
   }
@@ -140,18 +140,18 @@ export class Tile {
     return this.entry.value.type === kinds.CONTACT ? (this.target as Person | undefined) : undefined;
   }
 
-  /** Whether the entry is the one that it was made for, wherever that lies now. */
+  /** Whether the entry is the one that the tile was made for, wherever that lies now. */
   stands(entry: ShortcutEntry): boolean {
     return this.entry.key === entry.key && this.look === lookOf(entry);
   }
 
-  /** Whether it would look the same if it were made anew for the entry. */
+  /** Whether the tile would look the same if it were made anew for the entry. */
   shows(entry: ShortcutEntry): boolean {
     const target = targetOf(entry);
     return this.stands(entry) && this.target === target && this.targetName === nameOf(target);
   }
 
-  /** Without a value, back to what is stored. */
+  /** Shows another value for the shortcut; without one, what is stored. */
   edit(value?: ShortcutValue): void {
     this.edited = value;
     if (this.isNamedByUser)

@@ -29,7 +29,7 @@ import { RoutingSection, type EditorFrame } from './routing/section.ts';
 import { ringingIds, toStatus, type Form } from './routing/to-status.ts';
 
 interface EditorInit {
-  /** None for a new one. */
+  /** The status to change; none for a new one. */
   item?: DynamicStatus;
 }
 
@@ -51,7 +51,7 @@ export function viewcreatestatus(view: JSView, init: EditorInit = {}): void {
   const refresh = () => void editor.refresh().catch(reportException);
   on('refreshDestination', refresh, view.signal);
   on(USER.CHANGE_MESSAGE, ({ type }) => type === USER.DESTINATIONS_UPDATED && refresh(), view.signal);
-  // The soft keyboard has taken the field's place.
+  // A soft keyboard would cover the field for the reply.
   const isWritingReply = () => build.ios && frame.newIMRespContainer.contains(document.activeElement);
   on('resize', () => isWritingReply() && frame.content.scrollTo(0, frame.content.scrollHeight), view.signal);
   refresh();
@@ -116,7 +116,7 @@ class StatusEditor {
     this.show();
     const { hasMoved, hasLostForward } = preselect(this.account, this.status);
     if (isFirst && hasLostForward && this.status) STATUS.correctForwardStatusDestinations(this.status.id);
-    // Once the user has begun, only they save.
+    // Once the user has changed something, only they save.
     if (isFirst && hasMoved && !this.isManaged) await this.save(true);
   }
 
@@ -172,7 +172,7 @@ class StatusEditor {
   }
 }
 
-/** Only the company's own server turns chats away, or answers them. */
+/** Whether the company's own server has the user's chats. Only that turns them away, or answers them. */
 function hasServerChat(): boolean {
   return CHATMODEL.getRegistered() && (!Ferrun.getIsEnabled() || isDualModeChat());
 }

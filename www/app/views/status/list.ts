@@ -69,7 +69,7 @@ export function viewstatuses(view: JSView, { isTab = false }: { isTab?: boolean 
     const statuses = sortStatusesAlphabetically([...STATUS.getStatuses()]);
     const looks = JSON.stringify([statuses, STATUS.getCurrentStatus()?.id]);
     chooser.list = statuses;
-    // The same rows keep the focus.
+    // Rows that stay the same keep the focus.
     if (looks !== drawn) chooser.fill('status-list-items li-onwards');
     drawn = looks;
     frame.myStatusList.hidden = !statuses.length;

@@ -10,14 +10,14 @@ import { showToast } from '../../widgets/notices/toasts.ts';
 export const isScheduled = ({ id }: DynamicStatus): boolean =>
   SCHEDULES.heldSchedules().some(({ statusId }) => isSameId(statusId, id));
 
-/** "'A', 'B' and 'C'" */
+/** The statuses' names, as in "'A', 'B' and 'C'". */
 function namesOf(statuses: readonly DynamicStatus[]): string {
   const names = statuses.map(({ name }) => `'${name}'`);
   const last = names.pop()!;
   return names.length ? format(Locale.S.UserXAndUserY, names.join(', '), last) : last;
 }
 
-/** Removes those that nothing needs, and says why the others stay. */
+/** Removes the statuses that nothing needs, and says why the others stay. */
 export async function removeStatuses(marked: readonly DynamicStatus[]): Promise<void> {
   const { S } = Locale;
   const scheduled = marked.filter(isScheduled);
@@ -38,6 +38,6 @@ export async function removeStatuses(marked: readonly DynamicStatus[]): Promise<
     LOG.w(TAG, 'The current status cannot be deleted');
     reasons.push(S.CannotDeleteCurrentStatus);
   }
-  // One toast would take the place of the other.
+  // All reasons in one toast: a second one would take its place.
   if (reasons.length) showToast(reasons.join('\n'), title);
 }

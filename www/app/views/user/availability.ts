@@ -7,14 +7,14 @@ import { WSP } from '../../server/socket/index.ts';
 import { dropdown } from '../../widgets/menus/dropdown.ts';
 import { applyStatus } from '../footer/availability.ts';
 
-/** Chosen last, and not in force yet. A pop-up that is opened meanwhile tells of it, too. */
+/** The status that was chosen last and isn't in force yet. A pop-up that is opened meanwhile shows it, too. */
 let beingSet: DynamicStatus | undefined;
 
 /** The list from which the user picks their status. It shows the one that the server has. */
 export class AvailDropdown {
   private list!: dropdown<DynamicStatus>;
 
-  /** `leave` closes what it stands in. */
+  /** Makes the list. `leave` closes the pop-up or page around it. */
   createOrUpdateAvailDropdown(container: HTMLElement, leave: () => void, signal: AbortSignal): void {
     const { SelectStatus, ManageStatus, Availability } = Locale.S;
     const callBack = () => {
@@ -30,7 +30,7 @@ export class AvailDropdown {
       { alphabetical: true },
     );
     this.list.background.ariaLabel = Availability;
-    // The status in force is a choice, too, while another one is being set.
+    // While another status is being set, the one in force is a choice, too.
     this.list.optionChooser.alwaysSelect = true;
     for (const name of ['refreshStatus', WSP.STATUS_MESSAGE] as const) on(name, () => this.fill(), signal);
     signal.addEventListener('abort', () => this.list.dismiss());

@@ -10,12 +10,15 @@ import { USER } from '../../server/user/index.ts';
 import { Toggle } from '../../widgets/toggle.ts';
 import { TAG } from './own-picture.ts';
 
-/** These call servers have no ring groups. */
+/** Whether the call server has no ring groups. */
 export function hasOnlyHuntGroups(): boolean {
   return hasOneGroup() || (USER.account.pbxType === 'KOLBREK_TQ_SEVEN' && isMinServer('9.7'));
 }
 
-/** For the question that the header asks of who leaves the page while absent. */
+/**
+ * Notes whether the user is in their groups, for the question that the header asks whoever leaves the page while
+ * absent.
+ */
 export function keepHuntGroupState(isPresent: boolean): void {
   keepLocally('KOLBREK_Q8820_Toggle', String(isPresent));
 }
@@ -26,10 +29,10 @@ export function groupsTitle(): string {
   return hasOnlyHuntGroups() ? HuntGroups : RingGroups;
 }
 
-/** As the server said last: the next pop-up begins with it. */
+/** What the server has said last. The next pop-up begins with it. */
 let isPresent = false;
 
-/** Whether the calls of the user's groups reach them. */
+/** Adds the switch by which the calls of the user's groups reach them, or don't. */
 export function groupSwitch(container: HTMLElement, signal: AbortSignal): void {
   const words = ce('span', 'user-popup-state', '', container);
   const toggle = new Toggle(container, (isWanted) => void change(isWanted));
@@ -47,7 +50,7 @@ export function groupSwitch(container: HTMLElement, signal: AbortSignal): void {
   async function read(): Promise<void> {
     const group = await RINGGROUP.askForGroups();
     if (!hasOneGroup()) return show(RINGGROUP.globalToggle());
-    // Nobody knows: what was said last stays, and can't be switched.
+    // The server couldn't be asked: what it said last stays, and can't be switched.
     if (!group) return;
     const { number = '', globalGroupPresenceControl } = Array.isArray(group) ? {} : group;
     groupNumber = number;

@@ -9,7 +9,7 @@ import { showToast } from '../../widgets/notices/toasts.ts';
 
 /** In ms. */
 const PATIENCE = 5000;
-/** There is no server behind the gateway that answers. */
+/** Answers of a gateway that has no server behind it. */
 const GATEWAY_ERRORS = [502, 503, 504];
 
 export function confirmLogout(goOn: () => void): void {
@@ -27,7 +27,7 @@ export async function leaveBehind(dialog: dialogBase, leave: () => unknown): Pro
       return void showToast(Locale.S.NoInternetLogoutErrorText, Locale.S.NetworkError);
     }
     if (!(await mayLeave())) return dialog.dismiss();
-    // The session lasts as long as they do.
+    // The calls end with the session, so the other sides are told before.
     for (const call of Object.values(PSP.getAllCalls())) call.hangup();
     await leave();
   } catch (error) {
@@ -38,8 +38,8 @@ export async function leaveBehind(dialog: dialogBase, leave: () => unknown): Pro
 }
 
 /**
- * Without a network, the browser would show its own error in place of the login page. Only that keeps the user here:
- * a sign-in that has the page behind it, an error or a slow server do not.
+ * Whether the login page can be loaded. Without a network, the browser would show its own error in its place. Only that
+ * keeps the user here: a sign-in that has the page behind it, an error or a slow server do not.
  */
 function canLoadPage(): Promise<boolean> {
   const page = fetch(location.href, { cache: 'no-store', redirect: 'manual' });

@@ -28,7 +28,7 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
     pencil.focus();
     void send();
   });
-  /** Texts that the server has yet to answer. */
+  /** The number of texts that the server has yet to answer. */
   let unanswered = 0;
 
   function begin(): void {
@@ -53,7 +53,8 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
     unanswered++;
     await STATUS.setCurrentStatusIMInlineText(text).catch(() => {
       showToast(Locale.S.MessageNotSet, Locale.S.DravixError);
-      // It stays to be sent again. A message that was to go is back, as colleagues still see it.
+      // A text that was refused stays to be sent again. A message that was to be deleted is back, as colleagues still
+      // see it.
       if (text && field.value === text) field.readOnly = false;
     });
     unanswered--;
@@ -71,9 +72,9 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
   });
   handleEvent(field, 'keydown', (event) => {
     if (event.key === 'Escape' && !field.readOnly) {
-      // Takes back what was typed; only the next one closes the pop-up.
+      // The first Escape takes back what was typed; only the next one closes the pop-up.
       event.stopPropagation();
-      // It was for the keyboard's suggestions.
+      // This one was for the keyboard's suggestions.
       if (isComposing(event)) return;
       event.preventDefault();
       field.readOnly = true;
@@ -87,7 +88,7 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
     else pencil.focus();
   });
   on('refreshStatus', fill, signal);
-  // A field that goes with its pop-up doesn't say that it was left.
+  // A field that goes with its pop-up doesn't report that it was left.
   signal.addEventListener('abort', end);
   fill();
 }

@@ -58,7 +58,7 @@ export function pictureActions(hasPicture: boolean, onPicture: OnPicture): Conte
   return hasPicture ? [browse, { label: Locale.S.Remove, icon: 'delete', disabled, fn: remove }] : [browse];
 }
 
-/** The empty text removes the picture. Tells whether the server has taken it. */
+/** Sends the user's picture, and tells whether the server has taken it. An empty text removes the picture. */
 export async function sendPicture(dataUrl: string): Promise<boolean> {
   try {
     await SERVICES.setAccountPicture(dataUrl && bytesToHex(convertDataURIToBinary(dataUrl)).toUpperCase());
@@ -76,7 +76,10 @@ export async function sendPicture(dataUrl: string): Promise<boolean> {
   return true;
 }
 
-/** The cloud platform keeps a picture of its own. A picture that didn't load is no reason to delete it there. */
+/**
+ * Has the cloud platform, which keeps a picture of its own, follow the user's. One that didn't load is no reason to
+ * delete it there.
+ */
 export function followWithAvatar(picture?: { dataUrl: string; nextImageUrl: string }): void {
   const { pictureUrl, _isComposite } = USER.contact ?? { _isComposite: true };
   const address = picture?.nextImageUrl ?? (pictureUrl || _isComposite ? undefined : null);

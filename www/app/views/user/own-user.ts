@@ -26,7 +26,10 @@ export function ownUser(
     on(name, () => block.setInformation(), signal);
 }
 
-/** A copy: what shows a person notes things in their record. Before the directory has one, the account tells. */
+/**
+ * A copy of the user's own contact, as what shows a person notes things in the record. Before the directory has one,
+ * the account tells.
+ */
 function ownContact(): Person {
   const { contactID: id, firstName, lastName } = USER.account;
   return {

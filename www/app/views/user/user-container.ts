@@ -21,7 +21,7 @@ import { AvailabilityChooser } from '../footer/availability.ts';
 import { choosePicture, followWithAvatar, pictureActions, sendPicture, TAG } from './own-picture.ts';
 import { showPage, UserPopup } from './popup.ts';
 
-/** So many characters has a line on a phone. */
+/** How many characters a line has on a phone. */
 const LINE = 22;
 
 /** The user's own block: picture and mark, name, status and message. From here they set all of it. */
@@ -35,7 +35,7 @@ export class UserContainer {
   private photo = '';
   private userInfoPopup: UserPopup | undefined;
   private contextMenu: CustomContextMenu | undefined;
-  /** Of two pictures on their way, the later one counts. */
+  /** Counts the pictures that were asked for: only the newest one is shown. */
   private loads = 0;
 
   constructor(content: ContactContent) {
@@ -54,7 +54,7 @@ export class UserContainer {
     this.setUpEventHandlers();
   }
 
-  /** Above a phone's settings. */
+  /** Draws the user above a phone's settings. */
   settingsHeaderUI(element: HTMLElement): void {
     this.build(element, 'settings');
     new button(Locale.S.Edit, null, this.wrapper, this.changePicture);
@@ -165,7 +165,7 @@ export class UserContainer {
   }
 
   showDesktopPopup(): void {
-    // The pop-up gives the focus back to where it was.
+    // The pop-up gives the focus back to where it was before.
     this.circlesCont.focus();
     const popup = (this.userInfoPopup = new UserPopup(this.circlesCont, this.name));
     for (const name of ['contextmenu', 'click'] as const) {
@@ -180,14 +180,14 @@ export class UserContainer {
     if (!area.contains(event.target as Node)) return;
     this.contextMenu ??= new CustomContextMenu();
     this.contextMenu.setUpContextMenu(pictureActions(Boolean(this.photo), this.changePictureCallback));
-    // At the picture: a key has no place.
+    // The menu opens at the picture, as a key has no place.
     const { left, bottom } = area.getBoundingClientRect();
     this.contextMenu.show(new MouseEvent('contextmenu', { clientX: left, clientY: bottom }));
   }
 
   readonly changePicture = (): void => choosePicture(this.changePictureCallback);
 
-  /** The block shows it once the server has told of the changed contact. */
+  /** Stores the user's new picture. The block shows it once the server has told of the changed contact. */
   readonly changePictureCallback = async (dataUrl: string): Promise<void> => {
     if (!(await sendPicture(dataUrl))) return;
     this.userInfoPopup?.close();

@@ -36,7 +36,7 @@ export class VoicemailList {
   private readonly menu: PageActions;
   private readonly refresh: () => void;
   private query: string;
-  /** The message that the page was opened for, until it is. */
+  /** The message for which the page was opened, until that has opened. */
   private wanted: string | undefined;
   private isOpen = false;
   private hasFailed = false;
@@ -107,7 +107,9 @@ export class VoicemailList {
     }
   }
 
-  /** Only here does a message open by itself: one that comes later stays unread until the user opens it. */
+  /**
+   * Shows the list. Only here does a message open by itself: one that comes later stays unread until the user opens it.
+   */
   private open(): void {
     this.isOpen = true;
     this.menu.show();

@@ -14,7 +14,7 @@ const PATIENCE = 20_000;
 
 export type LoadState = 'loading' | 'error' | 'loaded';
 
-/** By the codes of `PlaybackError`. */
+/** What the user reads, by the codes of `PlaybackError`. */
 const failures: readonly TextKey[] = [
   'VoicemailNotFound',
   'VoicemailInvalid',
@@ -35,7 +35,7 @@ export class MessageLoader {
   private readonly show: (state: LoadState, error: string) => void;
   private readonly delayed = new holdoff(() => void this.load());
   private readonly patience = new holdoff(() => this.fail(Locale.S.VoicemailLoadFailed));
-  /** Only the last one's answer counts. */
+  /** Counts the attempts: only the newest one's answer counts. */
   private attempts = 0;
 
   constructor(
@@ -75,7 +75,7 @@ export class MessageLoader {
     await player.load(address, message);
   }
 
-  /** Also after the time has run out. */
+  /** Called when the message has come, also after its time has run out. */
   onLoaded(): void {
     this.change('loaded');
   }

@@ -33,11 +33,11 @@ import { canSendInEmail, downloadFax, sendInEmail } from './sharing.ts';
 interface MessageInit {
   list: readonly VoicemailEntry[];
   index: number;
-  /** It was forwarded inside another one, whose page lies below. */
+  /** Whether the message was forwarded inside another one, whose page lies below. */
   child?: boolean;
 }
 
-/** After these the user listens to something else. */
+/** Messages after which the user listens to something else. */
 const silencers: readonly MessageName[] = ['showInboundCallPage', 'phoneModel', 'pause-voicemail'];
 
 const entryOf = (message: VoicemailMessage): VoicemailEntry => ({
@@ -64,9 +64,9 @@ class MessagePage {
   private readonly caller: LineContainer<VoicemailContent>;
   private readonly player: VoicemailPlayback | undefined;
   private readonly loader: MessageLoader;
-  /** It waits until the message has come, or can't be had. */
+  /** Disabled until the message has come, or can't be had. */
   private remove: button | undefined;
-  /** It waits for the message. */
+  /** Disabled until the message has come. */
   private downloadFax: button | undefined;
   private callBack: button | undefined;
 
@@ -190,7 +190,7 @@ class MessagePage {
     }).show();
   }
 
-  /** Android's download can't use the address that the player has used. */
+  /** Sends the message by mail. Android's download can't use the address that the player has used. */
   private async send(): Promise<void> {
     if (this.loader.address && !build.android) return sendInEmail(this.loader.address);
     const url = await VOICEMAIL.getVoicemailUrl(this.entry.message.recordingID);
@@ -230,7 +230,7 @@ class MessagePage {
       case 'topOfPageStack':
         return this.tryAgain();
       case 'remove':
-        // It may still be sliding out.
+        // The page may still be sliding out: nothing more is loaded for it.
         return loader.stop();
       case 'unload':
         loader.stop();

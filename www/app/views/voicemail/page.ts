@@ -16,7 +16,7 @@ import { showWebMailbox } from './web.ts';
 export interface MailboxInit {
   selectedItem?: VoicemailEntry | undefined;
   query?: string;
-  /** It lies behind a tab of the history, which has the filter and says when it is shown. */
+  /** Whether the page lies behind a tab of the history, which has the filter and says when it is shown. */
   isTab?: boolean;
 }
 

@@ -8,7 +8,7 @@ import { user } from '../../server/user/state.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { showToast } from '../../widgets/notices/toasts.ts';
 
-/** The list follows by itself once the server has taken the PIN. */
+/** Asks for the PIN. The list follows by itself once the server has taken it. */
 export function askForPin(): void {
   const { S } = Locale;
   const dialog = new dialogBase(S.VMPinPrompt, 2);
@@ -35,7 +35,7 @@ export function askForPin(): void {
     );
     dialog.dismiss();
     if (!isGood) return showToast(S.VerificationFailed, S.VmError);
-    // The box stands so the next time.
+    // The box begins so the next time.
     settings.noVoicePin = hasNoPin.checked;
     void SETTINGS.save();
   };

@@ -16,7 +16,7 @@ const STEP = 0.02;
 export class PlayerControls {
   private readonly frame: MessageFrame;
   private readonly bar: ProgressBar;
-  /** In seconds; 0 until there is something to play. */
+  /** The message's length in seconds; 0 until there is something to play. */
   private length = 0;
 
   constructor(frame: MessageFrame, toggle: () => void, seek: (fraction: number) => void) {

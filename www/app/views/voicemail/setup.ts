@@ -4,7 +4,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { user } from '../../server/user/state.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 
-/** As the setting: the number is the account's, whatever that becomes. */
+/** The setting for the account's number, whatever that becomes. */
 const OF_ACCOUNT = -1;
 
 const usualNumbers: Partial<Record<string, string>> = { KOLBREK_Q770: '899', KOLBREK_Q8820: '*53' };
@@ -27,14 +27,14 @@ function save(values: Pick<SettingsTree, 'vmNumber' | 'voiceMailServer'>): void 
   void SETTINGS.save();
 }
 
-/** Gives the saved number. Rejects on Cancel. */
+/** Asks for the number, and gives the saved one. Rejects on Cancel. */
 export async function setupDialInVoicemail(): Promise<string> {
   const number = await ask('tel', Locale.S.VoicemailNumber, dialInNumber());
   save({ vmNumber: number === user.account.voiceMailDID ? OF_ACCOUNT : number });
   return number;
 }
 
-/** Gives the saved address. Rejects on Cancel. */
+/** Asks for the address, and gives the saved one. Rejects on Cancel. */
 export async function setupKarvelVoicemail(): Promise<string> {
   const address = await ask('url', Locale.S.EnterUrl, webAddress());
   save({ voiceMailServer: address });

@@ -27,7 +27,7 @@ let knowsOfTiff = false;
 const inform = (title: string, text: string) =>
   void new InfoDialog(title, text, undefined, { cancel: false });
 
-/** Android shows no TIFF by itself. The user is told so once in a run, and may stop there. */
+/** Tells the user, once in a run, that Android shows no TIFF by itself. They may stop there. */
 async function agreesToTiff(): Promise<boolean> {
   if (!build.android || knowsOfTiff) return true;
   const { TiffImageSupport, TiffImageSupportMessage } = Locale.S;
@@ -39,7 +39,7 @@ async function agreesToTiff(): Promise<boolean> {
   return knowsOfTiff;
 }
 
-/** Answers what the user is to be told, if anything. */
+/** Downloads a fax. Answers what the user is to be told, if anything. */
 export async function downloadFax(url: string): Promise<'Downloaded' | 'DownloadFailed' | undefined> {
   if (kivo.app.networkState === 0) return inform(Locale.S.FaxError, Locale.S.NoConnection);
   if (!(await agreesToTiff())) return undefined;
@@ -52,7 +52,7 @@ export async function downloadFax(url: string): Promise<'Downloaded' | 'Download
   return file ? 'Downloaded' : 'DownloadFailed';
 }
 
-/** The file is none after a failure. */
+/** Downloads a file. The result's `file` is undefined after a failure. */
 function download(
   url: string,
   directory: string,

@@ -8,7 +8,7 @@ import type { ShowOptions, Walkthrough } from './walkthrough.ts';
 const TAG = 'WalkthroughList';
 
 const registered = new Map<string, Walkthrough>();
-/** Until `init`: what has been added so far. */
+/** What has been added before `init`. */
 let early: Walkthrough[] | undefined = [];
 
 /** The walkthroughs by their keys. */
@@ -38,13 +38,13 @@ export const WALKTHROUGHS = {
     registered.delete(key);
   },
 
-  /** That walkthrough is there while the company lets people hide their presence. */
+  /** Adds the walkthrough on hiding one's presence while the company allows that, and removes it otherwise. */
   offerPresencePrivacy(isOffered: boolean): void {
     if (isOffered) WALKTHROUGHS.add(new PresencePrivacyWalkthrough());
     else WALKTHROUGHS.remove('presencePrivacy');
   },
 
-  /** Gives nothing for a key that it doesn't know. */
+  /** Opens a walkthrough. Gives nothing for an unknown key. */
   show(key: string, options: ShowOptions = {}): Walkthrough | undefined {
     const walkthrough = registered.get(key);
     if (!walkthrough) LOG.d(TAG, `Walkthrough '${key}' does not exist.`);

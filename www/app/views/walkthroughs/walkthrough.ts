@@ -15,16 +15,16 @@ import { followSwipes } from './swipe.ts';
 
 export interface ShowOptions {
   key?: string;
-  /** The layer fades in and out. */
+  /** Whether the layer fades in and out. */
   transition?: boolean;
-  /** The user has asked to see it again. */
+  /** Whether the user has asked to see it again. */
   review?: boolean;
 }
 
 interface WalkthroughButton {
   label: string;
   press(): void;
-  /** What most people choose. */
+  /** Marks what most people choose. */
   highlight?: boolean;
 }
 
@@ -120,7 +120,7 @@ export abstract class Walkthrough {
     return { label, press: () => this.dismiss(), highlight };
   }
 
-  /** Who sees it again has nothing to skip. */
+  /** The button that leaves the walkthrough. Whoever sees it again has nothing to skip. */
   protected skipButton(): WalkthroughButton {
     return this.closeButton(this.options.review && this.key !== 'ftue' ? Locale.S.Done : Locale.S.Skip);
   }
@@ -173,7 +173,7 @@ export abstract class Walkthrough {
     return html`<div class="wt-page-indicators">${this.pages.map(dot)}</div>`;
   }
 
-  /** For the mouse. The keyboard has its own arrows. */
+  /** Arrows for the mouse. The keyboard has its own. */
   private arrows(): unknown {
     const arrow = (way: 1 | -1) =>
       html`<button

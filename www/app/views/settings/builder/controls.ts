@@ -11,9 +11,9 @@ export type Act = (action: () => unknown) => void;
 /** A row's widget. It stays while the row's data is replaced, and with it the focus and what was typed. */
 export interface Control<Row> {
   show(row: Row): void;
-  /** The row was pressed beside it. */
+  /** Called when the row was pressed beside its widget. */
   press(): void;
-  /** The page is left. */
+  /** Called when the page is left. */
   leave?(): void;
 }
 
@@ -64,7 +64,7 @@ export function fieldControl(host: HTMLElement, row: RowOf<'field'>, act: Act): 
     isEdited = false;
     const text = input.value;
     act(async () => {
-      // What was typed stays, and is stored when the field or the page is left again.
+      // Not stored: what was typed stays, and is tried again when the field or the page is left.
       if ((await row.store(text)) === false && input.value === text) isEdited = true;
     });
   };
@@ -75,7 +75,7 @@ export function fieldControl(host: HTMLElement, row: RowOf<'field'>, act: Act): 
   handleEvent(input, 'change', store);
   handleEvent(input, 'blur', store);
   handleEvent(input, 'keydown', ({ key, isComposing }) => {
-    // It ends what a phone's keyboard is up for.
+    // On a phone, Enter closes the keyboard.
     if (key === 'Enter' && !isComposing && !METRICS.STATIC_LAYOUT) input.blur();
   });
   return {

@@ -8,9 +8,9 @@ import { storeText, switchTo, textOf } from './values.ts';
 type More<Kind extends Row['kind'], Field extends keyof RowOf<Kind>> = Look & Pick<RowOf<Kind>, Field>;
 
 interface ToggleOptions extends Look {
-  /** The setting that it shows and writes. Without one, `onChange` keeps the state. */
+  /** The setting that the switch shows and writes. Without one, `onChange` keeps the state. */
   key?: SettingPath;
-  /** Without a key, or while the setting has no value. */
+  /** The state without a key, or while the setting has no value. */
   initial?: boolean;
   onChange?: (isOn: boolean) => unknown;
 }
@@ -33,7 +33,7 @@ export class SettingsPage {
     this.disabled = disabled;
   }
 
-  /** The page that these titles lead to, one after the other. */
+  /** The page to which these titles lead, one after the other. */
   find([title, ...deeper]: readonly string[]): SettingsPage | undefined {
     if (title === undefined) return this;
     const link = this.rows.find(
@@ -50,12 +50,12 @@ export class SettingsPage {
     this.add({ kind: 'heading', label });
   }
 
-  /** Ends a group. */
+  /** Adds a gap, which ends a group. */
   addBlankOption(): void {
     this.addHeading('');
   }
 
-  /** A link to a page of rows, which the caller fills. */
+  /** Adds a link to a page of rows, which the caller fills. */
   addSubPage(
     label: string,
     { exitCallback, ...look }: Look & { exitCallback?: () => void } = {},
@@ -65,7 +65,7 @@ export class SettingsPage {
     return page;
   }
 
-  /** A link to a screen. */
+  /** Adds a link to a screen. */
   addViewOption(label: string, leadsTo: Page, more: More<'view', 'keepsStack'> = {}): void {
     this.add({ kind: 'view', label, leadsTo, ...more });
   }
@@ -78,12 +78,12 @@ export class SettingsPage {
     this.add({ kind: 'action', label, run, ...more });
   }
 
-  /** Only to be read. */
+  /** Adds a value that can only be read. */
   addBasicOption(label: string, value: string, explain?: () => void): void {
     this.add({ kind: 'text', label, value, explain });
   }
 
-  /** A row that the caller draws, once. */
+  /** Adds a row that the caller draws, once. */
   addImageOption(label: string, fill: RowOf<'custom'>['fill']): void {
     this.add({ kind: 'custom', label, fill });
   }
@@ -96,7 +96,7 @@ export class SettingsPage {
     this.add({ kind: 'toggle', label, checked: key ? isOn(key, initial) : initial, change, ...look });
   }
 
-  /** A value that is none of the choices leaves the field empty. */
+  /** Adds a choice. A value that is none of the choices leaves its field empty. */
   addSelectOption<Value>(
     label: string,
     value: unknown,
@@ -119,7 +119,7 @@ export class SettingsPage {
     this.addField(label, { type: 'tel', ...bound(key) });
   }
 
-  /** The default is shown, not stored. */
+  /** Adds a number. `shown` stands in the field while nothing is stored, and isn't stored itself. */
   addNumberOption(label: string, key: SettingPath, shown?: number, limits: Limits = {}): void {
     this.addField(label, { type: 'number', limits, ...bound(key, shown) });
   }

@@ -16,7 +16,7 @@ import type { SettingsPage } from './page.ts';
 import { SettingsList, type Link } from './row-list.ts';
 import type { Row } from './rows.ts';
 
-/** Who collects the pages. After each time it broadcasts "addSettingElement". */
+/** What collects the pages. After each time it broadcasts "addSettingElement". */
 export interface SettingsSource {
   readonly mainPage: SettingsPage;
   refresh(): void;
@@ -26,7 +26,7 @@ interface SettingsPageRecord {
   source: SettingsSource;
   /** The titles that lead to the page; none for the main page. */
   path: readonly string[];
-  /** In place of the page's own. */
+  /** Runs when the page is left, in place of the page's own function. */
   exitCallback?: () => void;
   /** The screen of the row to open at once. */
   openSetting?: string;
@@ -34,7 +34,7 @@ interface SettingsPageRecord {
 
 let hasToldLoss = false;
 
-/** On a full disk, a change lasts as long as the page. */
+/** Tells the user once that a change lasts only as long as the page, as the disk is full. */
 function tellLoss(): void {
   if (!hasToldLoss) showToast(Locale.S.SettingsNotSaved, Locale.S.Error);
   hasToldLoss = true;
@@ -54,7 +54,7 @@ export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): v
     const result = action();
     source.refresh();
     if (result instanceof Promise) void result.catch(reportException).then(() => source.refresh());
-    // It shares the write of what has just changed.
+    // This save shares the write of what has just changed.
     SETTINGS.save().catch(tellLoss);
   };
   const follow = (link: Link, el?: HTMLElement, autoOpen = false) => {
@@ -88,7 +88,7 @@ export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): v
   if (!open((link) => link.kind === 'view' && link.leadsTo.view === openSetting)) fillEmptyPane();
 }
 
-/** On the stack that the view belongs to: the app's, or that of the Preferences window. */
+/** Opens a page on the stack that the view belongs to: the app's, or that of the Preferences window. */
 export function showSubPage(from: View, page: Page, more: SubPageWishes): void {
   from.getContainerView().sendMessage({ name: 'showSubPage', ...page, ...more });
 }
@@ -97,7 +97,7 @@ function hasEmptyPane(view: View): boolean {
   return METRICS.isSplitScreen() && isInApp(view) && !kivo.app.pages.subPageCount?.();
 }
 
-/** They may have a window of their own. */
+/** Whether the settings lie in the app, and not in a window of their own. */
 const isInApp = (view: View): boolean => view.getContainerView().name === 'main';
 
 const isOpenLink = (row: Row): row is Link =>

@@ -21,7 +21,7 @@ interface Hands {
 export class SettingsList {
   private readonly container: HTMLElement;
   private readonly hands: Hands;
-  /** By the row's element. */
+  /** The rows' widgets, by the rows' elements. */
   private readonly controls = new Map<Element, Control<WithControl>>();
 
   constructor(container: HTMLElement, hands: Hands) {
@@ -49,7 +49,7 @@ export class SettingsList {
     return [...rows].find(({ dataset }) => dataset.label === label);
   }
 
-  /** What was typed is stored. */
+  /** Leaves the page, which stores what was typed. */
   leave(): void {
     for (const control of this.controls.values()) control.leave?.();
   }
@@ -87,7 +87,7 @@ export class SettingsList {
       if (row.disabled) row.onRefused?.();
       else if (!isOnControl) this.controls.get(currentTarget as Element)?.press();
     };
-    // The widgets keep their taps to themselves, also when they are disabled.
+    // A widget keeps its taps to itself, also when it is disabled.
     return html`<div
       class=${classesOf(row)}
       data-label=${row.label}

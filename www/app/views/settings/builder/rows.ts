@@ -7,12 +7,12 @@ import type { SettingsPage } from './page.ts';
 export interface Look {
   /** Grey, and without effect. */
   disabled?: boolean;
-  /** Says why, when it is pressed all the same. */
+  /** Called when a disabled row is pressed all the same, to say why. */
   onRefused?: () => void;
   icon?: IconName;
-  /** Belongs to the row above. */
+  /** Whether the row belongs to the one above it. */
   indented?: boolean;
-  /** A second line. */
+  /** A second line below the label. */
   description?: string;
 }
 
@@ -39,18 +39,18 @@ type Control =
       kind: 'field';
       type: 'text' | 'password' | 'tel' | 'number';
       value: string;
-      /** False says that it was not stored. */
+      /** Stores what was typed. The result false says that it was not stored. */
       store: (text: string) => unknown;
       limits?: Limits;
       placeholder?: string;
     }
   | { kind: 'custom'; fill: (element: HTMLElement, signal: AbortSignal) => void };
 
-/** A line of a settings page, as data. A heading begins a group; one without a label only that. */
+/** A line of a settings page, as data. A heading begins a group; one without a label is only a gap. */
 export type Row = { label: string } & Look & Control;
 export type RowOf<Kind extends Row['kind']> = Extract<Row, { kind: Kind }>;
 
-/** Whole numbers only. */
+/** Whether the text is a whole number within the limits. */
 export function isWithin(text: string, { min = 0, max = Infinity }: Limits = {}): boolean {
   return /^\d+$/.test(text) && Number(text) >= min && Number(text) <= max;
 }

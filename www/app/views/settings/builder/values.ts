@@ -2,25 +2,25 @@ import type { SettingPath } from '../../../core/settings/paths.ts';
 import { settings, type SettingsTree } from '../../../core/settings/tree.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 
-/** A setting that came as "1" or "0" stays a text: the softphone reads it so. */
+/** Switches a setting. One that came as "1" or "0" stays a text, as the softphone reads it so. */
 export function switchTo(key: SettingPath, on: boolean, initial?: string): void {
   const isText = ['0', '1'].some((text) => text === (SETTINGS.get(key) ?? initial));
   SETTINGS.set(key, isText ? String(Number(on)) : on);
 }
 
-/** None for a setting that is missing, empty, or neither a text nor a number. */
+/** The setting's text; none if it is missing, empty, or neither a text nor a number. */
 export function textOf(key: SettingPath): string | undefined {
   const value: unknown = SETTINGS.get(key);
   return (typeof value === 'string' && value) || typeof value === 'number' ? String(value) : undefined;
 }
 
-/** Not marked as the user's own: it gives way to the administrator's next configuration. */
+/** Stores a text without marking it as the user's own: it gives way to the administrator's next configuration. */
 export function storeText(key: SettingPath, text: string): void {
   SETTINGS.getSettingsFromDottedString(key).value = text;
   void SETTINGS.save();
 }
 
-/** For the plain values at the top of the tree, which have no record. */
+/** Stores one of the plain values at the top of the tree, which have no record. */
 export function storePlain<Name extends keyof SettingsTree>(name: Name, value: SettingsTree[Name]): void {
   settings[name] = value;
   void SETTINGS.save();

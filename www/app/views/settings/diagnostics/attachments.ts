@@ -24,12 +24,12 @@ export class Attachments {
     this.list = ce('ul', 'attachments', '', container);
     handleEvent(picker, 'change', () => {
       this.add([...(picker.files ?? [])]);
-      // Or the same file couldn't be picked again.
+      // With its value left in place, the picker wouldn't tell of the same file again.
       picker.value = '';
     });
   }
 
-  /** Each as its name, "$" and its content in Base64. */
+  /** Gives each file as its name, "$" and its content in Base64. */
   read(): Promise<string[]> {
     return Promise.all(this.files.map(async (file) => `${file.name}$${await base64Of(file)}`));
   }

@@ -34,7 +34,7 @@ export function viewsendDiagSettings(view: JSView): void {
   Object.assign(description, { rows: 6, placeholder: S.SendDiagLongText, ariaLabel: S.SendDiagLongText });
   const attachments = build.win10 ? new Attachments(form.fields) : undefined;
 
-  // For when there is no server to send to. The button is disabled then, so its place takes the press.
+  // Mails the logs where there is no server to send them to. The button is disabled then, so its place takes the press.
   longerTap(form.main.wrapper.parentElement!, () => {
     const isAskedFor = brief.value.trim().toLowerCase() === 'email' && !description.value.trim();
     if (isAskedFor) mailLogs(view.signal).catch(nullFunc);
@@ -53,7 +53,7 @@ export function viewsendDiagSettings(view: JSView): void {
   }
 }
 
-/** Tells whether it has arrived. A Cancel ends it at once, wherever it is. */
+/** Sends the report, and tells whether it has arrived. Cancel ends that at once, however far it is. */
 async function sendWithProgress(report: Report): Promise<boolean> {
   const { S } = Locale;
   const sending = new AbortController();

@@ -23,7 +23,7 @@ export const megabytes = ({ size }: Picked): string => (size / MB).toFixed(2);
 
 const isAllowed = ({ name }: Picked) => allowedTypes.some((type) => name.toLowerCase().endsWith(`.${type}`));
 
-/** What is added of the files that the user has picked. Of too much, nothing. */
+/** Decides which of the picked files are added. If all together are too large, none is. */
 export function judgeSelection<File extends Picked>(attached: readonly File[], picked: readonly File[]) {
   const added = picked.filter((file) => isAllowed(file) && !attached.some(({ name }) => name === file.name));
   const isTooLarge = [...attached, ...added].reduce((total, { size }) => total + size, 0) > LIMIT_MB * MB;
@@ -45,7 +45,7 @@ export function complaintOf(picked: readonly Picked[], isTooLarge: boolean, unsu
     : { text: types, title: S.InvalidFileType };
 }
 
-/** Names from the web often carry escapes; a "%" may also be just that. */
+/** A file's name to be read. Names from the web often carry escapes, but a "%" may also be just that. */
 export function shownName(name: string): string {
   try {
     return decodeURI(name);

@@ -10,7 +10,7 @@ import { addCheckbox, addComplaint } from '../pages/frame.ts';
 import { exchangeNow, numberHint, offerPublishing, refusalCode } from './exchange.ts';
 import { bare, isTakenRemotely, isValidNumber, offersRemoteExtension } from './rules.ts';
 
-/** Stays until the server has the number, so that nothing has to be typed again. */
+/** Asks for a new number. The dialog stays until the server has it, so that nothing has to be typed again. */
 export function showAddDialog(): void {
   const { S } = Locale;
   const exchange = exchangeNow();
@@ -58,7 +58,7 @@ export function showAddDialog(): void {
         prgDN,
         converted,
       );
-      // Until the list has it, it would look as if nothing had come of it.
+      // Until the list has the number, it would look as if nothing had come of it.
       await USER.getDestinations(true).catch(nullFunc);
       dialog.dismiss();
     } catch (failure) {

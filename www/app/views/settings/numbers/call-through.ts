@@ -29,7 +29,7 @@ export class CallThroughSection {
     const { Callthrough, Notifications } = Locale.S;
     this.wasChosen = isCallthroughDestination(record);
     this.element = createDiv(container);
-    // A choice that the page has never shown stays as it is.
+    // The section is hidden at first. A choice that the page has never shown stays as it is.
     this.element.hidden = true;
     const line = createDiv(this.element, 'settings-with-info');
     this.box = addCheckbox(line, Callthrough, this.wasChosen);

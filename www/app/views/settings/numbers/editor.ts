@@ -52,7 +52,7 @@ export function vieweditMyNumbers(view: JSView, { selectedItem: record, allItems
 
   function check(): boolean {
     const text = number.getValue();
-    // What the server has already may have any form.
+    // A number that the server has already may have any form.
     const isValid =
       (Boolean(text) && text === shownNumber(record, exchange)) || isValidNumber(text, exchange);
     hint.hidden = isValid || !text;
@@ -65,7 +65,7 @@ export function vieweditMyNumbers(view: JSView, { selectedItem: record, allItems
 
   async function submit(): Promise<void> {
     const entries = {
-      // The server takes no empty one.
+      // The server takes no empty label.
       label: label.getValue() || ' ',
       number: number.getValue(),
       publish: publish?.checked,

@@ -18,7 +18,7 @@ export function exchangeNow(): Exchange {
   };
 }
 
-/** Names the characters that a number may have. */
+/** The text that names the characters which a number may have. */
 export function numberHint({ pbxType }: Exchange): string {
   return pbxType === 'VORLUND_7710' ? Locale.S.InvalidNumber2.replace(/\+ ?/, '') : Locale.S.InvalidNumber2;
 }
@@ -29,7 +29,7 @@ export function refusalCode(failure: unknown): unknown {
   return (data as { apperror?: { code?: string } } | undefined)?.apperror?.code ?? data;
 }
 
-/** Nobody is to call a mailbox for its owner. */
+/** Lets the user publish a number, unless it is a mailbox's: nobody is to call that in place of its owner. */
 export function offerPublishing(box: HTMLInputElement, isMailbox: boolean, isFixed = false): void {
   box.disabled = isMailbox || isFixed;
   if (isMailbox) box.checked = false;

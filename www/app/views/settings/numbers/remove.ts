@@ -8,7 +8,7 @@ import { showToast } from '../../../widgets/notices/toasts.ts';
 import { exchangeNow, refusalCode } from './exchange.ts';
 import { shownNumber, whyItStays } from './rules.ts';
 
-/** Those that can go do, whatever happens to the others. Afterwards the model has what is left. */
+/** Removes the numbers that can go, whatever happens to the others. Afterwards the model has what is left. */
 export async function removeNumbers(destinations: readonly Destination[]): Promise<void> {
   await Promise.all(destinations.toReversed().map(removeNumber));
   await USER.getDestinations(true).catch(nullFunc);
@@ -34,7 +34,10 @@ async function removeNumber(destination: Destination): Promise<unknown> {
   );
 }
 
-/** The call server has to give up a remote extension first. Gives the id by which the number goes then. */
+/**
+ * Has the call server give up a remote extension, as it must before the number can go. Gives the id that the number has
+ * by then.
+ */
 async function releaseExtension(destination: Destination): Promise<number> {
   const exchange = exchangeNow();
   const { oneNumber, remoteExtensions } = exchange;

@@ -3,9 +3,9 @@ import { isSameId, type Destination } from '../../../server/user/numbers/destina
 /** What the rules for numbers depend on. */
 export interface Exchange {
   pbxType?: string;
-  /** The one-number service is active. */
+  /** Whether the one-number service is active. */
   oneNumber: boolean;
-  /** Numbers are shown in the call server's form. */
+  /** Whether numbers are shown in the call server's form. */
   converts: boolean;
   voiceMailNumber?: string;
   /** The remote extensions, where the call server has a list of them. */
@@ -32,7 +32,7 @@ export function offersRemoteExtension({ oneNumber, remoteExtensions, remoteDevic
   return oneNumber && Boolean(remoteExtensions && remoteDevice);
 }
 
-/** Whether one of these is a remote extension with that number. */
+/** Whether one of the others is a remote extension with that number. */
 export function isTakenRemotely(number: string, others: readonly Destination[]): boolean {
   return others
     .filter((other) => (isDevice(other) && isRemote(other)) || other.remoteExtension)
@@ -41,7 +41,7 @@ export function isTakenRemotely(number: string, others: readonly Destination[]):
     );
 }
 
-/** A softphone that is among the call server's devices would be there twice. */
+/** The numbers that the list shows. A softphone that is also among the call server's devices would be there twice. */
 export function listedNumbers(all: readonly Destination[], { oneNumber }: Exchange): Destination[] {
   const isTwice = oneNumber && all.some((each) => isDevice(each) && each.number !== each.clCtiId);
   const softphone = isTwice ? all.find(({ type }) => type === 'SoftPhone') : undefined;
@@ -103,7 +103,10 @@ export function hasChanges(record: Destination, entries: Entries, exchange: Exch
   );
 }
 
-/** One kind of call server has several phones with one number: that is published for all or for none. */
+/**
+ * The other phones that are published with this one. On one kind of call server several have the same number, which is
+ * published for all or for none.
+ */
 export function siblingsToPublish(
   record: Destination,
   publish: boolean,

@@ -20,14 +20,14 @@ import {
 import type { Entries, Exchange } from './rules.ts';
 
 interface Edit {
-  /** The model's: it changes when the server tells of the change. */
+  /** The model's record, which changes when the server tells of the change. */
   record: Destination;
   all: readonly Destination[];
   entries: Entries;
   callThrough?: { wasChosen: boolean; isChosen: boolean };
 }
 
-/** Tells whether all is saved. If not, the user knows why. */
+/** Saves a number, and tells whether all went well. If not, the user knows why. */
 export async function saveNumber(edit: Edit): Promise<boolean> {
   const exchange = exchangeNow();
   if (isDuplicate(edit, exchange)) {
@@ -49,7 +49,10 @@ function isDuplicate({ record, entries }: Edit, exchange: Exchange): boolean {
   return isTakenRemotely(entries.number, others);
 }
 
-/** Before the server has answered: the handler keeps the choice of before until it is told. */
+/**
+ * Moves calling through to another number before the server has answered. The handler keeps the earlier choice until it
+ * is told of the outcome.
+ */
 function moveCallThrough({ record, entries, callThrough }: Edit, exchange: Exchange): boolean {
   const { wasChosen = false, isChosen = false } = callThrough ?? {};
   const isNew = isNewNumber(record, entries.number, exchange);
@@ -66,7 +69,10 @@ function moveCallThrough({ record, entries, callThrough }: Edit, exchange: Excha
   return true;
 }
 
-/** With the one-number service, the names of the call server's devices are kept apart from the destinations. */
+/**
+ * Saves a device's name. With the one-number service, those of the call server's devices are kept apart from the
+ * destinations.
+ */
 async function saveDeviceLabel(
   { record, entries }: Edit,
   { oneNumber, remoteDevice }: Exchange,
@@ -124,10 +130,10 @@ async function saveDestinations({ record, all, entries }: Edit, exchange: Exchan
   try {
     await SETTINGS.editDestinations([editedSource(source, record, entries, exchange), ...others]);
   } catch {
-    // The operation has said so.
+    // The operation has told the user.
     return false;
   }
-  // Behind the page is the list, which would still show the number as it was.
+  // The list behind the page would still show the number as it was.
   await USER.getDestinations(true).catch(nullFunc);
   return true;
 }

@@ -21,7 +21,10 @@ function calCredsState(record: CalCredentials): CalendarControls['credentials'] 
   return record.userActive ? 'Success' : 'Failed';
 }
 
-/** How every control of the calendar's page stands. An administrator who has said anything of it has both switches. */
+/**
+ * How every control of the calendar's page stands. If an administrator has said anything of it, both switches are
+ * theirs.
+ */
 export function calendarControls(record: CalCredentials, admin: AdminSettings): CalendarControls {
   const credentials = calCredsState(record);
   const { enableCalendarIntegration, enableCalendarAdvisory } = admin;

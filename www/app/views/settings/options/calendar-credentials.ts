@@ -7,7 +7,10 @@ import { USER } from '../../../server/user/index.ts';
 import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
 import { showToast } from '../../../widgets/notices/toasts.ts';
 
-/** Asks how the server is to read the calendar. The dialog stays until it has taken them, or the user gives up. */
+/**
+ * Asks how the server is to read the calendar. The dialog stays until the server has taken the credentials, or the user
+ * gives up.
+ */
 export function exchangeCredentialsDialog(record: CalCredentials, onSaved: () => void): void {
   const { S } = Locale;
   const dialog = new dialogBase(S.UpdateCredentials, 2);

@@ -20,7 +20,7 @@ const PREVIOUS_STATUS = -1;
 
 /** The calendar's page. A choice shows at once, goes to the server in its turn, and is taken back if refused. */
 export class CalendarOptions {
-  /** What the server has. */
+  /** The record as the server has it. */
   private accepted = STATUS.getCalCredentials();
   private waiting: CalCredentials[] = [];
   private lastRequest: Promise<unknown> = Promise.resolve();
@@ -92,7 +92,7 @@ export class CalendarOptions {
     addStatus('FollowingOutOfOffice', 'afteroofStatusid');
   }
 
-  /** New credentials switch the integration on, unless the administrator has said otherwise. */
+  /** After new credentials, switches the integration on, unless the administrator has said otherwise. */
   private async onSave(): Promise<void> {
     await STATUS.fetchCalCredentials().catch(nullFunc);
     this.accepted = STATUS.getCalCredentials();
@@ -110,12 +110,12 @@ export class CalendarOptions {
     await this.send({ [field]: id }, async (record) => {
       await USER.updateCalStatusSettings(pick(record, statusFields));
       LOG.i('statuses', 'Successfully updated calendar status in server');
-      // The server announces no such change, and the next visit begins with the model's record.
+      // The server doesn't announce such a change, and the next visit begins with the model's record.
       await STATUS.fetchCalCredentials().catch(nullFunc);
     });
   }
 
-  /** Each request names several fields: it must know how the one before has ended. */
+  /** Sends a change in its turn. Each request names several fields, so it must know how the one before has ended. */
   private async send(
     change: CalCredentials,
     request: (record: CalCredentials) => Promise<unknown>,

@@ -24,7 +24,7 @@ export function currentCallUsing(): number | string {
   return settings.callUsingOverride || (isPhone() ? settings.callUsing || PHONE.PROMPT : BY_STATUS);
 }
 
-/** The chosen phone is gone: the user is asked at each call. Before the phones have come, none is gone. */
+/** Has the user asked at each call when the chosen phone is gone. Before the phones have come, none is gone. */
 export function dropLostPhone(dialables: readonly Dialable[]): void {
   const isListed = callUsingChoices(dialables).some(({ id }) => isSameId(id, currentCallUsing()));
   if (!isListed && USER.destinations?.length) PHONE.setCallUsing(PHONE.PROMPT, false, true);

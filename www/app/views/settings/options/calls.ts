@@ -55,7 +55,7 @@ export function audioOutputs(all: Choice<number>): Choice<number>[] {
   return [{ name: usual, id: 1 }, { name: forCalls, id: 2 }, all];
 }
 
-/** A desktop has a dropdown; a phone shows the choice, and the others in a dialog. */
+/** Adds a choice: a dropdown on desktops; on phones what is chosen, and the others in a dialog. */
 function addChoice<Id>(
   page: SettingsPage,
   label: string,

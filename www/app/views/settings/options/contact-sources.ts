@@ -5,7 +5,7 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { SettingsPage } from '../builder/page.ts';
 
-/** By names such as "Outlook-Work". `_default_` holds until the user has chosen. */
+/** Whether each address book is read, by names such as "Outlook-Work". `_default_` holds until the user has chosen. */
 type Sources = Record<string, boolean>;
 
 const programs = ['Outlook', 'People'];
@@ -37,13 +37,13 @@ export class ContactSources {
   }
 }
 
-/** Before the first choice, the first program that has any is read. */
+/** Whether an address book is read. Before the first choice, those of the first program that has any are. */
 function isRead(name: string): boolean {
   const usual = programs.map(namesOf).find(({ length }) => length > 0);
   return Boolean((stored()._default_ && usual?.includes(name)) || stored()[name]);
 }
 
-/** The others stay as they are shown. */
+/** Reads an address book or no longer. The others are stored as they are shown. */
 function choose(name: string, on: boolean): void {
   const shown = Object.fromEntries(programs.flatMap(namesOf).map((each) => [each, isRead(each)]));
   settings.contactSrc = { ...stored(), ...shown, [name]: on, _default_: false };

@@ -4,13 +4,13 @@ import type { ContactSources } from './contact-sources.ts';
 
 /** What the rows depend on besides the settings and the models. It lasts as long as the settings are open. */
 export interface Context {
-  /** What needs the server is grey. */
+  /** Without a connection, what needs the server is grey. */
   isOffline: boolean;
-  /** The extended settings are unlocked for today. */
+  /** Whether the extended settings are unlocked for today. */
   isExtended: boolean;
   /** The phones to call with, once they are known. */
   dialables?: readonly Dialable[];
-  /** As the system or the administrator has it, once that is known. */
+  /** Whether the system starts the app, once that is known. */
   autoStart?: boolean;
   calendar: CalendarOptions;
   contactSources: ContactSources;

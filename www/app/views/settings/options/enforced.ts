@@ -5,7 +5,7 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';
 
-/** What follows from the account or the device, whatever was stored. */
+/** Sets what follows from the account or the device, whatever was stored. */
 export function enforceSettings(): void {
   const { sortOrder } = USER.account;
   if (SETTINGS.get('reverseNameOrdering') === undefined && sortOrder && sortOrder !== 'fname') {

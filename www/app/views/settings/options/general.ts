@@ -70,7 +70,7 @@ function addUseQuorrel(page: SettingsPage, { isOffline, isExtended }: Context): 
 function addDisplayOptions(page: SettingsPage, context: Context): void {
   const { S } = Locale;
   addSortingOptions(page.addSubPage(S.NameSorting));
-  // A browser has none.
+  // A browser has no hot keys.
   if (build.osx || build.win10) page.addViewOption(S.HotkeyManage, { view: 'hotkeyOptions' });
   addNotificationOptions(page.addSubPage(build.browser ? S.WebNotifications : S.Notifications));
   if (!DAVAVA.isEnabled()) addTimeFormat(page);
@@ -98,7 +98,7 @@ function addTimeFormat(page: SettingsPage): void {
     { name: H24, id: '24h' },
   ];
   page.addSelectOption(TimeFormat, textOf(key)?.toLowerCase() ?? '24h', choices, (format) => {
-    // From now on, configurations leave it alone.
+    // From now on, configurations leave the form of the time alone.
     SETTINGS.set('time_format_flag', true);
     SETTINGS.set(key, format);
     if (IS_DESKTOP_CLIENT) send('calendarSettingsChanged');

@@ -14,7 +14,7 @@ import { ownUser } from '../../user/own-user.ts';
 import type { SettingsPage } from '../builder/page.ts';
 import { askToLogOut } from './resets.ts';
 
-/** On a phone, the settings begin with the user: a desktop has all this in its bars. */
+/** Begins a phone's settings with the user. A desktop has all this in its bars. */
 export function addHeaderRows(page: SettingsPage): void {
   const { S } = Locale;
   const status = STATUS.getCurrentStatus();

@@ -19,7 +19,7 @@ vi.mock('../../../core/platform.ts', async (original) => ({
   },
 }));
 
-/** A platform, and then any of "basic", "callsOnly", "extended", and a kind of call server. */
+/** `situation` is a platform, and then any of "basic", "callsOnly", "extended", and a kind of call server. */
 function labelsFor(situation: string, path: string[]): string | undefined {
   const words = situation.split(' ');
   const has = (word: string) => words.includes(word);

@@ -8,7 +8,7 @@ import { isGroupPickupCall, isRayBaumActivated } from '../../../server/user/gate
 import { USER } from '../../../server/user/index.ts';
 import type { SettingsPage } from '../builder/page.ts';
 
-/** Some kinds exist only for some users. */
+/** Kinds of notices that exist only for some users. */
 const exists: Partial<Record<NoticeName, () => boolean>> = {
   chat_preview: () => build.ios,
   locationChange: isRayBaumActivated,

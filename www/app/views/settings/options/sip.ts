@@ -20,7 +20,7 @@ function number(shown: number, limits?: Limits): Add {
   return (page, label, key) => page.addNumberOption(label, key, shown, limits);
 }
 
-/** Of a stored list, the first counts. */
+/** A choice of one value. Where a list is stored, its first one counts. */
 function oneOf(values: string[], usual: string): Add {
   return (page, label, key) => {
     const current = textOf(key)?.toLowerCase().replace(/\s/g, '').split(',')[0] || usual;
@@ -33,7 +33,7 @@ function oneOf(values: string[], usual: string): Add {
 const isUsable = (value: string) =>
   value !== 'g729' || !build.ios || !slots.PLATFORM_PLUGIN?.isG729Disabled();
 
-/** The call server and the remote-worker service have the same pages. */
+/** The pages of settings, which the call server and the remote-worker service have alike. */
 const pages = {
   Server: [
     ['Username', 'sip_user_name', text],
@@ -65,7 +65,7 @@ const pages = {
   ],
 } satisfies Record<string, [label: TextKey, field: SipField, add: Add][]>;
 
-/** For supporters. The softphone takes what they changed when a page is left. */
+/** Adds the softphone's settings for supporters. It takes over what they have changed when a page is left. */
 export function addSipOptions(calls: SettingsPage): void {
   const { S } = Locale;
   const leaving = { exitCallback: SETTINGS.onPSPPageDone };

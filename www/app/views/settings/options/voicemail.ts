@@ -14,7 +14,7 @@ import type { Context } from './context.ts';
 
 const askForNumber = () => setupDialInVoicemail().catch(nullFunc);
 
-/** A desktop's section, where it would have a row. */
+/** Adds a desktop's section for the mailbox, if it has any row. */
 export function addVoicemailSection(main: SettingsPage, context: Context): void {
   const { VoicemailSettings } = Locale.S;
   if (VOICEMAIL.isLegacyVoicemail())
@@ -28,7 +28,7 @@ export function addVoicemailSection(main: SettingsPage, context: Context): void 
   );
 }
 
-/** A phone has the same below its call options. */
+/** Adds the same settings to a phone, below its call options. */
 export function addVoicemailGroup(page: SettingsPage, context: Context): void {
   page.addHeading(Locale.S.Voicemail);
   if (VOICEMAIL.isLegacyVoicemail()) page.addOption(Locale.S.VoicemailSettings, askForNumber);

@@ -18,7 +18,7 @@ export function closePage(view: View): void {
 
 interface FormOptions {
   title: string;
-  /** The main button's; "Save" when left out. */
+  /** The main button's label; "Save" when left out. */
   label?: string;
   /** Whether the main button may be pressed. It is asked after each change, and may mark fields. */
   check(): boolean;

@@ -11,7 +11,7 @@ import type { JSView } from '../../../core/view/view.ts';
 import { drawEmptyPage } from '../../parts/empty-page.ts';
 import { pageBody } from './frame.ts';
 
-/** The keys of a desktop's host. A press on one records another sequence for it. */
+/** The hot keys of a desktop's host. A press on one records another sequence for it. */
 export function viewhotkeyOptions(view: JSView): void {
   kivo.logCheckpoint(alt.checkpoint.ViewHotkeyOptions);
   const body = pageBody(view, Locale.S.HotkeyTitle);

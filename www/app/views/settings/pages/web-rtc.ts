@@ -54,7 +54,7 @@ function pageOf(heading: string): SettingsPage {
 function chooseLine(index: number): void {
   webPage.webRTCSelectedId = index;
   webPage.webRtcLoginSetside = webPage.webRtcSipUserList?.[index]?.userid;
-  // The softphone gathers its credentials by this.
+  // The softphone gathers its credentials by this index.
   storePlain('selectedSipIndex', index);
   DEPLOYU.selfDeployBrowser().catch((failure) => LOG.e('App', `The line was not deployed: ${failure}`));
   post('webRTC_SipUserChanged');

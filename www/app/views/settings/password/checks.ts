@@ -1,6 +1,6 @@
 import type { TextKey } from '../../../core/locale.ts';
 
-/** Servers that ask for these lengths also ask for this, without saying so. */
+/** Patterns by the shortest length. Servers that ask for that length also ask for these, without saying so. */
 const patterns: Partial<Record<number, RegExp>> = {
   6: /^.{6,20}$/,
   7: /^.{7,20}$/,
@@ -8,10 +8,10 @@ const patterns: Partial<Record<number, RegExp>> = {
 };
 
 interface PasswordEntries {
-  /** Empty when a token stands in for it. */
+  /** The present password; empty when a token stands in for it. */
   current: string;
   password: string;
-  /** What the app logs in with. Without it, the server decides. */
+  /** The password that the app logs in with. Without it, only the server can check the present one. */
   stored?: string;
   minimum?: number;
 }

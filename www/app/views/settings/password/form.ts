@@ -14,7 +14,7 @@ import type { LoginLink } from '../../deploy/login/link.ts';
 import { isTidy, objectionTo } from './checks.ts';
 import { readPasswordRules, type PasswordRules } from './rules.ts';
 
-/** By the codes with which the server refuses a new password. */
+/** What the user reads, by the code with which the server refuses a new password. */
 const refusals: Partial<Record<string, TextKey>> = {
   IDS_PASSWORD_CHANGE_DISABLED: 'ERROR_IDS_PASSWORD_CHANGE_DISABLED',
   INVALID_PASSWORD_IN_HISTORY: 'ERROR_PASSWORD_IN_HISTORY',
@@ -26,18 +26,18 @@ const refusals: Partial<Record<string, TextKey>> = {
 };
 
 interface PasswordFormOptions {
-  /** From a mail: its token stands in for the password that was forgotten. */
+  /** The link from a mail. Its token stands in for the password that was forgotten. */
   link?: LoginLink;
   headingMessage?: string;
   onDone(user: string, password: string): void;
-  /** Who can't leave is offered a reset by mail instead. */
+  /** Leaves the form. Users who can't leave are offered a reset by mail instead. */
   onCancel?: () => void;
 }
 
 /** Sets a new password, with the present one or with a token. */
 export class changePasswordView extends LoginForm {
   private readonly current: deployuInputField | undefined;
-  /** User, token and enterprise. They show only where the link didn't name them. */
+  /** The fields for user, token and enterprise. They show only where the link didn't name them. */
   private readonly reset: deployuInputField[] = [];
   private readonly password: deployuInputField;
   private readonly confirmation: deployuInputField;

@@ -8,7 +8,7 @@ import { closePage, pageBody } from '../pages/frame.ts';
 import { changePasswordView } from './form.ts';
 
 interface PasswordInit {
-  /** For a dialog or a pop-up, which has its own title and is closed by its owner. */
+  /** Leaves out Cancel and the title: a dialog or a pop-up has its own, and is closed by its owner. */
   hideCancelBtn?: boolean;
   headingMessage?: string;
   done?: (isChanged: true) => void;

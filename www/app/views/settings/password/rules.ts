@@ -7,7 +7,7 @@ export interface PasswordRules {
   texts?: string[];
 }
 
-/** Servers write the names in different ways; without `restriction` they have no rules. */
+/** Reads the server's answer. Servers write the names in different ways; without `restriction` they have no rules. */
 export function readPasswordRules(answer: unknown): PasswordRules {
   const told = Object.entries(Object(answer)).map(([name, value]) => [name.toLowerCase(), value] as const);
   const { restriction, ...numbers } = Object.fromEntries(told);

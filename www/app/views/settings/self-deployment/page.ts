@@ -68,7 +68,10 @@ export function viewselfDeployment(view: JSView): void {
     configure.enable(Boolean(showing?.canConfigure));
   }
 
-  /** One list at a time: each ends the links of the one before, and answers may overtake each other. */
+  /**
+   * Asks for new links, but not while a list is on its way: each ends the links of the one before, and answers may
+   * overtake each other.
+   */
   function onRefresh(): void {
     if (state.is !== 'waiting') void requestToken();
   }
@@ -121,20 +124,25 @@ export function viewselfDeployment(view: JSView): void {
     } catch (failure) {
       if (view.signal.aborted) return;
       tellFailure(failure);
-      // That link is spent.
+      // The link that was shown is spent.
       void requestToken();
     }
   }
 }
 
-/** A browser without a configuration is on the first of the user's lines. */
+/**
+ * Whether an entry is for the line that this client has. A browser without a configuration is on the first of the
+ * user's lines.
+ */
 function isThisAccount({ dn }: Deployment): boolean {
   const goesByList = !PSP.supported() || (build.browser && !configuredDN() && dn);
   if (!goesByList) return dn === configuredDN();
   return build.browser && Boolean(dn) && webPage.webRtcSipUserList?.[0]?.number === dn;
 }
 
-/** In a browser the installed client may be on the same computer, where no camera sees the code. */
+/**
+ * The code. In a browser it is also a link: the installed client may be on the same computer, where no camera sees it.
+ */
 function codeOf({ link, label }: Deployment): unknown {
   const picture = qrCode(link, format(Locale.S.QrCodeFor, label));
   if (!build.browser) return picture;

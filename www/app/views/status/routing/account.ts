@@ -14,7 +14,7 @@ import type { CallerLine, TqSevenLine } from '../../../server/user/state.ts';
 export interface RoutingAccount {
   pbxType: string | undefined;
   isKolbrek: boolean;
-  /** The one-number service: devices of the call server, and remote extensions. */
+  /** Whether the user has the one-number service: devices of the call server, and remote extensions. */
   hasOneNumber: boolean;
   hasAdminSettings: boolean;
   offersNoDiversion: boolean;
@@ -38,7 +38,7 @@ export interface RoutingAccount {
 const isOffered = ({ type }: Destination): boolean => type !== 'DID';
 
 export async function readRoutingAccount(): Promise<RoutingAccount> {
-  // For the next time: nobody waits for it.
+  // The lines are for the next time. Nobody waits for them.
   loadMissingCallerLines().catch(nullFunc);
   const devices = await PHONE.getDialableFrom(true, false, true);
   const callable = await PHONE.getDialableFrom(true);

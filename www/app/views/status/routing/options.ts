@@ -25,7 +25,7 @@ const [CLIENT_DEFAULT, NO_DIVERSION] = [-1, -2];
 
 export const pbxDefault = (): Option => ({ id: PBX_DEFAULT, label: Locale.S.UsePbxDefault });
 
-/** A line of the call server's, as opposed to the entry for the user's number itself. */
+/** Whether this is a line of the call server's, and not the entry for the user's number itself. */
 export const isLine = ({ type, number, clCtiId }: Phone): boolean =>
   type === 'ctiDevice' && number !== clCtiId;
 
@@ -78,7 +78,7 @@ const lineKinds: Partial<Record<string, TextKey>> = {
   extensionOption: 'ExtensionOption',
   commonPublic: 'CommonPublic',
 };
-/** These stand among the caller's numbers, and are switches. */
+/** Entries that stand among the caller's numbers, but are switches. */
 const notNumbers = ['selPubCliDeviceIdentifier', 'OverridingNameAndNumberIsActive'];
 
 /** The numbers that those who are called may see. None where the call server doesn't let a status choose. */
@@ -117,7 +117,10 @@ export function remoteOptions(account: RoutingAccount): Option[] {
   );
 }
 
-/** Remote extensions of which one is chosen stand in their own list; the others see only that one. */
+/**
+ * Whether the device has its place in the list of remote extensions. Of those, the other lists offer only the chosen
+ * one.
+ */
 const hasOwnList = (device: Destination, { csta }: RoutingAccount): boolean =>
   device.deviceType === 'RemoteExtension' && (csta.multiplicity || Boolean(device.remoteExtension));
 

@@ -32,7 +32,7 @@ export interface Routing extends Record<ChoiceName, Choice> {
   members: { option: Option; isOn: boolean }[];
   /** The status names a device that has come back under another line, which is chosen in its place. */
   hasMoved: boolean;
-  /** It forwards to something that is no longer offered. */
+  /** Whether the status forwards to something that is no longer offered. */
   hasLostForward: boolean;
 }
 
@@ -43,7 +43,10 @@ export interface Picks extends Partial<Record<ChoiceName, Option>> {
 
 const withId = (options: readonly Option[], id: unknown) => options.find((option) => isSameId(option.id, id));
 
-/** A line may have the id of the phone for which "all devices" stands, and a caller's number be of two kinds. */
+/**
+ * Finds the user's pick in a new list. The id alone doesn't do: a line may have that of the phone for which "all
+ * devices" stands, and a caller's number be of two kinds.
+ */
 const again = (options: readonly Option[], pick?: Option) =>
   pick &&
   options.find(
@@ -68,7 +71,7 @@ export function preselect(
     remotes,
     remotes.find((option) => hasNumber(option, extension)),
   );
-  /** What has named a remote extension follows the choice of another. */
+  /** A list in which a remote extension was named follows the choice of another. */
   const choosePhone = (name: ChoiceName, options: Option[], stored: Option | undefined): Choice => {
     const wanted = picks[name] ?? stored;
     return remote.chosen && wanted && isRemote(wanted)
@@ -105,7 +108,7 @@ function hasNumber({ number, originalNumber }: Option, wanted: string | undefine
   return Boolean(wanted) && [number, originalNumber, bareNumber(originalNumber)].includes(wanted);
 }
 
-/** A withheld number is stored as a word, in the language of whoever saved it. */
+/** The caller's number of a status. A withheld one is stored as a word, in the language of whoever saved it. */
 function storedCaller(status: DynamicStatus | undefined, callers: Option[]): Option | undefined {
   const ofKind = callers.filter(({ type }) => type === status?.cliNumberType);
   if (status?.cliNumberType === RESTRICTED) return ofKind[0];
@@ -146,7 +149,7 @@ function storedRing(
   return { options: chosen || !account.hasAdminSettings ? options : [pbxDefault(), ...options], chosen };
 }
 
-/** A device's id is its line, "/" and the device itself. */
+/** The device in an id, which is its line, "/" and the device itself. */
 const deviceOf = (id = ''): string | undefined => /\/(.*)/s.exec(id)?.[1];
 
 function storedLine(

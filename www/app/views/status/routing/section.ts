@@ -23,7 +23,7 @@ const places: Record<ChoiceName, [keyof EditorFrame, TextKey]> = {
   caller: ['callCLI', 'OutgoingCLI'],
 };
 
-/** They say where calls go: without calls they say nothing. */
+/** The lists that say where calls go. A status without calls has no use for them. */
 const rules: readonly ChoiceName[] = ['ring', 'busy', 'noAnswer'];
 
 interface Locks {
@@ -82,7 +82,7 @@ export class RoutingSection {
     for (const name of choiceNames) {
       const isLocked = blocksCalls && rules.includes(name);
       const isFree = name === 'caller' || (name === 'remote' && isMinServer('9.3'));
-      // This call server then goes its own way.
+      // When the status blocks calls, this call server goes its own way.
       const showsDefault = isLocked && account.pbxType === 'KOLBREK_Q8820';
       this.lists[name].show(showsDefault ? { options: [], chosen: pbxDefault() } : routing[name]);
       this.lists[name].disable(isLocked || (isManaged && !isFree));
@@ -92,7 +92,7 @@ export class RoutingSection {
     for (const toggle of this.switches) toggle.enable(!areLocked);
   }
 
-  /** The switches stay, and the focus with them, as long as the phones are the same. */
+  /** Shows the phones of the ring group. While they are the same, the switches stay, and the focus with them. */
   private showMembers(members: Routing['members']): void {
     const isSame = isEqual(
       members.map(({ option }) => option),

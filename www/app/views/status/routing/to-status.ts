@@ -54,7 +54,10 @@ export function toStatus(
   };
 }
 
-/** What a desktop has chosen to call with need not be among the phones that this device may call with. */
+/**
+ * The phone to call with that the status had, if this device can't show it: a desktop may have chosen one with which
+ * only it can call.
+ */
 function keptPhone(
   { choosesPhone, isKolbrek, destinations }: RoutingAccount,
   before?: DynamicStatus,
@@ -67,7 +70,7 @@ function keptPhone(
 function callerOf(account: RoutingAccount, before: DynamicStatus | undefined, { caller }: Routing) {
   const { choosesCaller, pbxType, callerLines, tqSevenLines } = account;
   const lines = pbxType === 'KOLBREK_TQ_SEVEN' ? tqSevenLines : callerLines;
-  // Of a list that didn't load, only the usual number is there.
+  // The list didn't load: only the usual number is in it.
   const lacksList = lines.length === 0 && caller.chosen?.id === '';
   const isKept = caller.chosen && (!choosesCaller || lacksList) && before?.cliNumber;
   return isKept ? { id: before.cliNumber, type: before.cliNumberType } : caller.chosen;
