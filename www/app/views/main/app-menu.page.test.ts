@@ -13,7 +13,7 @@ import { moments, openFrame, prepareFrame, send } from './frame.fixture.ts';
 import type { MainView } from './main-view.ts';
 
 let main: MainView;
-/** Settled by the tests: the server's chats, and the cloud's yes to the user. */
+/** The server's chats, and the cloud's yes to the user. The tests settle both. */
 let chats: Deferred<object>;
 let signedIn: Deferred<unknown>;
 let isCloudOn: boolean;

@@ -97,7 +97,7 @@ export class AppMenu {
     this.waitForLeftMenu.resolve();
   }
 
-  /** They come together: one that joined the others a moment later would take a place below the finger. */
+  /** Shows all entries at once: one that joined the others a moment later would take a place below the finger. */
   private async showEntries(): Promise<void> {
     await Promise.race([this.insertChatMenuItem().catch(reportException), pause(PATIENCE)]);
     this.isShown = true;
@@ -160,14 +160,14 @@ export class AppMenu {
     else this.drawerList[place] = entry;
     this.setOptions();
     if (place < 0 || isEqual(before, this.messaging) || this.view.currentPage !== 'quillo') return;
-    // Team channels start late. They take nobody away from a conversation.
+    // Team channels start late, and take nobody away from a conversation.
     const isOnlyChannels = isEqual({ ...before, isDavavaStreamEnabled: true }, this.messaging);
     Messenger.postBroadcastMessage(
       isOnlyChannels ? { name: 'channelsAvailable' } : page({ pageName: 'notifications' }),
     );
   });
 
-  /** The meetings app, conferences, or neither: as account and server have it. */
+  /** Adds the meetings app, conferences or neither, as account and server have it. */
   insertVorlundMeeting(force = false): void {
     this.decisions++;
     if (USER.isTelephonyOnlyMode()) return;
@@ -184,7 +184,7 @@ export class AppMenu {
     }
   }
 
-  /** Without the account's word, the cloud has to let the user in first. */
+  /** Adds the entry for meetings later: where the account says nothing, the cloud has to let the user in first. */
   private async insertLate(isCloudOn: boolean): Promise<void> {
     const decision = this.decisions;
     const isIn = isCloudOn || (await initialiseToken().catch(reportException)) === true;
@@ -194,7 +194,7 @@ export class AppMenu {
     this.setOptions();
   }
 
-  /** There is one at most: at the end, or once the list is complete before its last entry. */
+  /** Sets the only entry for meetings. It comes last, or next to last once the list is complete. */
   private setMeetingEntry(isApp: boolean, beforeLast: boolean): void {
     meetings.isActivated = isApp;
     this.drawerList = this.drawerList.filter((entry) => !isMeeting(entry));

@@ -18,7 +18,7 @@ import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 export interface Counts {
   requests: number;
   missed: number;
-  /** -1: some, nobody knows how many. */
+  /** -1 stands for an unknown number. */
   voicemail: number;
   meets: number;
   channels: number;
@@ -27,7 +27,7 @@ export interface Counts {
   cloudStreams: number;
 }
 
-/** Whose chats the home page lists. */
+/** The chats that the home page lists. */
 export type ChatSource = 'server' | 'cloud' | 'both';
 
 /** The menu's badges, by name. */

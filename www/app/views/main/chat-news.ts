@@ -21,7 +21,10 @@ const BURST = 1000;
 const chatPages: readonly unknown[] = ['chat', SubViewName.Chat, SubViewName.FerrunChat];
 let lastMessageAt = -Infinity;
 
-/** A page of chats shows the message itself. Elsewhere it sounds, and is counted. On the cloud, a chat can be muted. */
+/**
+ * Tells of a new message. A page of chats shows it itself; elsewhere it sounds, and is counted. On the cloud, a chat
+ * can be muted.
+ */
 export function handleNewChatMsg(view: MainView, chat?: { convId: string; isStream: boolean }): void {
   if (chatPages.includes(view.subViews.at(-1)?.name)) return;
   const isMuted = chat && Ferrun.isConversationMuted(chat.convId, chat.isStream);
@@ -34,12 +37,12 @@ export function handleNewChatMsg(view: MainView, chat?: { convId: string; isStre
   handleChatNotif().catch(reportException);
 }
 
-/** On an iPhone, a sound would take the speaker from the call. */
+/** Whether an iPhone is in a call, from which a sound would take the speaker. */
 function isPhoneTalking(): boolean {
   return Boolean(build.ios && ((PSP.supported() && PSP.isActiveCall()) || DAVAVASERVICE.isVoipActive()));
 }
 
-/** The user has tapped the notice of a message. */
+/** Opens the conversation of a notice that the user has tapped. */
 export function handleChatNotificationClick(
   view: MainView,
   request: MessageOf<'handleChatNotificationClick'>,

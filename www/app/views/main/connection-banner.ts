@@ -18,7 +18,7 @@ import { PSP } from '../../softphone/index.ts';
 /** In ms. A phone that wakes up needs a moment to find its server again. */
 const WAKING = 3000;
 const SECOND_LOOK = 4000;
-/** How long the keypad may wait for the softphone. */
+/** In ms: how long the keypad may wait for the softphone. */
 const CONNECTING = 20_000;
 
 /** Says above the pages what cannot be reached, until it is back or the user has read it. */
@@ -45,13 +45,13 @@ export class ConnectionBanner {
     handleClick(close, () => this.close());
   }
 
-  /** The session may have been lost, or never begun, before there was a banner. */
+  /** Shows what is lost by now: that may have happened before there was a banner. */
   start(): void {
     if (kivo.app.launchedWithoutServer) this.tellLoss();
     else this.handleConnectionUpdate(WSP.getStatus());
   }
 
-  /** What still works without the server; once that is back, the way to the rest. */
+  /** Tells what still works without the server; once that is back, the way to the rest. */
   private async explain(): Promise<void> {
     if (!kivo.app.launchedWithoutServer) return;
     const isOffered = await offerRestartAgain(() => COMMS.checkServerConnection(0));
@@ -72,7 +72,7 @@ export class ConnectionBanner {
     send('rebuildMenu', { reason: build.browser ? reason : '' });
   }
 
-  /** The app has come to the front: what is lost now may be back at once. */
+  /** Waits a moment when the app has come to the front: what is lost now may be back at once. */
   wakeUp(): void {
     this.isWaking = true;
     setTimeout(() => (this.isWaking = false), WAKING);
@@ -106,7 +106,7 @@ export class ConnectionBanner {
     this.handleConnectionUpdate(WSP.getStatus());
   }
 
-  /** The session may have come back while the shell was asked. */
+  /** Shows that the server is gone, unless the session came back while the shell was asked. */
   private showLoss(network: number): void {
     if (this.lastStatus === WSP.WSP_Success || this.keepClosed) return;
     this.isConnecting = false;
@@ -114,7 +114,7 @@ export class ConnectionBanner {
     this.show(true);
   }
 
-  /** The network may go while the server is gone already, and come back before it. */
+  /** Says what is missing. The network may go while the server is gone already, and come back before it. */
   setText(network: number): void {
     if (this.isConnecting) return;
     this.text.textContent = Locale.S[reasonFor(network)];

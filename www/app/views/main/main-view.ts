@@ -50,7 +50,7 @@ export interface PageWishes {
   leftMenuClick?: boolean;
   /** Somebody or something in the page's list was asked for: the card beside it takes the focus. */
   forCard?: boolean;
-  /** Only the first page is wanted. */
+  /** Opens the page only if none is open yet. */
   soft?: boolean;
   /** The page belongs to a dialog. */
   type?: string;
@@ -73,7 +73,7 @@ export class MainView extends PageHost {
   readonly callPages: CallPages;
   readonly meetingScreen: MeetingScreen;
   readonly streamPage: StreamPage;
-  /** A macOS desktop has its settings in a window of their own. */
+  /** The window in which a macOS desktop has its settings. */
   preferencesWindow: dialogBase | undefined;
 
   /** A call has had news since the user last came to the app. */
@@ -126,7 +126,7 @@ export class MainView extends PageHost {
     });
   }
 
-  /** They stand in the order in which they are seen, for the Tab key: the bar, the menu, the pages, the footer. */
+  /** Makes the bars, in the order in which they are seen, for the Tab key: the bar, the menu, the pages, the footer. */
   private makeBars(): void {
     const bar = ce('header', 'headermain');
     bar.ariaLabel = Locale.S.Dravix;
@@ -135,12 +135,12 @@ export class MainView extends PageHost {
     this.loadSubView('footer', {}, createDiv(this.container, 'main-footer'));
   }
 
-  /** The chat library's element lives as long as the app; the chat pages only show it. */
+  /** Makes the host of the chat library's element, which lives as long as the app. The chat pages only show it. */
   private startChatHost(): void {
     WZ_CHAT_VIEW.init(createDiv(this.container, 'chat-host'), !Ferrun.getIsEnabled());
   }
 
-  /** What a notice or a link asked for at the start lies over the home page. */
+  /** Shows the home page, and above it what a notice or a link has asked for at the start. */
   private showFirst(): void {
     const isAskedFor = roof.App.showRequest !== null;
     if (isAskedFor) this.showPage({ pageName: 'notifications' });
@@ -201,7 +201,7 @@ export class MainView extends PageHost {
     tellPageShown();
   }
 
-  /** Who searches goes on writing. */
+  /** Moves the focus to a page. Whoever searches goes on writing. */
   private focusPage(page: HTMLElement = this.controls.header): void {
     if (!isInputFocused(true)) focusHeading(page);
   }
@@ -210,7 +210,7 @@ export class MainView extends PageHost {
     return kivo.app.hasNativeMenuItem(1000) && Boolean(METRICS.currentMode?.popupPreferences);
   }
 
-  /** The window has become too small for another one. */
+  /** Takes the preferences into the main area, as the window has become too small for another one. */
   embedPreferences(): void {
     if (!this.preferencesWindow) return;
     this.showPage({ pageName: 'settings' });
@@ -218,7 +218,7 @@ export class MainView extends PageHost {
   }
 
   private showPreferences(initMsg?: SettingsInit): void {
-    // Whoever asks for one setting gets that, and not what they had left.
+    // Whoever asks for one setting gets that, and not the page that they had left.
     if (initMsg && this.preferencesWindow?.background.open === false) this.preferencesWindow.dismiss();
     if (!this.preferencesWindow) {
       const look = () => `${getSetting('reverseNameOrdering')} ${getSetting('general.time_format')}`;
@@ -242,7 +242,10 @@ export class MainView extends PageHost {
     return this.subViews.findLast((view): view is PageHost => view instanceof PageHost && !view.isAside);
   }
 
-  /** A dialog's page comes before the window's of its kind, which it doesn't cover otherwise. */
+  /**
+   * Whether the view's page is on top. A dialog's page comes before the window's of its kind, which it doesn't cover
+   * otherwise.
+   */
   private isOnTop(view: View): boolean {
     const inDialog = this.pageRoot?.activePage()?.subView;
     return view === (inDialog?.name === view.name ? inDialog : this.activePage()?.subView);
@@ -294,7 +297,7 @@ export class MainView extends PageHost {
     else super.goBack();
   }
 
-  /** As everywhere on Android, the way back ends at the home page, and then leaves the app. */
+  /** Leads back from a main page: first to the home page, and then out of the app, as everywhere on Android. */
   private leaveMainPage(): void {
     if (this.currentPage === this.nameOf('notifications')) kivo.returnToPhone(false);
     else this.showPage({ pageName: 'notifications' });

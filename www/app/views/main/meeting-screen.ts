@@ -16,9 +16,9 @@ import { animateScreen, settleScreen } from './pages/screen-slide.ts';
 export class MeetingScreen {
   private readonly main: MainView;
   private readonly view: JSView;
-  /** Whether it should be there. One that slides out still is. */
+  /** Whether the screen should be there. One that slides out is still seen. */
   private isShown = false;
-  /** It was in front when a call came. */
+  /** Whether the screen was in front when a call came. */
   private hasGivenWay = false;
 
   constructor(main: MainView) {
@@ -50,7 +50,7 @@ export class MeetingScreen {
     send(show ? 'meetViewShowing' : 'modeChanged');
   }
 
-  /** Where the host's own view shows the meet, only the bar that leads back to it is the page's. */
+  /** Shows the screen. If the host's own view shows the meet, the page only has the bar that leads back to it. */
   private show(): void {
     const { view } = this;
     const isNative = facts.isInServiceMeet() && !facts.useJsSdk();
@@ -83,7 +83,7 @@ export class MeetingScreen {
     this.view.toggleMinimise(true);
   }
 
-  /** The last call is over. */
+  /** Brings the screen back to the front after the last call. */
   comeBack(): void {
     if (this.hasGivenWay) this.view.toggleMinimise(false, true);
   }

@@ -26,7 +26,7 @@ import { PSP } from '../../softphone/index.ts';
 const PROFILE_DELAY = 5000;
 const EDGE_MOMENT = 50;
 
-/** The type under which the usage metrics keep them. */
+/** The type under which the usage metrics keep campaigns. */
 const CAMPAIGNS = 1;
 
 const report = (work: Promise<unknown> | undefined) => void work?.catch(reportException);
@@ -118,13 +118,13 @@ export function messageHandlers(view: MainView): Handlers {
   };
 }
 
-/** One browser forgets an area's border while a frame in it loads. */
+/** Has an area drawn again: one browser forgets its border while a frame in it loads. */
 function redrawBorder(areas: HTMLElement[]): void {
   for (const area of areas) removeClass(area, 'fixed-column');
   setTimeout(() => areas.forEach((area) => addClass(area, 'fixed-column')), EDGE_MOMENT);
 }
 
-/** A host's usage metrics may have something to tell the user. Without a host nothing comes. */
+/** Shows what the host's usage metrics may have to tell the user. Without a host nothing comes. */
 function showCampaign(view: MainView): void {
   kivo.logObjectsOfType(CAMPAIGNS, ([campaign]: object[] = []) => {
     if (!campaign || kivo.app.pages.viewExists?.('campaign') || kivo.app.state.isInCall()) return;

@@ -19,7 +19,7 @@ export const noMessaging: Messaging = {
   isDavavaStreamEnabled: false,
 };
 
-/** What once was there stays: its history can still be read. */
+/** The kinds of messages that the user has now. What was once there stays, as its history can still be read. */
 export function messagingNow(before: Messaging, hasServerChats: boolean): Messaging {
   const isCloudOn = Ferrun.getIsEnabled();
   const isBasic = isBasicUser();

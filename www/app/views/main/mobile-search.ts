@@ -27,6 +27,6 @@ export function mobileSearch(parent: View): void {
   };
   on('showMobileSearch', show, parent.signal);
   for (const name of ['hideMobileSearch', 'showSubPage'] as const) on(name, () => hide(), parent.signal);
-  // Who was interrupted finds their words again.
+  // A call hides the search, and whoever was searching finds their words again afterwards.
   on('callUiEvent', ({ view }) => view !== CALL_VIEW.MAIN && hide(true), parent.signal);
 }

@@ -16,7 +16,7 @@ export class RingingArea {
   constructor(element: HTMLDialogElement) {
     this.element = element;
     element.tabIndex = -1;
-    // Only the call's end takes it away.
+    // The area goes only at the call's end.
     handleEvent(element, 'keydown', (event) => event.key === 'Escape' && event.preventDefault());
     handleEvent(element, 'cancel', (event) => event.preventDefault());
     handleEvent(element, 'close', () => this.showing && (element.open = true));
@@ -39,7 +39,7 @@ export class RingingArea {
       raise(element);
       keepOnTop();
     } else {
-      // The method would take the focus.
+      // The dialog's own method would take the focus.
       element.open = true;
     }
 

@@ -19,10 +19,10 @@ import { choosePhone, defaultPhoneOf, isSoftphoneMissing } from '../calls/parts/
 import { tellAnswerRefused } from '../calls/parts/refusal.ts';
 import { ShownCall } from '../calls/parts/shown-call.ts';
 
-/** Menus take whatever is pressed beside them. */
+/** Menus that take whatever is pressed beside them. */
 const menus = '.fullscreenblocker, .contextmenu-blocker';
 
-/** On iOS, the system's own screen shows a softphone's call. */
+/** Whether the card is for the call. On iOS, the system's own screen shows a softphone's. */
 export const isOffered = ({ callV2, fAnswer, fDecline }: CallUiEntry) =>
   isRinging(callV2) && (fAnswer || fDecline) && !(build.ios && callV2.pspCall);
 
@@ -38,11 +38,11 @@ export class RingingCard {
   private readonly meetWarning: HTMLElement;
   private readonly decline: HTMLButtonElement;
   private readonly accept: HTMLButtonElement;
-  /** The screen that comes above dialogs by itself. */
+  /** The call's own screen, which comes above dialogs by itself. */
   private readonly ringingArea: HTMLElement;
   private entry: CallUiEntry | undefined;
   private cover: Element | undefined;
-  /** Those that were open when the call came. The call's own screen may open others. */
+  /** The menus that were open when the call came. The call's own screen may open others. */
   private openMenus: readonly Element[] = [];
   private phones: ListPopup | undefined;
   private readonly watch = new MutationObserver(() => this.place());
@@ -56,20 +56,20 @@ export class RingingCard {
     this.name.dir = 'auto';
     this.number = ce('p', 'numbers', '', who);
     this.meetWarning = ce('p', 'call-warning', Locale.S.WebRtcMeetActive, who);
-    // No dialog: the focus stays where the user writes.
+    // A group and no dialog: the focus stays where the user writes.
     element.role = 'group';
     readOut(who);
     nameBy(element, heading, who);
     this.decline = this.addButton('end', () => this.turnAway());
     this.accept = this.addButton('go', () => this.answer());
     this.accept.append(iconElement('call-filled'), Locale.S.Accept);
-    // To the dialog around it, its keys mean nothing.
+    // The keys on the card mean nothing to the dialog around it.
     handleEvent(element, 'keydown', (event) => {
       if (event.key === 'Escape') event.preventDefault();
       if (event.key !== 'Tab') event.stopPropagation();
     });
     handleEvent(document, 'fullscreenchange', () => this.place());
-    // Banners keep clear of it.
+    // Banners keep clear of the card by this.
     const { style } = document.documentElement;
     const tellSize = () =>
       style.setProperty('--ringing-card-end', `${element.offsetTop + element.offsetHeight}px`);
@@ -120,7 +120,7 @@ export class RingingCard {
     const cover = this.entry && this.findCover();
     if (cover === this.cover && (!cover || this.element.isConnected)) return;
     this.cover = cover;
-    // Beside a picture in a conversation, they would look as if they could be pressed.
+    // Beside an enlarged picture of a conversation, the call's own buttons would look as if they could be pressed.
     setClass(ViewUtils.mainDiv, 'call-out-of-reach', cover?.matches(':not(.lets-through)'));
     if (cover) showOnTop(this.element, 'stay');
     else removeFromTop(this.element);

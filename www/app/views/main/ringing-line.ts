@@ -8,7 +8,7 @@ import { isOffered } from './ringing-card.ts';
 /** Tells screen readers who calls where no focus does: the user types, or talks to somebody. */
 export class RingingLine {
   private readonly element: HTMLElement;
-  /** Those that still ring, and whom the line names. */
+  /** The calls that still ring, and whom the line names. */
   private told: readonly CallV2[] = [];
   private named: CallV2 | undefined;
 
@@ -25,7 +25,7 @@ export class RingingLine {
       .filter((call) => call === this.named || this.told.includes(call));
     const entry = entries.find(({ callV2 }) => callV2 === this.named);
     const news = entry ? `${Locale.S.IncomingCall} ${entry.displayLabel || Locale.S.UnknownCaller}` : '';
-    // Written anew, it is read anew.
+    // The same text is read out again if it is written again.
     if (next || this.element.textContent !== news) this.element.textContent = news;
   }
 }

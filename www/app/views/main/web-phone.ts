@@ -20,7 +20,7 @@ const SESSION_LOST = 3;
 
 const page = globalThis as WebPhonePage;
 
-/** Without the session nobody could end its calls. */
+/** Stops the softphone that the page has brought. Without the session nobody could end its calls. */
 export function stopWebPhone(): void {
   const phone = page.user_WebPhone;
   if (!build.browser || !phone || page.webPhone_Error !== NONE) return;

@@ -11,7 +11,10 @@ interface Counted<Each> {
   aggregate: number;
 }
 
-/** In one pass: the first calls that match, each standing for all later ones of its kind with the same party. */
+/**
+ * Counts the calls in one pass: the first ones that match, each standing for all later ones of its kind with the same
+ * party.
+ */
 export function countCalls<Each extends Call>(
   calls: readonly Each[],
   matches: (call: Each) => boolean,

@@ -60,7 +60,7 @@ class SearchPage {
   private run = new AbortController();
   private isActive = false;
   private callRings = false;
-  /** What the page behind is filtered by. Told again, it would lose its place. */
+  /** The text by which the page behind is filtered. It isn't told the same again, as it would lose its place. */
   private told = '';
 
   constructor(view: JSView, hasCancel: boolean) {
@@ -73,7 +73,7 @@ class SearchPage {
     const { input } = this.box;
     Object.assign(input, { id: 'search-all', role: 'combobox', ariaLabel: SAHint, ariaExpanded: 'false' });
     input.setAttribute('aria-controls', list.id);
-    // It goes with the panel, which the Tab key closes.
+    // The button goes with the panel, which the Tab key closes.
     this.box.reset!.tabIndex = -1;
     list.ariaLabel = SearchAll;
     more.textContent = SearchMoreServer;
@@ -154,7 +154,10 @@ class SearchPage {
     this.refresh();
   }
 
-  /** The panel lies over a call that begins to ring. Whoever is typing goes on, and the next letter brings it back. */
+  /**
+   * Closes the panel when a call begins to ring, over which it would lie. Whoever is typing goes on, and the next
+   * letter brings it back.
+   */
   private giveWay({ view, calls }: CallUiEvent): void {
     const rings = view !== CALL_VIEW.MAIN && calls.some(isRinging);
     if (rings && !this.callRings && METRICS.STATIC_LAYOUT) this.setActive(false, true);
@@ -197,7 +200,7 @@ class SearchPage {
     forgetCalls();
   }
 
-  /** A number that was dialled is done with, while a text goes on filtering the page behind. */
+  /** Closes the panel. A number that was dialled is done with, while a text goes on filtering the page behind. */
   private close({ clear = false, reset = false } = {}): void {
     this.setActive(false);
     if (!clear) return;

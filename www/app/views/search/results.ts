@@ -8,7 +8,7 @@ import { watchInView } from '../../presence/in-view.ts';
 import type { SearchRow } from './rows.ts';
 import type { Found } from './run.ts';
 
-/** So many rows are drawn with the list; the others when they come into view. */
+/** How many rows are drawn with the list. The others are when they come into view. */
 const AT_ONCE = 12;
 
 /** One letter may find a thousand chats. The list grows by so many lines when its end comes near. */
@@ -71,7 +71,7 @@ export class Results {
     return this.current instanceof HTMLElement ? undefined : this.current;
   }
 
-  /** Some sections answer late, and must not move a row that is being pressed. */
+  /** Shows what was found, but moves no row that is being pressed: some sections answer late. */
   show(found: readonly Found[], buttons: readonly HTMLElement[]): void {
     [this.found, this.buttons] = [found, buttons];
     this.draw();
@@ -114,7 +114,10 @@ export class Results {
     for (const element of further) this.inView.observe(element);
   }
 
-  /** Somebody may be found as a person, by a chat and by a call: to screen readers, the header tells them apart. */
+  /**
+   * Makes the rows' elements, described by their header: somebody may be found as a person, by a chat and by a call,
+   * which screen readers couldn't tell apart.
+   */
   private elementsOf(lines: readonly Line[], header?: Element): HTMLElement[] {
     return lines.map((line) => {
       if (typeof line === 'string') return (header = headerOf(line));
@@ -148,7 +151,7 @@ export class Results {
     }
   }
 
-  /** Beyond the first and the last lies the box. */
+  /** Moves the highlight. The box lies beyond the first and the last choice. */
   move(way: 1 | -1): void {
     const places = [undefined, ...this.choices];
     this.highlight(places.at((places.indexOf(this.current) + way) % places.length));
@@ -159,7 +162,7 @@ export class Results {
   /** Forgets what was highlighted: another text is searched for. */
   reset(): void {
     this.highlight(undefined);
-    // Every page that opens clears the search, and this would lay it out at once.
+    // Only if there is something: every page that opens clears the search, and this lays it out at once.
     if (this.lines.length > 0) this.list.scrollTop = 0;
   }
 

@@ -21,14 +21,14 @@ import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 
 /** Something that the search has found. Its item is made when it is drawn. */
 export interface SearchRow {
-  /** By this the highlight stays on it when the list is made anew. */
+  /** The highlight stays on a row with the same key when the list is made anew. */
   key: string;
   /** What a row without an item says. */
   message?: string;
   makeItem?(): LineContainer | undefined;
-  /** Gets the text that found it. */
+  /** Called with the text that has found the row. */
   select?(text: string): void;
-  /** Whom the keys for calling and chatting mean, or what they dial. */
+  /** The person or the number that the keys for calling and chatting mean. */
   contact?: Person | null;
   number?: string;
 }
@@ -39,10 +39,10 @@ export function showPage(page: MainPage & PageWishes): void {
   post('showPage', page);
 }
 
-/** What can't be kept is left out without a word. */
+/** Keeps a search. If that fails, nobody has to know. */
 const remember: typeof SEARCHES.add = (type, item) => SEARCHES.add(type, item).catch(nullFunc);
 
-/** Other searches write their marks onto the directory's records: a row has a copy with its own. */
+/** A copy of the contact with its own marks, as other searches write theirs onto the directory's records. */
 function marked<Who extends Person>(contact: Who, query?: ContactQuery): Who {
   const copy = { ...contact, highlightSection: NO_MARKS };
   // The copy asks for a newer picture in the record's place.

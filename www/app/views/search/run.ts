@@ -19,7 +19,7 @@ export function runSearch(
   show: (found: readonly Found[], isComplete: boolean) => void,
   signal: AbortSignal,
 ): void {
-  // It may be a number with a PIN after its pauses.
+  // Only the length, as the text may be a number with a PIN after its pauses.
   LOG.d('searchAll', `Searching for ${text.length} characters`);
   const query = new ContactQuery(text);
   const asked = sections.filter(({ applies }) => applies?.() ?? true);
@@ -39,7 +39,7 @@ export function runSearch(
       LOG.e('searchAll', `Searching "${found[place]!.header}" failed: ${stringifyError(error)}`);
     }
     clearTimeout(timer);
-    // Those that answer at once are shown together.
+    // Sections that answer at once are shown together.
     if (--waiting === 0) tell();
     else timer = setTimeout(tell);
   };

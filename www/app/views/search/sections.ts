@@ -87,7 +87,7 @@ export const sections: readonly Section[] = [
   { header: () => Locale.S.DavavaCategories, applies: hasChannels, find: findCategories },
 ];
 
-/** Only what the contacts page has asked the server before. */
+/** People of other companies, but only those for whom the contacts page has asked the server before. */
 function findOutsiders(text: string, query: ContactQuery): SearchRow[] {
   const found = CONTACTS.getExternalContacts(text, MOST, false);
   if (typeof found !== 'number') return found.map((contact) => rows.contactRow(contact, query));
@@ -114,7 +114,7 @@ function findVoicemails(text: string, query: ContactQuery): SearchRow[] {
   return found.slice(0, MOST).map((entry) => rows.voicemailRow(entry, query));
 }
 
-/** The model hands out copies of thousands of calls: one set serves all keys of a search. */
+/** The calls of the history, for all keys of a search: the model hands out copies of thousands each time. */
 let history: CallLogItem[] | undefined;
 
 export function forgetCalls(): void {

@@ -1,6 +1,6 @@
 import { isPhoneNumber } from '../../core/utils/addresses.ts';
 
-/** A link that somebody has pasted stands for its number. */
+/** What the search looks for: in place of a link that somebody has pasted, its number. */
 export function searchTextOf(typed: string): string {
   return typed.replace(/^(tel|callto):/i, '');
 }

@@ -13,7 +13,7 @@ import type { PageHost } from '../pages/page-host.ts';
 import type { PageElement } from '../pages/page-transition.ts';
 import { pageRegions, stripHeight, type OverNativeView, type Scene } from './native-regions.ts';
 
-/** After these, something else may lie over the native views, or have made way. */
+/** Messages after which something else may lie over the native views, or have made way. */
 const CHANGES = new Set<MessageName>([
   'nativeUiChange',
   'overlays',
@@ -27,7 +27,7 @@ const CHANGES = new Set<MessageName>([
   'serverConnectionBannerChange',
 ]);
 
-/** These lie over the pages, but have their own say about the native views. */
+/** Overlays that lie over the pages, but have their own say about the native views. */
 const SCREENS = ['call', 'meet'];
 
 const isInFront = (screen: JSView | undefined) => Boolean(screen?.open && !screen.minimised);

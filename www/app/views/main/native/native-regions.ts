@@ -15,12 +15,12 @@ export interface Scene {
   width: number;
   height: number;
   device: 'android' | 'ios' | 'notched';
-  /** Of the screen over the native view; none while no such view shows. */
+  /** The areas of the controls on the screen over the native view. None while no such view shows. */
   controls: readonly NativeViewRect[] | undefined;
-  /** A dialog, a toast or a menu is open, or a page moves. */
+  /** Whether a dialog, a toast or a menu is open, or a page moves. */
   isCovered: boolean;
   notification: NativeViewRect | undefined;
-  /** A call or a meeting has shrunk to a strip. */
+  /** Whether a call or a meeting has shrunk to a strip. */
   hasStrip: boolean;
   hasMenu: boolean;
   hasKeyboard: boolean;

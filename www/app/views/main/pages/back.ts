@@ -16,7 +16,7 @@ const asides = ':popover-open, .edit-text-area, .chat-selection';
 /** Lists and tiles that are edited. */
 const edited = '.editmode, .sc-editmode';
 
-/** The page hears the key as well: it leads back only if nobody takes it. */
+/** Set while the page hears the key as well. It leads back only if nobody else takes the key. */
 let isAsking = false;
 
 function takesEscape(layer: Element): boolean {
@@ -35,19 +35,19 @@ export function closeTopLayer(): boolean {
   return layer !== undefined;
 }
 
-/** Those that the user sees and that nothing covers, a meeting for instance. */
+/** The elements that the user sees and that nothing covers, as a meeting does. */
 function reachable(selector: string): Element[] {
   return [...document.querySelectorAll(selector)].filter(
     (each) => !each.closest('[inert]') && each.checkVisibility({ visibilityProperty: true }),
   );
 }
 
-/** What the page itself has opened goes before the page. Tells whether there was something. */
+/** Closes what the page itself has opened, which goes before the page. Tells whether there was something. */
 export function closeAside(): boolean {
   const [panel] = reachable(panels);
   if (panel) takesEscape(panel);
   if (panel) return true;
-  // A mouse opens them by passing, and means the page.
+  // A mouse opens such parts by passing, and means the page.
   if (METRICS.STATIC_LAYOUT) return false;
   if (reachable(asides).toReversed().some(takesEscape)) return true;
   if (activeOverlays.quicklaunch) closeOverlay('quicklaunch');
@@ -57,7 +57,10 @@ export function closeAside(): boolean {
   return true;
 }
 
-/** Somebody may have written on the page beside a call. The key they press in the call isn't for that page. */
+/**
+ * Whether a key was pressed in the call beside the page. Somebody may have written on that page, and doesn't mean it
+ * with the key.
+ */
 const isInCallBeside = ({ target }: Event) =>
   METRICS.isSplitScreenWithCall() && target instanceof Element && target.closest('.incall') !== null;
 

@@ -41,16 +41,16 @@ export class CallPages {
   private readonly ringingLine: RingingLine;
   private readonly shownCall: ShownCall;
   private ringing: JSView | undefined;
-  /** Which of them should be there. One that slides out still is. */
+  /** Which of the two screens should be there. One that slides out is still seen. */
   private showsInCall = false;
   private showsRinging = false;
-  /** Its screen has taken the focus. */
+  /** The call whose screen has taken the focus. */
   private introduced: CallV2 | undefined;
   /** What the pages have last been laid out for. */
   private layout = '';
   private isBesideList = false;
   private hasBanner = false;
-  /** Those whose screen has had its turn in front. */
+  /** The calls whose screen has had its turn in front. */
   private seenCalls: readonly CallV2[] = [];
 
   constructor(main: MainView) {
@@ -102,12 +102,12 @@ export class CallPages {
       this.hideInCall(false);
     }
     this.showCallBanner(event.banner, event.pendingFeature !== 'none');
-    // One that rings comes over the window by itself.
+    // For a call that rings, no room is made: it comes over the window by itself.
     if (!call) this.makeRoomFor([]);
     else if (event.view === CALL_VIEW.ACTIVE || event.view === CALL_VIEW.OUTGOING)
       this.makeRoomFor(event.calls.map(({ callV2 }) => callV2));
     this.layOut();
-    // Who has answered goes on at the call.
+    // Whoever has answered goes on at the call.
     if (wasRinging) this.moveFocus();
     // A desk phone's calls have no screens unless the user wants them.
     const calls = CALL_UI.showCallViews() ? event.calls : [];
@@ -116,8 +116,8 @@ export class CallPages {
   }
 
   /**
-   * The Preferences window would lie over a new call's buttons, and a voice note would record it. After the last call,
-   * the user goes on in the window.
+   * Hides the Preferences window, which would lie over a new call's buttons, and ends a voice note, which would record
+   * the call. After the last call, the user goes on in the window.
    */
   private makeRoomFor(calls: readonly CallV2[]): void {
     const before = this.seenCalls;
@@ -176,7 +176,7 @@ export class CallPages {
   private showInCall(minimised: boolean): void {
     const { inCall } = this;
     settleScreen(inCall.container);
-    // Where it covers nothing, or lies beside the list, whoever writes goes on.
+    // Where the screen covers nothing, or lies beside the list, whoever writes goes on.
     if (minimised !== inCall.minimised) inCall.toggleMinimise(minimised, minimised || METRICS.STATIC_LAYOUT);
     if (this.showsInCall) return;
     this.showsInCall = true;
@@ -208,7 +208,7 @@ export class CallPages {
     if (!isPicking) controls.banner.replaceChildren();
   }
 
-  /** Pop-ups close when the pages are laid out anew: that happens only if their room has changed. */
+  /** Lays the pages out anew, but only if their room has changed: that closes pop-ups. */
   layOut(): void {
     this.coverPages();
     const layout = `${this.hasBanner} ${this.inCall.minimised} ${this.isScreenInFront} ${METRICS.isSplitScreenWithCall()}`;
@@ -230,8 +230,8 @@ export class CallPages {
   }
 
   /**
-   * A call takes the place of the pages beside the list, and they wait behind it. One in which the user writes moves
-   * over the list instead, as those do that are opened during the call.
+   * Puts a call in the place of the pages beside the list, which wait behind it. One in which the user writes moves
+   * over the list instead, as do those that are opened during the call.
    */
   private keepListInSight(isBeside: boolean): void {
     if (isBeside === this.isBesideList) return;
@@ -243,21 +243,21 @@ export class CallPages {
     }
   }
 
-  /** The contacts are open for a call that waits for a number. A press on the banner gives that up. */
+  /** Shows that the contacts are open for a call that waits for a number. A press on the banner gives that up. */
   showPickingBanner(): void {
     const cancel = ce('button', 'picking-banner', `${Locale.S.Transfer} – ${Locale.S.Cancel}`);
     this.main.controls.banner.replaceChildren(cancel);
   }
 
-  /** Pages that a call's screen hides take neither keys nor a screen reader's attention. */
+  /** Keeps keys and screen readers away from pages that a call's screen hides. */
   coverPages(): void {
     this.main.pageDiv.inert = this.isScreenInFront && !isSplit();
     setClass(ViewUtils.mainDiv, 'behind-phone-call', this.isScreenInFront && isTelephonyOnlyMode());
   }
 
   /**
-   * A screen over the pages hides what the way back would do there. It leads from a call to them; one that rings stays
-   * until it is answered or over. Tells whether there is such a screen.
+   * Leads from a call's screen to the pages, whose own way back it hides. A call that rings keeps its screen until it
+   * is answered or over. Tells whether there is such a screen.
    */
   goBack(): boolean {
     if (isTelephonyOnlyMode() || isSplit() || !this.isCallInFront) return false;
@@ -269,7 +269,7 @@ export class CallPages {
     return this.showsRinging || (this.showsInCall && !this.inCall.minimised);
   }
 
-  /** A call's, or a meeting's. */
+  /** Whether a call's or a meeting's screen is in front. */
   private get isScreenInFront(): boolean {
     return this.isCallInFront || this.main.meetingScreen.isInFront;
   }

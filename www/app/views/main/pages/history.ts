@@ -17,7 +17,7 @@ export function rememberPage(name: string, before = ''): void {
 
 export function goToPreviousPage(): void {
   screenStack.pop();
-  // Of the pages that need a record none is a step of the way.
+  // No step of the way needs a record.
   const page = { pageName: screenStack.at(-1) ?? 'notifications' } as MainPage;
   post('showPage', page);
 }

@@ -18,7 +18,7 @@ export function setOriginElement(element?: OriginElement | null): void {
   if (METRICS.isSplitScreen()) addActivePageHighlight();
 }
 
-/** Also after the layout has changed: beside its page, the row shows where the page came from. */
+/** Marks the row from which the page beside it was opened, also when they have only come to lie beside each other. */
 export function addActivePageHighlight(): void {
   const element = kivo.app.pages.originEl as OriginElement | null | undefined;
   if (!element || hasClass(element, HIGHLIGHT)) return;
@@ -34,7 +34,10 @@ export function removeActivePageHighlight(): void {
   kivo.app.pages.originEl = null;
 }
 
-/** A list of people draws its rows anew, and knows which one it is now. By its answer, another page may show. */
+/**
+ * Marks a person's row. A list of people draws its rows anew, and is asked which one it is now. By its answer, another
+ * page may show.
+ */
 export function markRowOf(contact: { id?: string } | null | undefined, isStillShown: () => boolean): void {
   const defer = new Deferred<HTMLElement | null>();
   const mark = (row?: HTMLElement | null) => {

@@ -50,17 +50,17 @@ export interface Closing {
 /** Asks that all pages of one name go. */
 export interface Removal {
   view?: string;
-  /** They stay for a moment unless this is false. */
+  /** The pages stay for a moment unless this is false. */
   delay?: boolean;
   transition?: boolean;
 }
 
-/** In ms. What others close stays to be seen for a moment. */
+/** In ms: how long a page that the user hasn't closed stays to be seen. */
 const REMOVAL_DELAY = 1000;
 
 /** A place for one page, and for any number of sub-pages that slide in over it. */
 export abstract class PageHost extends View {
-  /** From the bottom to the top. */
+  /** The pages, from the bottom to the top. */
   readonly pageStack: PageStackEntry[] = [];
   readonly controls: PartsOf<typeof templates.mainView>;
   readonly mainDiv: HTMLElement;
@@ -70,7 +70,7 @@ export abstract class PageHost extends View {
   abstract currentPage: string | undefined;
   /** The title of the page below, while its header serves another. */
   private pageTitle = '';
-  /** Pages that the way back leads over. */
+  /** The number of pages over which the way back leads. */
   private steps = 0;
 
   constructor(name: string, initMsg: HostRecord, container: HTMLElement, parent?: View) {
@@ -83,19 +83,19 @@ export abstract class PageHost extends View {
     this.header = new Header({ owner: this, sub: this.mainDiv }, this.controls.header, this, name);
   }
 
-  /** Its dialog is hidden while something more urgent is in front. */
+  /** Whether the host's dialog is hidden while something more urgent is in front. */
   get isAside(): boolean {
     return this.container.closest('dialog')?.open === false;
   }
 
   /** Whether the sub-page belongs here. */
   protected abstract takes(request: SubPageRequest): boolean;
-  /** Whether the page's header offers to close them all. */
+  /** Whether the page's header offers to close all pages. */
   protected abstract offersClearing(viewName: string): boolean;
-  /** What covers the pages moves out of the way. */
+  /** Moves out of the way what covers the pages. */
   protected makeWay(_request: SubPageRequest): void {}
 
-  /** A page that cannot be drawn is none. */
+  /** Makes a page's view. Throws if that can't be drawn. */
   private makeView(name: string, initMsg: object | undefined, container: HTMLElement): View {
     const view = ViewFactory.createView(name, initMsg, container, this);
     if (!(view instanceof JSView && view.failed)) return view;
@@ -103,7 +103,7 @@ export abstract class PageHost extends View {
     throw new Error(`The page "${name}" cannot be shown`);
   }
 
-  /** Draws a page in the main area, in place of the one before. One that fails leaves it empty. */
+  /** Draws a page in the main area, in place of the one before. If it fails, the area stays empty. */
   protected makePage(name: string, initMsg?: object): View | undefined {
     try {
       return this.makeView(name, initMsg, this.mainDiv);
@@ -171,7 +171,7 @@ export abstract class PageHost extends View {
     return { page, subView };
   }
 
-  /** Its view has been told of its arrival already. */
+  /** Brings a page to the top of the stack. Its view has been told of its arrival already. */
   bringPageToTop(entry: PageStackEntry): Shown {
     const index = this.pageStack.indexOf(entry);
     if (index < 0) {
@@ -237,7 +237,7 @@ export abstract class PageHost extends View {
     if (!entry) return;
     const { page, subView } = entry;
     changes(page);
-    // Its view hears of its arrival before it hears of its end.
+    // The view hears of the page's arrival before it hears of its end.
     entry.transition.done();
     const below = index === this.pageStack.length - 1 ? this.pageStack[index - 1] : undefined;
     subView.sendMessage({ name: 'remove' });
@@ -269,7 +269,7 @@ export abstract class PageHost extends View {
     });
   }
 
-  /** Settled already: whoever goes on behind it does so after the present message. */
+  /** Closes all pages. They are gone at once: whoever waits for the result goes on after the present message. */
   popPages(): Promise<void> {
     endFrameListener();
     for (const entry of this.pageStack.toReversed()) {
@@ -291,14 +291,15 @@ export abstract class PageHost extends View {
   setBackAction(): void {
     for (const [index, { subView }] of this.pageStack.entries()) subView.pageStackPos = index;
     this.steps = this.pageStack.filter(({ removePending }) => !removePending).length;
-    // A page keeps no password for the next one. Who left by a press too many would have to log in again, without their call.
+    // The way back stays in the app: a page keeps no password for the next one, so whoever left by a press too many
+    // would have to log in again, without their call.
     if (build.browser) kivo.app.history.preventBack = true;
     post('setBackButton');
   }
 
   goBack(): void {
     const { activeElement } = document;
-    // On phones, that closes the keyboard. Beside a list, whoever walks through it goes on.
+    // On phones, that closes the keyboard. Whoever walks through a list beside the page goes on.
     if (!METRICS.STATIC_LAYOUT && activeElement instanceof HTMLElement) activeElement.blur();
     const isLastOnHome = this.steps === 1 || (this.steps === 0 && activeOverlays.stream);
     if (this.currentPage === 'notifications' && METRICS.isSplitScreen() && isLastOnHome) {
@@ -309,7 +310,7 @@ export abstract class PageHost extends View {
     }
   }
 
-  /** Footers in which lists are edited show on the top page only. */
+  /** Shows the footers in which lists are edited on the top page only. */
   updateVisibleDeleteSlider(): void {
     const top = this.activePage()?.page;
     setClass(this.mainDiv, 'editmode-hidden', top && METRICS.isSplitScreenWithCall());
@@ -332,7 +333,7 @@ export abstract class PageHost extends View {
     onKeyboardShowing();
   }
 
-  /** A page without a header of its own has the host's. */
+  /** Gives a page the host's header, if it has none of its own. */
   private lendHeader(page: View | undefined): void {
     const { header } = this;
     if (page) {
@@ -370,7 +371,7 @@ export abstract class PageHost extends View {
   }
 }
 
-/** Whoever asked for a page goes on. */
+/** Tells that a page is shown, for whoever has asked for it. */
 export function tellPageShown(): void {
   send('showPageComplete');
 }

@@ -33,11 +33,11 @@ export interface SubPageWishes {
 /** Asks for a sub-page. Its record stands in `msg`; a host's may be the message itself. */
 export interface SubPageRequest extends PageRequest, SubPageWishes {}
 
-/** It fills an empty place beside the app's page, and nobody has asked for it. A dialog has no such place. */
+/** Whether a page that nobody has asked for fills an empty place beside the app's page. A dialog has no such place. */
 export const fillsPlace = ({ autoOpen, options }: SubPageRequest): boolean =>
   Boolean(autoOpen || options?.autoOpen);
 
-/** What its page is made with. */
+/** The record with which the page is made. */
 export const recordOf = (request: SubPageRequest): PageRecord => request.msg ?? request;
 
 export interface PageStackEntry {
@@ -46,24 +46,24 @@ export interface PageStackEntry {
   readonly msg: PageRecord;
   readonly options: SubPageOptions;
   transition: PageTransition;
-  /** It goes in a moment, and is no step of the way back any more. */
+  /** Set when the page goes in a moment. It is no step of the way back any more. */
   removePending?: boolean;
 }
 
-/** A second one of these takes the place of the first. */
+/** Pages of which there is only one on top: a second one takes the place of the first. */
 const single = ['statuses', 'phonekeypad'];
 
 export function replacesTop(request: SubPageRequest, top: PageStackEntry | undefined): boolean {
   return top !== undefined && top.subView.name === request.view && single.includes(request.view);
 }
 
-/** An empty place beside the list is filled at once. */
+/** Whether a page slides in. An empty place beside the list is filled at once. */
 export function slidesIn(name: string, { transition }: SubPageOptions, isFirst: boolean): boolean {
   if (build.android && name === SubViewName.FerrunChat) return false;
   return transition ?? !(isFirst && METRICS.isSplitScreen());
 }
 
-/** Pages that open from within another leave the mark in the list where it is. */
+/** Whether a page leaves the mark in the list where it is, as those do that open from within another. */
 export function keepsOrigin(request: SubPageRequest): boolean {
   const { view, options } = request;
   if (options?.maintainOriginHighlighting) return true;

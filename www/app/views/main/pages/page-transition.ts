@@ -19,7 +19,7 @@ export interface PageElement extends HTMLElement {
 
 let moving = 0;
 
-/** Nobody presses what moves. The result ends that, once nothing else moves. */
+/** Keeps presses away from what moves. The result ends that, once nothing else moves. */
 export function holdInput(): () => void {
   if (moving++ === 0) enableUserInput(false);
   let isHeld = true;
@@ -47,7 +47,7 @@ export function slide(page: HTMLElement, x: number, done: () => void): void {
 export class PageTransition {
   private readonly page: PageElement;
   private readonly view: View | undefined;
-  /** What ends the transition settles what it is given. */
+  /** Called at the transition's end, with what it has to settle. */
   private readonly onEnd: ((settled: Deferred) => void) | undefined;
   private readonly isOut: boolean;
   private isPlaced = false;

@@ -40,14 +40,14 @@ type PageOf<Name, Init> = { pageName: Name } & (object extends Init
   ? { initMsg?: Init | undefined }
   : { initMsg: Init });
 
-/** Call servers have their own words for it. */
+/** The title of the page of ring groups. Call servers have their own words for it. */
 function ringGroupTitle(): TextKey {
   const { pbxType } = user.account;
   if (pbxType === 'KOLBREK_Q8820') return 'HuntGroup';
   return pbxType === 'KOLBREK_TQ_SEVEN' ? 'HuntGroups' : 'RingGroups';
 }
 
-/** None for a page that doesn't exist. */
+/** The title of a page; none if the page doesn't exist. */
 export function titleOf(page: string): string | undefined {
   const title = Object.hasOwn(titles, page) ? titles[page as Titled] : undefined;
   return typeof title === 'string' ? Locale.S[title] : title?.();

@@ -4,10 +4,10 @@ import { setClass } from '../../../core/dom/elements.ts';
 import { runTransitionWithTimeout } from '../../../core/dom/transitions.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 
-/** Ends a screen's slide at once. */
+/** Functions that each end a screen's slide at once. */
 const slides = new WeakMap<HTMLElement, () => void>();
 
-/** What is asked of a screen next must not be undone by the end of its last slide. */
+/** Ends a screen's slide: that must not undo what is asked of the screen next. */
 export function settleScreen(screen: HTMLElement): void {
   slides.get(screen)?.();
 }
@@ -26,7 +26,7 @@ export function animateScreen(screen: HTMLElement, show: boolean, done?: () => v
   };
   slides.set(screen, end);
   send('screenTransitionStarting');
-  // A page may want to open something in the room that gets free.
+  // A page may want to open something in the room that becomes free.
   if (!show && IS_DESKTOP_CLIENT) send('modeChanged', { type: 'screenClosed' });
 
   screen.inert = !show;

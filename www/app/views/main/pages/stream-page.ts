@@ -37,7 +37,10 @@ export class StreamPage {
     return Boolean(this.view?.open);
   }
 
-  /** Asks for the first list, and has the service's page ready. Without a channel: opening one would mark it as read. */
+  /**
+   * Asks for the first list, and has the service's page ready. That begins without a channel, as opening one would mark
+   * it as read.
+   */
   private prepare(): void {
     DAVAVA.getChannelList().then(({ length }) => {
       LOG.d('Main', `Found ${length} channels`);
@@ -113,7 +116,10 @@ export class StreamPage {
     else if (this.view.channelId === id) this.hideStreamPage(true, () => this.removeStreamPage());
   }
 
-  /** What a page covers takes no focus: this one below a sub-page, and without room beside it the list below this one. */
+  /**
+   * Keeps the focus away from what is covered: this page below a sub-page, and without room beside it the list below
+   * this page.
+   */
   cover(): void {
     const { area, main } = this;
     area.inert = !this.isOpen || main.pageStack.length > 0;

@@ -29,7 +29,7 @@ export class ViewRoot extends PageHost {
     this.onSize();
   }
 
-  /** In a field further in, Escape isn't for the dialog either: what was typed would go with it. */
+  /** Keeps the dialog open where Escape is pressed in a field further in: what was typed would go with it. */
   private keepForm(event: KeyboardEvent): void {
     if (event.key === 'Escape' && this.pageStack.length > 0 && isInputFocused(true)) event.preventDefault();
   }
@@ -43,7 +43,7 @@ export class ViewRoot extends PageHost {
     else if (message.name === 'resize') this.onSize(message.fromBanner);
   }
 
-  /** Without a type, the page is for the app itself. */
+  /** Shows a page that is meant for the dialog. Without a type, it is for the app itself. */
   showPage({ type, pageName, initMsg, title, soft }: PageRequest): void {
     if (!type) return;
     if (['zebcreate', 'conference'].includes(pageName) && hasMeetingApp()) return openMeetingApp();
@@ -66,7 +66,7 @@ export class ViewRoot extends PageHost {
     tellPageShown();
   }
 
-  /** While the dialog is in front, what is opened belongs to it. */
+  /** Whether the sub-page belongs here. While the dialog is in front, all that is opened does. */
   protected override takes(request: SubPageRequest): boolean {
     return !this.isAside && !fillsPlace(request);
   }
@@ -83,7 +83,7 @@ export class ViewRoot extends PageHost {
     super.onSize(fromBanner);
   }
 
-  /** The way back is the window's again. */
+  /** Gives the way back to the window again. */
   override onUnload(): void {
     if (this.parent instanceof PageHost) this.parent.setBackAction();
   }

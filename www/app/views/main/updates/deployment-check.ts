@@ -15,7 +15,7 @@ const DELAY = 2500;
 
 let isDone = false;
 
-/** A client whose configuration has lost its address finds it again by the user's account. Once. */
+/** Finds the lost address of a client's configuration by the user's account, once. */
 export async function verifyDeployment(): Promise<void> {
   if (isDone || !user.destinations?.length) return;
   isDone = true;
@@ -25,7 +25,7 @@ export async function verifyDeployment(): Promise<void> {
   try {
     await (build.browser ? DEPLOYU.selfDeployBrowser() : deployStoredUser());
   } catch (failure) {
-    // The app works without them, and the next start tries again.
+    // The app works without the address, and the next start tries again.
     LOG.w('Main', `Self-deployment failed: ${failure}`);
   }
 }
@@ -45,7 +45,10 @@ async function deployStoredUser(): Promise<void> {
   }
 }
 
-/** The main view has no password page: the question would take the focus, and wait for ever. */
+/**
+ * Ends the search if it needs a password. The main view has no page for that: the question would take the focus, and
+ * wait for ever.
+ */
 function giveUpUnasked(step: ImportStep): void {
   if (step === 'askingUser') DEPLOYU.abortImport();
 }

@@ -59,7 +59,7 @@ async function install(address?: string): Promise<void> {
   }
 }
 
-/** Once after an update. */
+/** Tells the user, once, that the client was updated. */
 export function tellUpdated(): void {
   if (!settings.seenClientUpdateToast) return;
   const { dialog } = showToast('', Locale.S.ClientUpdate);

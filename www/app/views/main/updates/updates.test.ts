@@ -7,7 +7,7 @@ const server = 'https://uc.test:8443';
 test.each([
   ['/updates/client.msi', server, `${server}/updates/client.msi`],
   ['client.msi', 'https://downloads.test/desktop/', 'https://downloads.test/desktop/client.msi'],
-  // As a text behind the host, this would be another host with a user's name.
+  // As plain text behind the host, this would be another host with a user's name.
   ['@elsewhere.test/client.msi', server, `${server}/@elsewhere.test/client.msi`],
   ['//elsewhere.test/client.msi', server, undefined],
   ['https://elsewhere.test/client.msi', server, undefined],

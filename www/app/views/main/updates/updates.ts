@@ -39,7 +39,7 @@ async function checkForServerUpdate(): Promise<void> {
   lastUpdateCheck = Date.now();
 }
 
-/** Only a Windows desktop installs its updates itself. */
+/** Looks for newer versions. Only a Windows desktop installs its updates itself. */
 export async function checkForClientAndServerUpdates(): Promise<void> {
   await checkForServerUpdate();
   if (!build.win10) return;
@@ -54,7 +54,7 @@ export async function checkForClientAndServerUpdates(): Promise<void> {
   else if (offered && compareWithClientVersion(offered)) promptUpdateFromZamServer();
 }
 
-/** The user's own server comes first, unless the cloud has a newer one. */
+/** Whether the update comes from the cloud. The user's own server comes first, unless the cloud has a newer one. */
 function isFromCloud(offered: string | undefined, cloud: string | undefined): cloud is string {
   if (!cloud || !compareWithClientVersion(cloud)) return false;
   return !offered || compareVersionNumbers(offered, cloud) < 0;
@@ -79,7 +79,9 @@ function offer(newVersion: string, file: string | undefined, server: string): vo
   post('clientUpdateAvailable', { currentVersion: currentVersion(), newVersion, fileUrl });
 }
 
-/** What is installed comes from the server itself, whatever its text says, and only over TLS. */
+/**
+ * The installer's address. What is installed comes from the server itself, whatever its text says, and only over TLS.
+ */
 export function installerAddress(file: string | undefined, server: string): string | undefined {
   if (!file || !URL.canParse(server) || !URL.canParse(file, server)) return undefined;
   const address = new URL(file, server);
