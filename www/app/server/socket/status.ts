@@ -30,9 +30,9 @@ export function clearStatus(): void {
 }
 
 /**
- * Makes the handler for each status of the link, which tells everybody concerned. The status of a credentials'
- * check only goes to its caller. A successful login is always reported, even after a link that was replaced
- * before it was lost: the server has to be told anew which events the app wants.
+ * Makes the handler for each status of the link, which tells everybody concerned. A check of credentials concerns
+ * only its caller. So does a login after a link that was replaced before it was lost: nothing has changed for the
+ * app, but the caller has to tell the server again which events it wants.
  */
 export function statusReporter(onStatus: StatusHandler, isCheck: boolean): StatusHandler {
   return (status, code, reason) => {

@@ -112,7 +112,7 @@ async function loadFile(): Promise<void> {
   try {
     saved = await readSettingsFile();
   } catch (error) {
-    // Before the login there is nothing yet but defaults. Later, what is already loaded is worth more.
+    // What was already loaded before the login is worth more than the defaults.
     if (!preLogin) startFresh(undefined, true);
     throw error;
   }
