@@ -85,7 +85,7 @@ export function getUPN(): string {
 }
 
 export function setUPN(name?: string): void {
-  keep('upn', name || undefined);
+  setOrRemove('upn', name || undefined);
 }
 
 export function getAccountId(): string | undefined {
@@ -93,7 +93,7 @@ export function getAccountId(): string | undefined {
 }
 
 export function setAccountId(id?: string): void {
-  keep('accountId', id || undefined);
+  setOrRemove('accountId', id || undefined);
 }
 
 export function getToken<Name extends keyof CloudTokens>(name: Name): CloudTokens[Name] | undefined {
@@ -101,7 +101,7 @@ export function getToken<Name extends keyof CloudTokens>(name: Name): CloudToken
 }
 
 export function setToken<Name extends keyof CloudTokens>(name: Name, value: CloudTokens[Name]): void {
-  keep(name, value);
+  setOrRemove(name, value);
 }
 
 /** Whether the user is an agent of a call centre. */
@@ -110,7 +110,7 @@ export function isACD(): boolean {
 }
 
 /** Sets a value of the tree, or removes it when it is undefined. */
-function keep<Name extends keyof TopValues>(name: Name, value: TopValues[Name] | undefined): void {
+function setOrRemove<Name extends keyof TopValues>(name: Name, value: TopValues[Name] | undefined): void {
   if (value === undefined) delete settings[name];
   else Object.assign(settings, { [name]: { value, access: OWN } });
   void save();
