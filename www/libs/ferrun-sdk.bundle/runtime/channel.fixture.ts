@@ -45,6 +45,9 @@ export class Client implements MqttClient {
   }
 }
 
+/** What a refused request rejects with: the service's answer, and no `Error`. */
+export const refusal = (statusCode: number, body: unknown = {}) => ({ statusCode, headers: {}, body });
+
 /** The notifications service for the channel. It records the requests. */
 export class Service {
   subscriptions = new Map<string, Subscription>();
@@ -80,7 +83,7 @@ export class Service {
     await this.meet(route);
     const answer = this.#answer(route, id!, body as Subscription);
     if (answer) return { statusCode: 200, headers: {}, body: answer };
-    throw { statusCode: 404, headers: {}, body: { name: 'SubscriptionNotFound' } };
+    throw refusal(404, { name: 'SubscriptionNotFound' });
   }
 
   #answer(route: string, id: string, body: Subscription): unknown {

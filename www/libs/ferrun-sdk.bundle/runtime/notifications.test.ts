@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Publication } from '../notifications/records.ts';
-import { Service } from './channel.fixture.ts';
+import { refusal, Service } from './channel.fixture.ts';
 import type { DiagnosticsEvent } from './diagnostics.ts';
 import type { NotificationsService } from './notifications.ts';
 import type { AndroidNotifications, PushMessage } from './push.ts';
@@ -137,7 +137,7 @@ test('where a subscription can’t be moved to the new token, that is told once 
   service.meet = (route) => {
     if (!route.startsWith('DELETE')) return;
     service.meet = () => undefined;
-    throw { statusCode: 504 };
+    throw refusal(504);
   };
   const failed = notify
     .asDiagnosticsObservable()

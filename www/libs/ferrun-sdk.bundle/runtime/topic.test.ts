@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Publication } from '../notifications/records.ts';
-import { Service } from './channel.fixture.ts';
+import { refusal, Service } from './channel.fixture.ts';
 import { TopicFocusedNotify, type SubscriptionResource } from './topic.ts';
 
 let service: Service;
@@ -65,7 +65,7 @@ test('a later end prolongs a subscription, or replaces it with all that listens'
   for (const week of [15, 22]) {
     service.subscriptions.clear();
     const next = () => topic.subscribe({ ...wish, expiryDateTime: `2030-01-${week}T00:00:00Z` });
-    service.meet = (route) => route === 'POST /subscriptions' && Promise.reject({ statusCode: 503 });
+    service.meet = (route) => route === 'POST /subscriptions' && Promise.reject(refusal(503));
     await expect(next()).rejects.toThrow();
     service.meet = () => undefined;
     tell({ subscription: await next(), content: week });
@@ -75,7 +75,7 @@ test('a later end prolongs a subscription, or replaces it with all that listens'
 });
 
 test('a failure says which subscription it was', async () => {
-  service.meet = () => Promise.reject({ statusCode: 500, headers: {}, body: 'x' });
+  service.meet = () => Promise.reject(refusal(500, 'x'));
   await expect(topic.subscribe(wish)).rejects.toThrow(
     'Subscription Failed [webhook:/messages/[^/]+$]. Error: [{"statusCode":500,"headers":{},"body":"x"}]',
   );
