@@ -9,7 +9,6 @@ export interface Reply {
   bytes: Buffer;
   text: string;
   /** The parsed body; undefined if it is empty. */
-  // oxlint-disable-next-line typescript/no-explicit-any
   json: any;
 }
 
@@ -62,7 +61,6 @@ export async function servlet(port: number, method: string, req: object = {}, as
   return reply.json;
 }
 
-// oxlint-disable-next-line typescript/no-explicit-any
 type Message = Record<string, any>;
 
 /** A web socket of a device. Messages are kept until the test takes them. */

@@ -14,7 +14,6 @@ export interface Frame {
 }
 
 /** The content of a client's message. If a handler can't read it and throws, the next frame is handled as usual. */
-// oxlint-disable-next-line typescript/no-explicit-any
 type FrameMessage = Record<string, any>;
 
 export interface FrameContext {

@@ -11,7 +11,6 @@ export interface Context {
 }
 
 /** The `req` of a servlet request. If an operation can't read it and throws, the request fails. */
-// oxlint-disable-next-line typescript/no-explicit-any
 export type Req = Record<string, any>;
 
 /** Handles a servlet method, and gives the `result` of the reply. */
