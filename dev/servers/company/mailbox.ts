@@ -70,7 +70,7 @@ export function deleteMessage(company: Company, person: Person, recording: Recor
   );
 }
 
-/** Changes the mailbox and tells the clients when the lamp goes on or off: it is on while there are unread messages. */
+/** Changes the mailbox. If no message is unread any more, the clients are told that the lamp goes out. */
 function changeMailbox(company: Company, person: Person, change: () => unknown): void {
   const isWaiting = () => accountOf(company, person).voicemail.some(({ read }) => !read);
   const wasWaiting = isWaiting();

@@ -115,7 +115,7 @@ export class DavavaRequest extends RestRequest {
   }
 }
 
-/** Given as the host, this stands for the program beside the desktop client that knows the local network. */
+/** A path that begins so leads to the program beside the desktop client that knows the local network. */
 const NETWORK_HELPER = 'networkHelperURL';
 
 /** A REST route, on the account's server or on the given one. */
