@@ -94,7 +94,7 @@ export class customButtonTable {
     this.addSpacer(colSpan).append(button.wrapper);
   }
 
-  /** An empty cell. */
+  /** Adds an empty cell. */
   addSpacer(colSpan = 1): HTMLTableCellElement {
     const cell = ce('td', '', '', this.currentRow);
     cell.colSpan = colSpan;

@@ -124,7 +124,7 @@ function makeServices(): void {
   if (cloud.startedOffline) comeOnline();
 }
 
-/** Ends a start without the platform. The lists stay, and people whom only the platform knows get their names. */
+/** Goes online after a start without the platform. The lists stay, and people whom only it knows get their names. */
 function comeOnline(): void {
   cloud.startedOffline = false;
   roof.WZ_CHAT_VIEW.setHeaderButtons(isOffline());

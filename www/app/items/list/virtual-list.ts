@@ -6,7 +6,7 @@ import { kivo } from '../../core/kivo.ts';
 import { pageSizeFor, placePages, type Places } from './pages.ts';
 import { VirtualListPage, type RowProvider } from './virtual-list-page.ts';
 
-/** In ms: so long after the last movement a list has come to rest. */
+/** In ms: this long after its last movement, a list has come to rest. */
 const REST_AFTER = 200;
 /** In pixels. iPhones report the window's size late. */
 const IOS_LEAST_SIDE = 1500;

@@ -71,7 +71,7 @@ export class Composer {
     window.addEventListener('pagehide', () => this.save(), { signal });
   }
 
-  /** As it would go out. */
+  /** The text as it would be sent. */
   get text(): string {
     return this.field.text;
   }

@@ -32,7 +32,7 @@ const isCite = (quote?: Cite) =>
 
 const isEdit = (edit?: Edit) => [edit?.send, edit?.text].every((field) => typeof field === 'string');
 
-/** An empty draft takes the stored one away. */
+/** Stores a conversation's draft. An empty one removes what was stored. */
 export function saveTextInput(view: View, conversationId: string, draft: Draft): void {
   if (!view.config?.saveInput || !conversationId) return;
   const { [conversationId]: before, ...others } = read();

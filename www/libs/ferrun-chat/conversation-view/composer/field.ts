@@ -37,7 +37,7 @@ export class Field {
     element.addEventListener('drop', (event) => event.preventDefault());
   }
 
-  /** As it would go out. The browser keeps an empty last line open with one more break. */
+  /** The text as it would be sent. The browser keeps an empty last line open with one more break. */
   get text(): string {
     return outgoingText(this.element).replace(/\n$/, '');
   }
@@ -64,7 +64,7 @@ export class Field {
       if (this.element.getAttribute(name) !== String(value)) this.element.setAttribute(name, String(value));
   }
 
-  /** Without a network, nothing else would say why one can't send. */
+  /** The text in an empty field. Without a network, nothing else would say why one can't send. */
   #hint(isEditable: boolean): string {
     if (!hasTexts()) return '';
     if (this.#view.id && this.#view.composer.isWaiting) return t('wz_chat.deviceOfflineFunctionalityLimited');

@@ -7,7 +7,7 @@ interface Waiting {
   video?: Blob;
 }
 
-/** By conversation. No store takes files: they wait as long as the page lives. */
+/** What was left in each conversation. No store takes files: they wait as long as the page lives. */
 const waiting = new Map<string, Waiting>();
 
 /** Keeps something for the user's return to the conversation, as their text is kept. */

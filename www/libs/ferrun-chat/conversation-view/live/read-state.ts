@@ -3,7 +3,7 @@ import { isConfirmed, nothingRead, timeOf, type Message, type Participant } from
 
 export interface Unread {
   first: Message;
-  /** With "+" when older pages may hold more. */
+  /** The number of unread messages, with "+" when older pages may hold more. */
   count: string;
 }
 
