@@ -93,7 +93,7 @@ function finish(account: Account): void {
   forgetRefusal();
   LOG.i('Login', 'Login success!');
 
-  hideVoicemail();
+  unpublishVoicemail();
   if (SETTINGS.isWZAuthEnable() && !USER.isTelephonyOnlyMode()) {
     Ferrun.setFerrunEnabled(Boolean(account.ferrunEnabledOnServer));
   }
@@ -110,7 +110,7 @@ function finish(account: Account): void {
 }
 
 /** Takes the user's voice mailbox off their published numbers: nobody is to call it in place of its owner. */
-function hideVoicemail(): void {
+function unpublishVoicemail(): void {
   const { voiceMailNumber } = USER.account;
   const isVoicemail = ({ type, number }: { type?: string; number?: string }) =>
     type === 'Voicemail' || (type === 'Other' && Boolean(number) && number === voiceMailNumber);

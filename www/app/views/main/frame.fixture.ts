@@ -62,7 +62,7 @@ export function push(title: string, more: object = {}): void {
   send({ name: 'showSubPage', view: 'probe', msg: { title }, ...more } as unknown as Message);
 }
 
-/** What was posted has been heard. */
+/** Waits until what was posted has been heard. */
 export async function moments(count = 1): Promise<void> {
   for (let moment = 0; moment < count; moment++) await new Promise((resolve) => setTimeout(resolve, 5));
 }

@@ -90,7 +90,7 @@ test('who rings is in sight above each dialog, menu and film that covers the cal
   const isBelow = () => offer.outer.getBoundingClientRect().top >= shown()!.getBoundingClientRect().bottom;
   await expect.poll(isBelow).toBe(true);
   offer.dismiss();
-  // One that isn't the app's own, and takes all that is in it along.
+  // This dialog isn't the app's own, and takes all that is in it along when it goes.
   const above = ce('dialog', '', '', document.body);
   above.showModal();
   await expect.poll(() => shown()?.parentElement).toBe(above);

@@ -38,7 +38,7 @@ import { searchTextOf } from './text.ts';
 /** In ms after the last key. */
 const PAUSE = 200;
 
-/** After these, the same text may find something else. */
+/** Messages after which the same text may find something else. */
 const news: readonly MessageName[] = ['newChatMessage', 'vmListUpdated', 'updateSearch', 'devcontacts'];
 
 /** One box that finds people, chats, voicemails, calls, streams and meetings, and dials what is typed. */
@@ -56,7 +56,7 @@ class SearchPage {
   private readonly results: Results;
   private readonly typing = new holdoff(() => this.refresh());
   private readonly overlay = { close: () => this.setActive(false) };
-  /** Only the newest search draws. */
+  /** The newest search, which alone draws. */
   private run = new AbortController();
   private isActive = false;
   private callRings = false;

@@ -80,7 +80,7 @@ export class PageTransition {
     this.start();
   }
 
-  /** Also ends a slide that is under way. */
+  /** Ends the transition, also in the middle of its slide. */
   done(): void {
     if (this.isDone) return;
     this.isDone = true;
