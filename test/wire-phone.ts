@@ -61,6 +61,7 @@ export async function openWirePhone() {
   const contact: Header = ['Contact', `<sip:phone@127.0.0.1:${port}>`];
   const sdp: Header = ['Content-Type', 'application/sdp'];
   let calls = 0;
+  let ownLine: Media;
 
   /** Waits for a request by its method, or for a response by its status. Earlier messages are dropped. */
   async function next(...wanted: (string | number)[]): Promise<Message> {
@@ -133,8 +134,8 @@ export async function openWirePhone() {
     /** Calls a number. */
     async call(number: string, at: number, from: string, headers: Header[] = []): Promise<void> {
       proxy = { address: '127.0.0.1', port: at, family: 'IPv4', size: 0 };
-      const line = new Media('127.0.0.1', () => {});
-      lines.add(line);
+      ownLine = new Media('127.0.0.1', () => {});
+      lines.add(ownLine);
       send({
         method: 'INVITE',
         target: `sip:${number}@uc.test`,
@@ -149,8 +150,22 @@ export async function openWirePhone() {
           sdp,
           ...headers,
         ],
-        body: await line.offer(),
+        body: await ownLine.offer(),
       });
+    },
+    /** Waits until somebody takes its call. There is no sound before `begin`. */
+    async answered() {
+      const answer = await next(200);
+      const [to, from] = [header(answer, 'From').replace(';tag=one', ''), header(answer, 'To')];
+      const rest = answer.headers.toReversed().filter(([name]) => !['From', 'To'].includes(name));
+      /** As if the other side had made the call: `request` goes by that. */
+      const invite: Message = { ...answer, headers: [['From', from], ['To', to], ...rest] };
+      this.request(invite, 'ACK');
+      const begin = async () => {
+        await ownLine.accept(answer.body);
+        return ownLine.answerAgain('');
+      };
+      return { invite, begin };
     },
     close(): void {
       clearInterval(echo);

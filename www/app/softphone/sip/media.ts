@@ -56,19 +56,18 @@ export function answerWhileHeld(answer: string): string {
 }
 
 /**
- * Ends an offer that was refused or got no answer, so that the sound stays as it was. Chromium can take an offer back
- * (rollback), but may then never hear the other side again: so the other side's last description is used as the answer.
+ * Ends an own offer that was refused or has no answer, before the other side's is taken. The browser would take it back
+ * by itself (rollback), but after that Chromium never plays the other side again where that one has made the call. So
+ * the other side's last description is used as the answer, and the sound stays as it was, also after an ICE restart.
  */
-export function settleOffer(connection: RTCPeerConnection): void {
+export async function settleOffer(connection: RTCPeerConnection): Promise<void> {
   const {
     pendingLocalDescription: offer,
     currentLocalDescription: own,
     currentRemoteDescription: theirs,
   } = connection;
-  const iceUserOf = ({ sdp }: RTCSessionDescription) => /^a=ice-ufrag:.*/m.exec(sdp)?.[0];
-  // After an ICE restart that would be no answer: the other side knows nothing of the new candidates.
-  if (!offer || !own || !theirs || iceUserOf(offer) !== iceUserOf(own)) return;
+  if (!offer || !own || !theirs) return;
   const role = own.sdp.includes('a=setup:active') ? 'passive' : 'active';
   const sdp = theirs.sdp.replaceAll('a=setup:actpass', `a=setup:${role}`);
-  connection.setRemoteDescription({ type: 'answer', sdp }).catch(nullFunc);
+  await connection.setRemoteDescription({ type: 'answer', sdp }).catch(nullFunc);
 }

@@ -1,5 +1,5 @@
 import type { ReInviteEvent, RTCSession } from 'jssip/lib/RTCSession.js';
-import { holdHere, isReadyToOffer, offerSound } from './library.ts';
+import { beforeOffer, holdHere, isReadyToOffer, offerSound } from './library.ts';
 import { answerWhileHeld, hasKnownCodec, settleOffer } from './media.ts';
 
 /** The pause, in ms, before the next look whether SIP allows another offer yet. */
@@ -106,6 +106,8 @@ export class Reinvites {
     if (this.isAsking && !isLost) return reject({ status_code: REQUEST_PENDING });
     if (request.body && !hasKnownCodec(request.body)) return reject({ status_code: NOT_ACCEPTABLE });
     if (this.isAsking) this.giveUpOffer();
+    const { session } = this;
+    beforeOffer(session, () => settleOffer(session.connection));
     // The other side can be reached: an offer of ours that waits for that can follow at once.
     this.endPause();
     void this.agree();
@@ -208,7 +210,6 @@ export class Reinvites {
         // The answer to an offer that was given up comes too late.
         if (this.giveUpOffer !== giveUp) return;
         this.giveUpOffer = () => {};
-        if (this.isAsking) settleOffer(connection);
         this.isAsking = false;
         resolve(status);
       };
