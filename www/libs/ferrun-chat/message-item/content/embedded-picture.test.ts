@@ -31,6 +31,13 @@ test.each([
       ),
     ),
   ],
+  [
+    'an icon in its frame',
+    plain(
+      drawing(`<g clip-path="url(#clip0_1_2)"><path d="M0 0h9"/></g>
+        <defs><clipPath id="clip0_1_2"><rect width="24" height="24" fill="white"/></clipPath></defs>`),
+    ),
+  ],
 ])('%s is shown', (_what, address) => {
   expect(embeddedPicture(address)).toBe(address);
 });
@@ -41,7 +48,11 @@ const hidden = [
   '<pattern id="p"/>',
   '<marker id="m"/>',
   '<mask id="m"/>',
-  '<clipPath id="c"/>',
+  '<clipPath id="c"><rect/><rect/></clipPath>',
+  '<clipPath id="c" clip-path="url(#d)"><rect/></clipPath>',
+  '<clipPath id="c"><rect clip-path="url(#d)"/></clipPath>',
+  '<clipPath id="c"><rect style="clip-path:url(#d)"/></clipPath>',
+  '<clipPath id="c"><rect/></clipPath><style>*{all:inherit}</style>',
   '<filter id="f"/>',
   '<image href="data:image/png;base64,AA"/>',
   '<animate attributeName="x"/>',

@@ -19,6 +19,9 @@ const harmless = new RegExp(
 /** How anything else begins: an element, a function, a rule, or a sign that stands for another. Dashes can be countless. */
 const remains = /[<(@\\]|&#|dasharray/i;
 
+/** Design tools cut each icon to its frame. Frames that are cut themselves, also by a style, could multiply. */
+const frame = /<clipPath id=["'][\w-]+["']>\s*(<rect(?![^<>]*(?:clip|style))[^<>]*\/>)\s*<\/clipPath>/g;
+
 /** A picture that lies in the message itself, as a `data:` address. None for a drawing with more than simple shapes. */
 export function embeddedPicture(address: string): string | undefined {
   // Browsers leave these out wherever they stand.
@@ -37,7 +40,8 @@ function isSymbol(type: string, content: string): boolean {
     const text = decodeURIComponent(content.replace(/%(?![\da-f]{2})/gi, '%25'));
     const drawing = parameters[1] ? fromBase64(text) : text;
     const [, encoding = 'utf-8'] = /encoding\s*=\s*["']([^"']*)/.exec(drawing) ?? [];
-    return /^utf-8$/i.test(encoding) && !remains.test(drawing.replace(harmless, ''));
+    const uncut = drawing.includes('<style') ? drawing : drawing.replace(frame, '$1');
+    return /^utf-8$/i.test(encoding) && !remains.test(uncut.replace(harmless, ''));
   } catch {
     return false;
   }
