@@ -1,3 +1,4 @@
+import { isOffline } from '../../cloud/state.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
@@ -18,9 +19,14 @@ import type { ConversationContent } from './conversation-content.ts';
 const offersMeetApp = ({ isFerrun }: ConversationContent) => isFerrun && isMeetingAppActivated();
 
 export function meetAppAction(self: ConversationContent): ContextAction {
-  const disabled = kivo.app.launchedWithoutInternet;
   const fn = () => self.startMeetApp();
-  return { optionType: kinds.meetApp, label: Locale.S.VideoMeet, icon: 'meeting', disabled, fn };
+  return {
+    optionType: kinds.meetApp,
+    label: Locale.S.VideoMeet,
+    icon: 'meeting',
+    disabled: isOffline(),
+    fn,
+  };
 }
 
 export function quickLaunchOptions(self: ConversationContent, info: SelectInfo, search?: boolean) {
@@ -45,12 +51,12 @@ export function communicationActions(
   info: SelectInfo,
   search?: boolean,
 ): ContextAction[] {
-  const { launchedWithoutInternet, launchedWithoutServer } = kivo.app;
+  const { launchedWithoutServer } = kivo.app;
   const others = self.selflessContacts;
   const own = new Map<string | undefined, boolean>();
   if (self.isGroupChat) own.set(kinds.email, !CONTACTS.anyoneHasPrimEmail(others));
   // On the platform, also somebody whom the directory lacks can be written to.
-  if (self.isFerrun) own.set(kinds.chat, launchedWithoutInternet);
+  if (self.isFerrun) own.set(kinds.chat, isOffline());
   else if (self.isGroupChat) own.set(kinds.chat, launchedWithoutServer);
   const actions = actionsOfPerson(self, info, search)
     .filter(({ optionType }) => optionType !== kinds.meetApp && optionType !== kinds.adhoc)

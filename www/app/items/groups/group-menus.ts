@@ -84,17 +84,16 @@ function action(
 export function communicationActions(self: GroupContent): ContextAction[] {
   if (isTelephonyOnlyMode()) return [];
   const { Chat, DefaultEmailField, VideoMeet, ConferenceAdHoc } = Locale.S;
-  const { launchedWithoutInternet, launchedWithoutServer } = kivo.app;
+  const { launchedWithoutServer } = kivo.app;
   const members = self.getContacts();
   const ferrun = isCloudChat();
-  const hasNoChat = (ferrun && launchedWithoutInternet) || !canChat(self);
   const hasNoMail = !members.some(({ primaryEmail }) => primaryEmail);
   const offersAdhoc = offersAdhocMeeting() && CONTACTS.anyoneHasPrimEmail(members);
   return [
-    offersChat() && action(kinds.chat, Chat, 'chat', hasNoChat, () => self.startChat({ ferrun })),
+    offersChat() && action(kinds.chat, Chat, 'chat', !canChat(self), () => self.startChat({ ferrun })),
     action(kinds.email, DefaultEmailField, 'mail', hasNoMail, () => self.sendEmail()),
     offersMeetingApp(self) &&
-      action(kinds.meetApp, VideoMeet, 'meeting', launchedWithoutInternet, () => self.startMeetApp()),
+      action(kinds.meetApp, VideoMeet, 'meeting', isOffline(), () => self.startMeetApp()),
     offersAdhoc &&
       action(kinds.adhoc, ConferenceAdHoc, 'meeting', launchedWithoutServer, () => self.startZEBMeet()),
   ].filter((each) => each !== false);

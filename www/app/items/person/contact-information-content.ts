@@ -8,7 +8,7 @@ import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-optio
 import type { Icon } from '../../widgets/icon.ts';
 import { BaseContentInterface } from '../base.ts';
 import type { ContextAction, Person } from '../records.ts';
-import { isCloudChat } from './quick-launch.ts';
+import { hasChatService, isCloudChat } from './quick-launch.ts';
 
 export const [HEADING, PHONE, EMAIL, CHAT, GROUP] = [0, 1, 2, 3, 4] as const;
 
@@ -69,7 +69,6 @@ export class ContactInformationContent extends BaseContentInterface {
   override getCommunicationActionFunctions(): ContextAction[] {
     const { button, type } = this.item;
     if (!button) return [];
-    const { launchedWithoutInternet, launchedWithoutServer } = kivo.app;
     const { Call, DefaultEmailField, Chat } = Locale.S;
     const { call, email, chat } = CustomContextMenuOptions;
     const fn = () => button.action?.();
@@ -81,16 +80,15 @@ export class ContactInformationContent extends BaseContentInterface {
             optionType: call,
             label: Call,
             icon: 'call',
-            disabled: isDead || launchedWithoutInternet || this.isPrivate,
+            disabled: isDead || kivo.app.launchedWithoutInternet || this.isPrivate,
             fn,
           },
         ];
       case EMAIL:
         return [{ optionType: email, label: DefaultEmailField, icon: 'mail', fn }];
       case CHAT: {
-        const isCloud = isCloudChat();
-        if (isCloud && isBasicUser()) return [];
-        const disabled = isDead || (isCloud ? launchedWithoutInternet : launchedWithoutServer);
+        if (isCloudChat() && isBasicUser()) return [];
+        const disabled = isDead || !hasChatService();
         return [{ optionType: chat, label: Chat, icon: 'chat', disabled, fn }];
       }
       default:

@@ -126,3 +126,18 @@ test.each([
   const names: Record<string, string> = { bob: 'Bob', [ANN]: 'Ann $& Co' };
   expect(listText({ createdBy: 'bob', ...record }, (id) => names[id] ?? '', true)).toBe(text);
 });
+
+test('what needs the platform is grey only while there is no network, whatever the start had', () => {
+  Object.assign(kivo.app, { launchedWithoutInternet: true });
+  const chat = new FerrunChatContent(listed());
+  const stream = new FerrunStreamContent(listed());
+  const needy = ['DeleteOption', 'ChatOption', 'LeaveFerrunStreamOption', 'EditOption'];
+  const grey = [0, 2].map((networkState) => {
+    Object.assign(kivo.app, { networkState });
+    const actions = [chat.removal(), ...chat.getCommunicationActionFunctions()];
+    return [...actions, ...stream.getContextualActionFunctions()]
+      .filter(({ disabled, optionType }) => disabled && needy.includes(optionType!))
+      .map(({ optionType }) => optionType);
+  });
+  expect(grey).toEqual([needy, []]);
+});

@@ -1,5 +1,5 @@
 import { constants } from '../../../cloud/constants.ts';
-import { kivo } from '../../../core/kivo.ts';
+import { isOffline } from '../../../cloud/state.ts';
 import { Locale } from '../../../core/locale.ts';
 import { get as getSetting } from '../../../core/settings/lookup.ts';
 import type { SettingPath } from '../../../core/settings/paths.ts';
@@ -12,13 +12,16 @@ import type { ContextAction } from '../../records.ts';
 type Removal = ContextAction & { label: string };
 
 export function hideAction(): Removal {
-  const disabled = kivo.app.launchedWithoutInternet;
-  return { optionType: kinds.remove, label: Locale.S.Hide, icon: 'hide', disabled };
+  return { optionType: kinds.remove, label: Locale.S.Hide, icon: 'hide', disabled: isOffline() };
 }
 
 export function leaveAction(): Removal {
-  const disabled = kivo.app.launchedWithoutInternet;
-  return { optionType: kinds.leaveFerrunStreamOption, label: Locale.S.Leave, icon: 'leave', disabled };
+  return {
+    optionType: kinds.leaveFerrunStreamOption,
+    label: Locale.S.Leave,
+    icon: 'leave',
+    disabled: isOffline(),
+  };
 }
 
 /** Asks a question. Everything but OK is a no. With a setting, the user can choose not to be asked again. */

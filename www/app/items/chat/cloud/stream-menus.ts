@@ -1,3 +1,4 @@
+import { isOffline } from '../../../cloud/state.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { isBasicUser, isMeetingAppActivated } from '../../../server/user/rights.ts';
@@ -31,7 +32,7 @@ export function communicationActions(self: FerrunStreamContent): ContextAction[]
 }
 
 export function contextualActions(self: FerrunStreamContent): ContextAction[] {
-  const disabled = kivo.app.launchedWithoutInternet;
+  const disabled = isOffline();
   return [
     { ...self.removal(), fn: () => self.leaveStream() },
     { optionType: kinds.edit, label: Locale.S.Edit, icon: 'edit', disabled, fn: () => self.editItem() },
