@@ -7,6 +7,12 @@ import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
 // prettier-ignore
 export const retryIntervals: readonly number[] = [0, ...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
 
+/**
+ * A link that is back within so many ms has only blinked: nothing ends, and nobody is told. By then the third attempt,
+ * which begins after ten seconds, has had time to log in.
+ */
+export const BLINK = 13_000;
+
 type MessageCallback = (event: MessageEvent, message: unknown) => void;
 
 let instances = 0;
