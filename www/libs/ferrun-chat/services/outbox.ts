@@ -61,6 +61,8 @@ function newTag(message: Message): void {
  */
 export class Outbox {
   readonly events$ = new Subject<OutboxEvent>();
+  /** What an earlier page has sent without an answer may still turn out to have arrived. */
+  isInDoubt = true;
   #services: Services;
   /** In the order in which they were written. */
   #entries = new Map<string, Entry>();
@@ -417,6 +419,7 @@ export class Outbox {
       };
       await this.#lookFor(entry, triedOn).then(forget, log.failure(where));
     }
+    if (this.#services.session.isSignedIn) this.isInDoubt = false;
   }
 
   /** Stores the message, and answers whether that worked. A store that refuses stops nothing. */
