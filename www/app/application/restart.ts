@@ -5,6 +5,7 @@ import { DATASTORE } from '../store/datastore.ts';
 import { showToast } from '../widgets/notices/toasts.ts';
 import { build } from '../core/build.ts';
 import { on } from '../core/bus.ts';
+import { unasked } from '../core/input/late-press.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -64,7 +65,10 @@ async function loadAgain(reason: string, text: string, title: string): Promise<v
  */
 function tell(text: string, title: string): Promise<void> {
   return new Promise((resolve) => {
-    const show = () => showToast(text, title, { onClose: resolve, onTakenOff });
+    const show = () => {
+      unasked();
+      showToast(text, title, { onClose: resolve, onTakenOff });
+    };
     const onTakenOff = () => {
       const callsEnd = new AbortController();
       const onCalls = ({ calls }: { calls: readonly unknown[] }) => {

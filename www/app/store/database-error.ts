@@ -1,3 +1,4 @@
+import { unasked } from '../core/input/late-press.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
@@ -7,6 +8,7 @@ const TOLD = 'databaseFull';
 
 /** Says that the database has failed for good, closed under the app. The notice's button restarts. */
 export function showDatabaseError(): void {
+  unasked();
   DialogUtils.showToast(Locale.S.DatabaseError, Locale.S.DatabaseErrorTitle, {
     onClose: () => kivo.app.restart(),
   });

@@ -136,6 +136,13 @@ test('what comes while somebody types isn’t what they have pressed before', as
   expect(heard).toEqual(['below']);
 });
 
+test('what comes to somebody who has long pressed nothing comes by itself', () => {
+  press(300, { timeStamp: performance.now() - 31_000 });
+  come();
+  press(100);
+  expect(heard).toEqual(['below']);
+});
+
 test.each([
   ['Hasty', 200, []],
   ['Calm', 400, ['layer', 'layer']],

@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { on, post } from '../../core/bus.ts';
+import { unasked } from '../../core/input/late-press.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -38,6 +39,7 @@ export function followLocationService(place: HTMLElement, signal: AbortSignal): 
 }
 
 function askForRestart(): void {
+  unasked();
   showToast(Locale.S.ServiceProviderChangedTitle, Locale.S.EmergencyLocation, {
     onClose: () => kivo.app.restart(),
   });
