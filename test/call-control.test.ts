@@ -100,6 +100,24 @@ test('Ann calls Bob, consults Dev, swaps them, loses her link, and makes it a co
   actions.setCompany({ eventsFirst: false });
 });
 
+test('whoever calls two numbers for help goes back to the first by calling it again', async () => {
+  await begin();
+  const { actions, company: all } = company.servers;
+  const dial = (number: string) => page.evaluate(`PHONE_UI.makePhoneCall('${number}')`);
+  const ringing = (number: string) =>
+    allLegs(all).find(({ phone, state }) => phone.number === number && state === 'ringing');
+  for (const number of ['911', '112']) {
+    await dial(number);
+    await expect.poll(() => ringing(number)).toBeTruthy();
+    actions.answer({ session: ringing(number)!.session });
+  }
+  await expectCalls('911 ACTIVE LOCAL_HOLD', '112 ACTIVE');
+  await dial('911');
+  await expectCalls('911 ACTIVE', '112 ACTIVE LOCAL_HOLD');
+  for (const _ of '12') actions.hangUp({ person: 'ann' });
+  await expectCalls();
+});
+
 test('a call and its blind transfer go through although their answers get lost', async () => {
   await begin();
   const { actions, troubles } = company.servers;

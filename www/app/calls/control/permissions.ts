@@ -50,7 +50,7 @@ export function isHoldAllowed(call: MaybeCall, given?: MaybeSession): boolean {
 }
 
 export function isRetrieveAllowed(call: MaybeCall, given?: MaybeSession): boolean {
-  if (!call || isTalkingToHelp()) return false;
+  if (!call || (isTalkingToHelp() && !call.isForHelp)) return false;
   const [{ holdState }, session, { pspCall }] = [given ?? call, given ?? call.getFirstSession(), call];
   const isOwnHold =
     holdState === LOCAL_HOLD || (holdState === UNKNOWN_HOLD && call.hasAction(CALL_ACTION.HOLD));

@@ -116,10 +116,15 @@ export class CallV2 {
   toBeDeleted?: boolean;
   debugDestination?: Destination;
 
-  /** The user has called for help with it, on whichever phone. */
-  get isForHelp(): boolean {
+  /** The number under which the user has called for help with it, on whichever phone. */
+  get helpNumber(): string | undefined {
     const dialled = this.pspCall?.properties?.CallNumber || this.dialedNumber || this.pspDisplayNumber;
-    return this.direction === CALL_DIRECTION.OUTGOING && isEmergencyNumber(dialled.split('@')[0]!);
+    const [number] = dialled.split('@');
+    const isForHelp = this.direction === CALL_DIRECTION.OUTGOING && isEmergencyNumber(number!);
+    return isForHelp ? number : undefined;
+  }
+  get isForHelp(): boolean {
+    return this.helpNumber !== undefined;
   }
 
   updateCtiCall(event: CtiCallEvent, session: CtiSession, caller: CtiCallerInfo): CtiChange {

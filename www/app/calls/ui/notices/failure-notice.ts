@@ -44,7 +44,7 @@ let briefAt = -Infinity;
 /** Says why a call failed, and tells whether it did. */
 export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, extended?: Code): boolean {
   if (isPSP && notice?.kind === 'deskPhone') dismissCallFailed();
-  if (call?.isForHelp && !call.timeActive && (isPSP || onHelpFailed())) {
+  if (call?.isForHelp && !call.timeActive && (isPSP || onHelpFailed(call))) {
     // Whoever looks for help tells it, and what else can be done. The softphone will say itself that it has failed.
     if (isPSP || !call.pspCall) endFailedCall(call, isPSP, call.pspCall);
     return true;
