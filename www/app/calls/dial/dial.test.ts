@@ -316,6 +316,7 @@ describe('in a browser', () => {
   test('where the phone that is set can’t call, the user reads that, not that the softphone is off', async () => {
     const { isPspOn, isPSPReady } = stage.PSP;
     Object.assign(stage.PSP, { isPspOn: () => false, isPSPReady: () => false });
+    stage.USER.destinations = [desk, { ...softphone, clHasSoftphone: true }];
     stage.SETTINGS.set('general.use_softphone', false);
     stage.replies.push(() => Promise.reject(new Error('No')));
     await dial('911');
