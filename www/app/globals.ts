@@ -87,7 +87,7 @@ import { VmQuery } from './calls/voicemail/query.ts';
 import { CallLogItem } from './calls/history/entry.ts';
 import { PSP } from './softphone/index.ts';
 import { WEB_RTC } from './softphone/web/credentials.ts';
-import { SEARCHES } from './items/searches.ts';
+import { SEARCHES } from './items/recent-searches.ts';
 import { WALKTHROUGHS } from './views/walkthroughs/registry.ts';
 import { UserInteraction } from './views/footer/user-interaction.ts';
 import { AvailabilityChooser } from './views/footer/availability.ts';

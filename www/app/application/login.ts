@@ -10,7 +10,7 @@ import { USER } from '../server/user/index.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { STORAGE } from '../store/storage.ts';
-import { showToast } from '../widgets/notices/toasts.ts';
+import { showToast } from '../widgets/dialogs/ok-dialogs.ts';
 import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';

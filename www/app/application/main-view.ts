@@ -2,7 +2,7 @@ import { format, reportException } from '../core/namespace.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import { STATUS } from '../presence/status/index.ts';
 import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
-import { showToast } from '../widgets/notices/toasts.ts';
+import { showToast } from '../widgets/dialogs/ok-dialogs.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';

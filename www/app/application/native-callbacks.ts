@@ -1,7 +1,7 @@
 import { CHATMODEL } from '../chat/index.ts';
 import { PUSH_HANDLER } from '../cloud/push/index.ts';
 import { DATASTORE, type MigratedStore } from '../store/datastore.ts';
-import { showToast } from '../widgets/notices/toasts.ts';
+import { showToast } from '../widgets/dialogs/ok-dialogs.ts';
 import { build } from '../core/build.ts';
 import { post } from '../core/bus.ts';
 import { Locale } from '../core/locale.ts';

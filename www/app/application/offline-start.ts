@@ -25,7 +25,7 @@ import { CALL_LOGS } from '../calls/history/index.ts';
 import { VOICEMAIL } from '../calls/voicemail/index.ts';
 import { PSP } from '../softphone/index.ts';
 import { WALKTHROUGHS } from '../views/walkthroughs/registry.ts';
-import { SEARCHES } from '../items/searches.ts';
+import { SEARCHES } from '../items/recent-searches.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 
 /** The screens wait so long, in ms, for what they show; longer lists come after. */

@@ -2,7 +2,7 @@ import { untilCallsEnd } from '../calls/last-call.ts';
 import { Ferrun } from '../cloud/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
-import { showToast } from '../widgets/notices/toasts.ts';
+import { showToast } from '../widgets/dialogs/ok-dialogs.ts';
 import { build } from '../core/build.ts';
 import { on } from '../core/bus.ts';
 import { unasked } from '../core/input/late-press.ts';

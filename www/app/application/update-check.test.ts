@@ -2,7 +2,10 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { en } from '../../lang/en.ts';
 import { Device } from '../server/settings/device.fixture.ts';
 
-vi.mock('../widgets/notices/toasts.ts', async (original) => ({ ...(await original()), showToast: vi.fn() }));
+vi.mock('../widgets/dialogs/ok-dialogs.ts', async (original) => ({
+  ...(await original()),
+  showToast: vi.fn(),
+}));
 
 test('who is asked to reload the page isn’t in a call', async () => {
   await new Device().start('browser');
@@ -10,7 +13,7 @@ test('who is asked to reload the page isn’t in a call', async () => {
     import('../core/locale.ts'),
     import('../server/http/index.ts'),
     import('../softphone/index.ts'),
-    import('../widgets/notices/toasts.ts'),
+    import('../widgets/dialogs/ok-dialogs.ts'),
     import('./update-check.ts'),
   ]);
   Object.assign(Locale, en);

@@ -27,7 +27,7 @@ import {
 } from './model/constants.ts';
 import * as life from './model/life.ts';
 import { getLogCall, printFeatures } from './model/log-form.ts';
-import { getCallByPspCallId, getCallBySessionId, getRelatedCall } from './model/lookup.ts';
+import { getCallByPspCallId, getCallBySessionId, getRelatedCall } from './model/find-call.ts';
 import { testMergeCalls } from './model/merge-probe.ts';
 import { isNumberMatch } from './model/number-match.ts';
 import { deleteCallthroughCallParams, setCallthroughCallParams } from './model/pending-dials.ts';

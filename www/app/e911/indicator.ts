@@ -10,7 +10,7 @@ import { LOG } from '../core/log.ts';
 import { keepLocally } from '../core/local-store.ts';
 import { USER } from '../server/user/index.ts';
 import { CHANGE_MESSAGE } from '../server/user/messages.ts';
-import { showToast } from '../widgets/notices/toasts.ts';
+import { showToast } from '../widgets/dialogs/ok-dialogs.ts';
 import { DynamicWidthTooltip } from '../widgets/notices/tooltip.ts';
 import { reportChange } from './changes.ts';
 import { configurationOf, isVirtual, localeOf } from './configuration.ts';

@@ -9,7 +9,7 @@ import { slots } from '../core/slots.ts';
 import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 import { ProgressDialog } from '../widgets/dialogs/dialogs.ts';
 import { autoDismissToast } from '../widgets/notices/notices.ts';
-import { showToast } from '../widgets/notices/toasts.ts';
+import { showToast } from '../widgets/dialogs/ok-dialogs.ts';
 import { TAG } from './constants.ts';
 import { helper, openInFrame } from './helper-launch.ts';
 

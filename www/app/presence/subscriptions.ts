@@ -3,7 +3,7 @@ import { WSP } from '../server/socket/index.ts';
 import { USER } from '../server/user/index.ts';
 import { known, loginOf, type Watchable } from './known.ts';
 import { isShown, paint } from './paint.ts';
-import { LIMIT, whoGivesWay } from './room.ts';
+import { LIMIT, whoGivesWay } from './watch-limit.ts';
 import { showAsUnknown } from './unknown.ts';
 import { Watchers } from './watchers.ts';
 import { msSince } from '../core/utils/waiting.ts';

@@ -3,7 +3,7 @@ import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { within } from '../core/utils/waiting.ts';
 import type { dialogBase } from '../widgets/dialogs/dialog-base.ts';
-import { twoButtonToast } from '../widgets/notices/toasts.ts';
+import { twoButtonToast } from '../widgets/dialogs/ok-dialogs.ts';
 
 /** How long somebody who has pressed the button waits for the server's answer, in ms. */
 const PATIENCE = 3000;

@@ -1,7 +1,7 @@
 import { Locale } from '../core/locale.ts';
 import { format } from '../core/namespace.ts';
 import { autoDismissToast } from '../widgets/notices/notices.ts';
-import { showToast } from '../widgets/notices/toasts.ts';
+import { showToast } from '../widgets/dialogs/ok-dialogs.ts';
 import { isSame, kinds, type ShortcutEntry, type ShortcutValue } from './entry.ts';
 import { state } from './state.ts';
 import { saveShortcuts } from './writes.ts';

@@ -21,7 +21,7 @@ import { USER } from '../../server/user/index.ts';
 import { refreshAccount } from './account-refresh.ts';
 import { onClientUpdate } from './client-update.ts';
 import { onActiveDevice, onDeviceUpOrDown, onNumberConversion } from './devices.ts';
-import { onMessageWaiting } from '../../calls/voicemail/message-waiting.ts';
+import { onMessageWaiting } from '../../calls/voicemail/mwi.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';

@@ -16,7 +16,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { VOICEMAIL } from '../../calls/voicemail/index.ts';
-import { SEARCHES } from '../../items/searches.ts';
+import { SEARCHES } from '../../items/recent-searches.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 import { run as attempt } from './run.ts';

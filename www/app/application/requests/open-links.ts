@@ -7,7 +7,7 @@ import { Ferrun } from '../../cloud/index.ts';
 import { isColleague } from '../../store/contacts/colleague.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { queueShowRequest, requestPlaceOf, requestShow } from './show-requests.ts';
 
 /** Opens the place that a link of a notice, or one of the app's own scheme, names. Any other text is nothing. */

@@ -24,7 +24,7 @@ import * as texts from '../../core/utils/texts.ts';
 import * as touch from '../../core/utils/touch.ts';
 import * as versions from '../../core/utils/versions.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 
 /** The toolbox for hosts and for names that are called by text. The app's own code imports the functions. */
 export const Utils = {

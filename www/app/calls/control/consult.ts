@@ -8,7 +8,7 @@ import type { CallV2 } from '../model/call.ts';
 import { CALL_ACTION, CALL_FEATURES, HOLD_STATE } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
 import { broadcastCallEvent } from '../model/events.ts';
-import { forgetConsultation } from '../model/links.ts';
+import { forgetConsultation } from '../model/consultation-pair.ts';
 import { printFeatures } from '../model/log-form.ts';
 import { awaitOwnDial } from '../model/pending-dials.ts';
 import { calls } from '../model/state.ts';

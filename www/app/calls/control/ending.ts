@@ -6,7 +6,7 @@ import type { CallV2 } from '../model/call.ts';
 import { CALL_ACTION, CALL_FEATURES, CALL_STATE } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
 import { broadcastCallEvent } from '../model/events.ts';
-import { linkedCall, unlink } from '../model/links.ts';
+import { linkedCall, unlink } from '../model/consultation-pair.ts';
 import { clearCallSessions } from '../model/removal.ts';
 import { retrieveCtiCall } from './hold.ts';
 import { callOf, referenceOf, refuse, rollBack, send } from './request.ts';

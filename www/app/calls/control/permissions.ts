@@ -9,7 +9,7 @@ import { shouldUseCtiICFeatures } from '../model/call-states.ts';
 import type { CallV2 } from '../model/call.ts';
 import { CALL_ACTION, CALL_FEATURES as CAN, CALL_STATE, HOLD_STATE } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
-import { linkedCall } from '../model/links.ts';
+import { linkedCall } from '../model/consultation-pair.ts';
 import type { MaybeCall, MaybeSession } from './request.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 

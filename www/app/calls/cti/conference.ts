@@ -9,7 +9,7 @@ import type { CallV2, ConfParticipant } from '../model/call.ts';
 import { CALL_ACTION, CALL_FEATURES, CALL_STATE, HOLD_STATE, TAG } from '../model/constants.ts';
 import type { HoldState } from '../model/constants.ts';
 import { broadcastCallEvent } from '../model/events.ts';
-import { forgetConsultation, linkedCall, primaryCall, unlink } from '../model/links.ts';
+import { forgetConsultation, linkedCall, primaryCall, unlink } from '../model/consultation-pair.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
 import { eventForLog, getLogCall } from '../model/log-form.ts';
 import { clearCallSessions } from '../model/removal.ts';

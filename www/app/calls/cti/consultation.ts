@@ -5,7 +5,7 @@ import { addCallAction, removeCallAction } from '../model/actions.ts';
 import type { States } from '../model/call-states.ts';
 import type { CallV2 } from '../model/call.ts';
 import { CALL_ACTION, CALL_FEATURES, HOLD_STATE, TAG } from '../model/constants.ts';
-import { link, linkedCall, namesPrimaryCall, primaryCall, putAside } from '../model/links.ts';
+import { link, linkedCall, namesPrimaryCall, primaryCall, putAside } from '../model/consultation-pair.ts';
 import { calls } from '../model/state.ts';
 import { announceStates, type Occurrence } from './occurrence.ts';
 

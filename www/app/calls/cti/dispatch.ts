@@ -8,7 +8,7 @@ import { TAG } from '../model/constants.ts';
 import { readCtiEvent, type CtiCallEvent } from '../model/cti-event.ts';
 import { isOfEndedSession } from '../model/ended.ts';
 import { eventForLog, printFeatures } from '../model/log-form.ts';
-import { callOfEvent, type CtiCallLookup, type Reach } from '../model/lookup.ts';
+import { callOfEvent, type CtiCallLookup, type Reach } from '../model/find-call.ts';
 import { onCallConferenceHeld, onCallDeviceDropped } from './conference.ts';
 import { onCallCleared, onCallFailed, onCallTransferred } from './ending.ts';
 import type { Handler } from './occurrence.ts';

@@ -3,7 +3,7 @@ import type { CallV2 } from '../model/call.ts';
 import type { CtiCallEvent } from '../model/cti-event.ts';
 import type { CtiSession } from '../model/cti-session.ts';
 import { broadcastCallEvent } from '../model/events.ts';
-import type { CtiCallLookup } from '../model/lookup.ts';
+import type { CtiCallLookup } from '../model/find-call.ts';
 
 /** An event together with the call and the session that it is about. */
 export interface Occurrence {

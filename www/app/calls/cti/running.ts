@@ -13,7 +13,7 @@ import {
   type HoldState,
 } from '../model/constants.ts';
 import { broadcastCallEvent } from '../model/events.ts';
-import { forgetConsultation, linkedCall, putAside } from '../model/links.ts';
+import { forgetConsultation, linkedCall, putAside } from '../model/consultation-pair.ts';
 import { eventForLog } from '../model/log-form.ts';
 import { clearCallSessions } from '../model/removal.ts';
 import { isConferenceEvent, takeConference } from './conference.ts';

@@ -17,7 +17,7 @@ import { finding } from '../../views/history/filter.ts';
 import { forgetCalls, sections } from '../../views/search/sections.ts';
 import { en } from '../../../lang/en.ts';
 import { CallLogItem, handOut, storedRecord, type CallListType, type CallRecord } from './entry.ts';
-import { markMissed, recent, unlisted } from './process.ts';
+import { markMissed, recent, unlisted } from './compare.ts';
 import { CallQuery } from './query.ts';
 import { CALL_LOGS } from './index.ts';
 

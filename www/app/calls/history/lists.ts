@@ -4,7 +4,7 @@ import { reportException } from '../../core/namespace.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { storedRecord, type CallListType, type CallLogItem } from './entry.ts';
-import { newestFirst } from './process.ts';
+import { newestFirst } from './compare.ts';
 
 export const TAG = 'CallLogs';
 export const listTypes = ['INCOMING', 'OUTGOING', 'MISSED'] as const;

@@ -21,7 +21,7 @@ import {
   storeList,
   TAG,
 } from './lists.ts';
-import { LONGEST_CALL, markMissed, recent, unlisted } from './process.ts';
+import { LONGEST_CALL, markMissed, recent, unlisted } from './compare.ts';
 
 /**
  * In ms: how long the result of a reconciliation is shared after its end. The server tells of a deletion also to the

@@ -5,7 +5,7 @@ import { tellSoftphone } from '../model/call-updates.ts';
 import type { CallV2 } from '../model/call.ts';
 import { CALL_DIRECTION, CALL_STATE, HOLD_STATE, TAG } from '../model/constants.ts';
 import { getLogCall } from '../model/log-form.ts';
-import { getRelatedCall, type CallLookup } from '../model/lookup.ts';
+import { getRelatedCall, type CallLookup } from '../model/find-call.ts';
 
 /** Fields in which the server's word, where there is one, goes before the softphone's. */
 const WHERE_SET = [

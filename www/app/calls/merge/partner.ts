@@ -4,7 +4,7 @@ import type { CallV2 } from '../model/call.ts';
 import { TAG } from '../model/constants.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
-import type { CallLookup } from '../model/lookup.ts';
+import type { CallLookup } from '../model/find-call.ts';
 import type { PspCall } from '../model/psp-call.ts';
 import { calls } from '../model/state.ts';
 import { mergeCalls } from './merge.ts';

@@ -1,5 +1,5 @@
 import { isPlainPage } from '../../core/build.ts';
-import { isDuvo } from './mailbox.ts';
+import { isDuvo } from './state.ts';
 
 export type FileType = '.pdf' | '.tiff' | '.mp3';
 

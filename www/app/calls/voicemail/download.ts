@@ -4,7 +4,7 @@ import { COMMS } from '../../server/http/index.ts';
 import { credentialFor } from '../../server/http/server.ts';
 import { shownAddress } from './address.ts';
 import { PlaybackError, VoicemailLoadError } from './errors.ts';
-import { TAG } from './mailbox.ts';
+import { TAG } from './state.ts';
 
 interface LoadOptions {
   /** From 0 to 1. */

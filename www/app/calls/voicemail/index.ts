@@ -29,7 +29,7 @@ import {
   recount,
   setVoicemailCount,
   TAG,
-} from './mailbox.ts';
+} from './state.ts';
 import { findMessage, type VoicemailEntry, type VoicemailMessage } from './message.ts';
 import { atServer, fetchVoiceMailMessages, onVoicemailNews, verifyPin } from './sync.ts';
 import { windowsHost } from './windows-host.ts';

@@ -8,7 +8,7 @@ import { lacksSpeaker } from '../../core/utils/speaker.ts';
 import { BufferAudio } from './buffer-audio.ts';
 import { PlaybackError, VoicemailLoadError } from './errors.ts';
 import { VOICEMAIL } from './index.ts';
-import { isDuvo, TAG } from './mailbox.ts';
+import { isDuvo, TAG } from './state.ts';
 import { isUnread, type VoicemailMessage } from './message.ts';
 
 interface PlaybackOptions {

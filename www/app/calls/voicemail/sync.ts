@@ -15,7 +15,7 @@ import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { SyncError, syncErrorOf } from './errors.ts';
-import { canOpen, dropEnteredPin, isMWIVoicemail, mailbox, recount, TAG } from './mailbox.ts';
+import { canOpen, dropEnteredPin, isMWIVoicemail, mailbox, recount, TAG } from './state.ts';
 import {
   isUnread,
   messagesIn,

@@ -20,7 +20,7 @@ import { fileTypeOf, secureAddress, shownAddress, transformVoicemailUrl } from '
 import { loadVoicemail } from './download.ts';
 import { SyncError, syncErrorOf } from './errors.ts';
 import { VOICEMAIL } from './index.ts';
-import { mailbox } from './mailbox.ts';
+import { mailbox } from './state.ts';
 import { withNodePrefix, type VoicemailMessage } from './message.ts';
 import type { VoicemailPlayback } from './playback.ts';
 

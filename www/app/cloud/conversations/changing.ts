@@ -1,7 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { TAG } from '../constants.ts';
 import { logFailure, statusOf, unlessTold } from '../failures.ts';
 import { chatClient, updateBadge } from '../state.ts';

@@ -8,7 +8,7 @@ import type { Wish } from '../channel/notification-service.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure, outlasting } from '../failures.ts';
 import { broadcast, cloud, ownId, updateBadge } from '../state.ts';
-import { deservesAutoReply } from './decisions.ts';
+import { deservesAutoReply } from './message-rules.ts';
 import { sendMessage } from './messages.ts';
 import { idIn, isStreamByConvId, readConversation, readMessage } from './records.ts';
 import * as tables from './tables.ts';

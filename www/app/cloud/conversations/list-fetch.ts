@@ -7,11 +7,11 @@ import { holdoff } from '../../core/utils/holdoff.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';
 import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
-import { showToast, twoButtonToast } from '../../widgets/notices/toasts.ts';
+import { showToast, twoButtonToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { TAG } from '../constants.ts';
 import { Backoff, generateBackoffRandValues, isOutage, isRetryable, logFailure } from '../failures.ts';
 import { cloud, isOffline, ownId, whenReady } from '../state.ts';
-import { RetryWindow } from './decisions.ts';
+import { RetryWindow } from './message-rules.ts';
 import { mergePages, prune } from './merge.ts';
 import { announceChanges, conversations, streams } from './tables.ts';
 

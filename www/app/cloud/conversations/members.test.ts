@@ -6,7 +6,10 @@ import { cloud } from '../state.ts';
 import { deleteParticipant } from './members.ts';
 import { streams } from './tables.ts';
 
-vi.mock('../../widgets/notices/toasts.ts', async (original) => ({ ...(await original()), showToast() {} }));
+vi.mock('../../widgets/dialogs/ok-dialogs.ts', async (original) => ({
+  ...(await original()),
+  showToast() {},
+}));
 
 test.each([
   ['all members are known', true, undefined],

@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { untilDone } from '../../server/leaving.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure, statusOf, unlessTold } from '../failures.ts';
 import { chatClient, isOffline, ownId, updateBadge } from '../state.ts';

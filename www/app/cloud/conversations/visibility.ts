@@ -2,7 +2,7 @@ import type { Visibility } from '../../../libs/ferrun-sdk.bundle/chat/records.ts
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure } from '../failures.ts';
 import { broadcast, chatClient, ownId, updateBadge } from '../state.ts';

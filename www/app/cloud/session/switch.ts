@@ -12,7 +12,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure } from '../failures.ts';
-import { showOkDialog } from '../notice.ts';
+import { showOkDialog } from '../ok-dialog.ts';
 import { cloud, isOffline, renewAuthGate } from '../state.ts';
 import { start, startOffline } from './start.ts';
 

@@ -2,7 +2,7 @@ import { addressBook, addressBookAnswers } from './address-book.ts';
 import { davava } from './davava.ts';
 import { device } from './device.ts';
 import { diagnostics } from './diagnostics.ts';
-import { elsewhere } from './elsewhere.ts';
+import { elsewhere } from './other-platforms.ts';
 import { files } from './files.ts';
 import { forwarded, questions } from './forwarded.ts';
 import { network } from './network.ts';

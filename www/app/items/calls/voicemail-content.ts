@@ -1,5 +1,5 @@
 import { VOICEMAIL, type VoicemailEntry, type VoicemailMessage } from '../../calls/voicemail/index.ts';
-import { isDuvo } from '../../calls/voicemail/mailbox.ts';
+import { isDuvo } from '../../calls/voicemail/state.ts';
 import { send } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';

@@ -14,7 +14,7 @@ import { openUrl } from '../../core/utils/addresses.ts';
 import { copyText, getSelectionText } from '../../core/utils/page.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { CustomContextMenu, type ContextAction } from '../../widgets/menus/context-menu.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { icon } from '../../widgets/icon.ts';
 import { showInitials, showPicture } from '../containers/picture.ts';
 import { imageBlock } from '../person/image-block.ts';

@@ -9,7 +9,7 @@ import {
 } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { CustomContextMenuOptions as kinds } from '../../widgets/menus/context-menu-options.ts';
-import { communicationActions as actionsOfPerson } from '../person/context-actions.ts';
+import { communicationActions as actionsOfPerson } from '../person/context-menu.ts';
 import { offersChat } from '../person/quick-launch.ts';
 import { changeSharing, changeSharingWithAll } from '../person/sharing.ts';
 import type { ContextAction, QuickLaunchOption, SelectInfo } from '../records.ts';

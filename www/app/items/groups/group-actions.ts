@@ -8,7 +8,7 @@ import { unlessDone } from '../../server/lost-answers.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import type { Person, SelectInfo } from '../records.ts';
 import { tellNotSaved } from '../shortcut/update-dialog.ts';
 

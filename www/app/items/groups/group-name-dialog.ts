@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { format, reportException } from '../../core/namespace.ts';
 import type { button } from '../../widgets/button.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { failureText } from '../../server/errors.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';

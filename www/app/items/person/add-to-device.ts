@@ -5,7 +5,7 @@ import { format } from '../../core/namespace.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactFull, ExternalContact } from '../../store/contacts/types.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
-import { confirmationToast, showToast } from '../../widgets/notices/toasts.ts';
+import { confirmationToast, showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 
 const TAG = 'NativeContacts';
 

@@ -5,7 +5,7 @@ import type { ShownCall } from '../calls/call-content.ts';
 import type { Person, SelectInfo } from '../records.ts';
 import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 import { getPreferredEmail } from '../../store/contacts/helper.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';

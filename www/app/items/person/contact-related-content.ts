@@ -15,7 +15,7 @@ import type {
   SelectInfo,
   SwipeAction,
 } from '../records.ts';
-import { communicationActions, contextualActions, homeActions } from './context-actions.ts';
+import { communicationActions, contextualActions, homeActions } from './context-menu.ts';
 import { displayName, UNKNOWN_CONTACT } from './name.ts';
 import * as actions from './person-actions.ts';
 import { pictureOf } from './picture.ts';

@@ -5,7 +5,7 @@ import { ContactQuery } from '../../store/contacts/query.ts';
 import type { ContactSearchEntry } from '../../store/contacts/types.ts';
 import type { Person, SearchLine } from '../records.ts';
 import type { ContactRelatedContent } from './contact-related-content.ts';
-import { SEARCHES } from '../searches.ts';
+import { SEARCHES } from '../recent-searches.ts';
 
 interface Match {
   key: string;

@@ -5,7 +5,7 @@ import { format, nullFunc, reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { createNotificationDialog } from '../../widgets/notices/banners.ts';
-import { startOnce, type Begun } from '../meets/begun.ts';
+import { startOnce, type Begun } from '../meets/start-once.ts';
 import { adhocConstants as kinds } from '../meets/constants.ts';
 import { invite } from '../meets/inviting.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';

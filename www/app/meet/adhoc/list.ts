@@ -7,7 +7,7 @@ import { isMinServer } from '../../core/utils/versions.ts';
 import { codes } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { adhocConstants as kinds } from '../meets/constants.ts';
 import { detailsOf, drop, listOf, takeList } from '../meets/details.ts';
 import { isGone } from '../meets/failures.ts';

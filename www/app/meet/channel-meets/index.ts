@@ -1,5 +1,5 @@
 import { Locale } from '../../core/locale.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { meetConstants } from '../meets/constants.ts';
 import type { MeetId } from '../meets/record.ts';
 import { meetState as state } from '../meets/state.ts';

@@ -8,7 +8,7 @@ import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { createNotificationDialog } from '../../widgets/notices/banners.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { LOGO } from '../channels/constants.ts';
-import { startOnce, type Begun } from '../meets/begun.ts';
+import { startOnce, type Begun } from '../meets/start-once.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
 import { tellServerError } from '../meets/failures.ts';
 import { invite } from '../meets/inviting.ts';

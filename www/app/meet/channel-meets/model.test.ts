@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
-import type { Begun } from '../meets/begun.ts';
+import type { Begun } from '../meets/start-once.ts';
 
 // Loaded before the time of a test runs.
 import './index.ts';
 
 const { told } = vi.hoisted(() => ({ told: [] as string[] }));
-vi.mock('../../widgets/notices/toasts.ts', async (original) => ({
+vi.mock('../../widgets/dialogs/ok-dialogs.ts', async (original) => ({
   ...(await original<object>()),
   showToast: (text: string) => told.push(text),
 }));

@@ -7,7 +7,7 @@ import { slots } from '../../core/slots.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { user } from '../../server/user/state.ts';
 import { PSP } from '../../softphone/index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { DAVAVA } from '../channels/index.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
 import { TAG, type MeetId } from '../meets/record.ts';

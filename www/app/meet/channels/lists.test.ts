@@ -7,7 +7,7 @@ import type { DataStore } from '../../store/datastore.ts';
 // Loaded before the time of a test runs.
 import './index.ts';
 
-vi.mock('../../widgets/notices/toasts.ts', async (original) => ({
+vi.mock('../../widgets/dialogs/ok-dialogs.ts', async (original) => ({
   ...(await original<object>()),
   showToast() {},
 }));

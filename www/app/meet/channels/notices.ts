@@ -3,7 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { createNotificationDialog } from '../../widgets/notices/banners.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { acceptInvite } from './changes.ts';
 import { CHANNEL_MEMBER, LOGO } from './constants.ts';
 import { parseLastFeed } from './feed-text.ts';

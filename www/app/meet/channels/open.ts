@@ -9,7 +9,7 @@ import { METRICS } from '../../core/view/metrics.ts';
 import type { View } from '../../core/view/view.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isWZAuthEnable } from '../../server/settings/account.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { CHANNEL_MEMBER, EDIT_CHANNEL } from './constants.ts';
 import { setUnreadCountToZero } from './lists.ts';

@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { joinAnswerOf, type MeetRecord } from './record.ts';
 

@@ -1,5 +1,5 @@
 import { Locale } from '../../core/locale.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { failureOf, isTold } from '../service/bridged.ts';
 
 /** Whether a request has failed because its meet no longer exists. */

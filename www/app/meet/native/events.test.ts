@@ -17,7 +17,7 @@ import { onTokenRenewed } from '../service/login.ts';
 
 /** What the native part and the server were asked, the bus has carried and the user has read, in order. */
 const seen = vi.hoisted((): string[] => []);
-vi.mock('../../widgets/notices/toasts.ts', async (original) => ({
+vi.mock('../../widgets/dialogs/ok-dialogs.ts', async (original) => ({
   ...(await original<object>()),
   showToast: (text: string) => seen.push(text),
 }));

@@ -6,7 +6,7 @@ import { LOG } from '../../core/log.ts';
 import { format, nullFunc } from '../../core/namespace.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { PSP } from '../../softphone/index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { MEET_MODEL } from '../channel-meets/index.ts';
 import { DAVAVA } from '../channels/index.ts';
 import type { ChannelRecord } from '../channels/record.ts';

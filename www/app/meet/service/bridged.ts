@@ -2,7 +2,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import type { HttpFailure, ServerError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { NOT_OFFERED } from './state.ts';
 import { refusalIn } from '../../server/errors.ts';
 

@@ -20,7 +20,7 @@ import { removeCallAction } from '../../calls/model/actions.ts';
 import { findPspCall } from '../../calls/model/call-list.ts';
 import { CALL_ACTION } from '../../calls/model/constants.ts';
 import { broadcastCallEvent } from '../../calls/model/events.ts';
-import { forgetConsultation } from '../../calls/model/links.ts';
+import { forgetConsultation } from '../../calls/model/consultation-pair.ts';
 import { restoreDevicesSoon } from '../devices.ts';
 
 /** How many ended calls are remembered, for late reports of them. They are forgotten while no call is under way. */

@@ -24,7 +24,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { Chooser } from '../../widgets/dialogs/chooser.ts';
 import type { ModalDialog } from '../../widgets/dialogs/modal-dialog.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { Tooltip } from '../../widgets/notices/tooltip.ts';
 import { findTargets, isOwnNumber } from './transfer-targets.ts';
 

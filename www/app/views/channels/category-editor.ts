@@ -14,7 +14,7 @@ import { DAVAVA } from '../../meet/channels/index.ts';
 import { tellFailure } from '../../meet/channels/notices.ts';
 import type { CategoryRecord } from '../../meet/channels/record.ts';
 import { button } from '../../widgets/button.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { CategoryEdits } from './category-edits.ts';
 import { EditorButtons } from './editor-buttons.ts';

@@ -22,7 +22,7 @@ import { pictureAddress } from '../../meet/service/picture-address.ts';
 import { isDavavaGuest } from '../../server/user/rights.ts';
 import { button } from '../../widgets/button.ts';
 import { dropdown } from '../../widgets/menus/dropdown.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { saveChannel, type ChannelChanges } from './channel-save.ts';
 import { EditorButtons } from './editor-buttons.ts';

@@ -11,7 +11,7 @@ import type { ChannelPageRequest } from '../../meet/channels/open.ts';
 import type { ChannelRecord } from '../../meet/channels/record.ts';
 import { ServiceFrame, type WindowMessage } from '../../meet/service/frame.ts';
 import { DAVAVASERVICE } from '../../meet/service/index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import type { Header } from '../header/header.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';

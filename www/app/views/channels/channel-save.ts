@@ -8,7 +8,7 @@ import { DAVAVA } from '../../meet/channels/index.ts';
 import type { CategoryRecord } from '../../meet/channels/record.ts';
 import { failureOf } from '../../meet/service/bridged.ts';
 import { isServerError } from '../../server/errors.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 
 export interface ChannelChanges {
   /** Only if it has changed. */

@@ -14,7 +14,7 @@ import { DAVAVA } from '../../meet/channels/index.ts';
 import { newestFirst, type CategoryRecord } from '../../meet/channels/record.ts';
 import type { MeetRecord } from '../../meet/meets/record.ts';
 import { isDavavaGuest } from '../../server/user/rights.ts';
-import { SEARCHES } from '../../items/searches.ts';
+import { SEARCHES } from '../../items/recent-searches.ts';
 import type { ContextAction } from '../../widgets/menus/context-menu.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { findsChannel, findsMeeting } from '../parts/collaboration.ts';

@@ -16,7 +16,7 @@ import type { Member } from '../../meet/channels/record.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { noteChoice } from '../../widgets/dialogs/half-filled.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import type { RawValue } from '../pickers/who.ts';
 
 /** The people in the channel editor: who is in the channel, who is to be invited, and who is to go. */

@@ -10,7 +10,7 @@ import type { Person } from '../../items/records.ts';
 import { USER } from '../../server/user/index.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { changeFilter, type Filter } from './filter.ts';
-import { SEARCHES } from '../../items/searches.ts';
+import { SEARCHES } from '../../items/recent-searches.ts';
 import { addFilterBox } from '../parts/filter-box.ts';
 
 /** What the page may be opened with. */

@@ -1,5 +1,5 @@
 import { format } from '../../core/namespace.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { REPLACED } from '../../presence/status/queue.ts';
 import type { DynamicStatus } from '../../presence/status/record.ts';
 import { build } from '../../core/build.ts';

@@ -16,7 +16,7 @@ import { WSP } from '../../server/socket/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { openDeviceMenu } from './device-menu.ts';
 import { copyright, openGuestPopup } from './guest.ts';
 import { knownNetwork } from '../main/connection-banner.ts';

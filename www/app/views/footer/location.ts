@@ -7,7 +7,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { RAYBAUM } from '../../e911/index.ts';
 import { isRayBaumActivated } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 
 /** Shows the emergency location's indicator in the element for as long as the account has that service. */
 export function followLocationService(place: HTMLElement, signal: AbortSignal): void {

@@ -13,7 +13,7 @@ import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { webPage } from '../../softphone/web/credentials.ts';
 import { dropdown } from '../../widgets/menus/dropdown.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { Toggle } from '../../widgets/toggle.ts';
 import { softphoneStateText } from './softphone-texts.ts';
 import { PHONE } from '../../calls/dial/phone.ts';

@@ -26,7 +26,7 @@ import { DeleteMode } from '../parts/delete-mode.ts';
 import { PageActions } from '../parts/page-actions.ts';
 import { RowList } from '../parts/row-list.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
-import { SEARCHES } from '../../items/searches.ts';
+import { SEARCHES } from '../../items/recent-searches.ts';
 
 /** In ms. A company that arrives brings hundreds of changes. */
 const PAUSE = 100;

@@ -17,7 +17,7 @@ import type { ServerError } from '../../server/errors.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { button, buttonTable } from '../../widgets/button.ts';
 import { noteChoice } from '../../widgets/dialogs/half-filled.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { rowCross } from '../../widgets/row-button.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { RowList } from '../parts/row-list.ts';

@@ -22,7 +22,7 @@ import { addKeypadButton } from '../parts/keypad-button.ts';
 import { PageActions } from '../parts/page-actions.ts';
 import { hasEmptyPane } from '../parts/row-list.ts';
 import { CallHistoryList, type HistorySource } from './list.ts';
-import { SEARCHES } from '../../items/searches.ts';
+import { SEARCHES } from '../../items/recent-searches.ts';
 import { contactActions } from '../../items/person/contact-actions.ts';
 import { CALL_VIEW } from '../../calls/ui/constants.ts';
 

@@ -9,7 +9,7 @@ import type { View } from '../../core/view/view.ts';
 import type { LineContainer } from '../../items/containers/line/line-container.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
-import { SEARCHES } from '../../items/searches.ts';
+import { SEARCHES } from '../../items/recent-searches.ts';
 import { RowList, type Emptiness } from '../parts/row-list.ts';
 import { Gathering } from './gathering.ts';
 import { channelKey, chatKey, sources, type HomeEntry } from './sources.ts';

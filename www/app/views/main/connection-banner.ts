@@ -9,7 +9,7 @@ import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { offerRestartAgain } from '../../server/restart-offer.ts';
 import { WSP } from '../../server/socket/index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { icon } from '../../widgets/icon.ts';
 import { readOut } from '../../widgets/layers.ts';
 import { releaseWebPhone, stopWebPhone } from './web-phone.ts';

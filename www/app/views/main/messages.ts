@@ -13,7 +13,7 @@ import { isMinServer } from '../../core/utils/versions.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { handleChatNotif, updateBadgeCount } from './badges.ts';
 import { verifyDeployment } from './updates/deployment-check.ts';
 import type { MainView } from './main-view.ts';

@@ -13,7 +13,7 @@ import type { JSView } from '../../core/view/view.ts';
 import type { MeetParticipant } from '../../items/meet/participant-content.ts';
 import { makeContent } from '../../items/registry.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
-import type { Begun } from '../../meet/meets/begun.ts';
+import type { Begun } from '../../meet/meets/start-once.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { tellFailure } from '../../meet/channels/notices.ts';
 import type { ChannelRecord, Member, ServiceUser } from '../../meet/channels/record.ts';

@@ -9,7 +9,7 @@ import { contactFor } from '../../items/meet/adhoc-meet-content.ts';
 import { ContactContent } from '../../items/person/contact-content.ts';
 import type { Person } from '../../items/records.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
-import type { Begun } from '../../meet/meets/begun.ts';
+import type { Begun } from '../../meet/meets/start-once.ts';
 import type { Invitee } from '../../meet/meets/record.ts';
 import { USER } from '../../server/user/index.ts';
 import { button } from '../../widgets/button.ts';

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { slots } from '../../core/slots.ts';
 import { LOCATIONS } from '../../presence/places/index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 
 export function tellMissing(what: TextKey): void {
   showToast(Locale.S[what], Locale.S.LocationServices);

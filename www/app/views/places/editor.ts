@@ -13,7 +13,7 @@ import { isCorporate, isPosition, setsStatus, type StatusLocation } from '../../
 import { LOCATIONS } from '../../presence/places/index.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { button } from '../../widgets/button.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { dropdown } from '../../widgets/menus/dropdown.ts';
 import { Input } from '../../widgets/input.ts';
 import { stdHeader } from '../header/std-header.ts';

@@ -15,7 +15,7 @@ import { isPosition, positionOf, type Position } from '../../presence/places/geo
 import { LOCATIONS } from '../../presence/places/index.ts';
 import { button } from '../../widgets/button.ts';
 import { Chooser } from '../../widgets/dialogs/chooser.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { isFrom, tell, type FromFrame, type Prediction, type ToFrame } from './map-messages.ts';
 

@@ -16,7 +16,7 @@ import { TooManySchedulesError } from '../../server/errors.ts';
 import { button } from '../../widgets/button.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { askToDiscard, noteChoice } from '../../widgets/dialogs/half-filled.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { dropdown } from '../../widgets/menus/dropdown.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { hasDay } from './days.ts';

@@ -11,7 +11,7 @@ import type { JSView } from '../../core/view/view.ts';
 import { SCHEDULES, type Schedule } from '../../presence/schedules.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { failureText } from '../../server/errors.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { ListButtons, openEditor } from '../parts/list-buttons.ts';

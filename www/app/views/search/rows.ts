@@ -15,7 +15,7 @@ import type { ItemImage, Person } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { NO_MARKS, type ContactQuery } from '../../store/contacts/query.ts';
-import { SEARCHES, type Recent } from '../../items/searches.ts';
+import { SEARCHES, type Recent } from '../../items/recent-searches.ts';
 import type { Listed } from '../../store/contacts/rank.ts';
 import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 

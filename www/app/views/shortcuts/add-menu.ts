@@ -16,7 +16,7 @@ import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import type { ContextAction } from '../../widgets/menus/context-menu.ts';
 import type { IconName } from '../../widgets/icon.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 
 export type MenuEntry = ContextAction & { label: string };
 

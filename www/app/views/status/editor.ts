@@ -19,7 +19,7 @@ import { failureText } from '../../server/errors.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { button } from '../../widgets/button.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { Input } from '../../widgets/input.ts';
 import { Toggle } from '../../widgets/toggle.ts';
 import { stdHeader } from '../header/std-header.ts';

@@ -5,7 +5,7 @@ import { SCHEDULES } from '../../presence/schedules.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { TAG, type DynamicStatus } from '../../presence/status/record.ts';
 import { isSameId } from '../../server/user/numbers/destination-record.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 
 export const isScheduled = ({ id }: DynamicStatus): boolean =>
   SCHEDULES.heldSchedules().some(({ statusId }) => isSameId(statusId, id));

@@ -5,7 +5,7 @@ import { TimedOut, within } from '../../core/utils/waiting.ts';
 import { mayLeave } from '../../server/leaving.ts';
 import { PSP } from '../../softphone/index.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 
 /** In ms. */
 const PATIENCE = 5000;

@@ -4,7 +4,7 @@ import { handleEvent } from '../../core/dom/events.ts';
 import { isComposing } from '../../core/input/composing.ts';
 import { Locale } from '../../core/locale.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
 
 /** The user's personal message. It goes to the server when the field is left, by Enter or otherwise. */

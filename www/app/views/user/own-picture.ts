@@ -15,7 +15,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { PHOTO } from '../../store/photo.ts';
 import type { ContextAction } from '../../widgets/menus/context-menu.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { ImageSelectDialog } from '../../widgets/dialogs/dialogs.ts';
 
 export const TAG = 'UserContainer';

@@ -15,7 +15,7 @@ import type { PresenceEvent } from '../../items/records.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { button } from '../../widgets/button.ts';
 import { CustomContextMenu } from '../../widgets/menus/context-menu.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { handlePress } from '../../widgets/press.ts';
 import { AvailabilityChooser } from '../footer/availability.ts';
 import { choosePicture, followWithAvatar, pictureActions, sendPicture, TAG } from './own-picture.ts';

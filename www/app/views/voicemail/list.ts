@@ -1,7 +1,7 @@
 import { throttle } from 'es-toolkit';
 import type { templates } from '../../../templates/templates.g.ts';
 import { VOICEMAIL, type VoicemailEntry } from '../../calls/voicemail/index.ts';
-import { canOpen } from '../../calls/voicemail/mailbox.ts';
+import { canOpen } from '../../calls/voicemail/state.ts';
 import { send, type Message } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -19,7 +19,7 @@ import { emptyPane, hasEmptyPane, RowList, type Emptiness } from '../parts/row-l
 import { drawOneThing } from './one-thing.ts';
 import type { MailboxInit } from './page.ts';
 import { askForPin } from './pin-prompt.ts';
-import { SEARCHES } from '../../items/searches.ts';
+import { SEARCHES } from '../../items/recent-searches.ts';
 
 type Frame = PartsOf<typeof templates.phonevoicemail>;
 

@@ -6,7 +6,7 @@ import { settings } from '../../core/settings/tree.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { user } from '../../server/user/state.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 
 /** Asks for the PIN. The list follows by itself once the server has taken it. */
 export function askForPin(): void {

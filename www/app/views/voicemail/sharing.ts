@@ -9,7 +9,7 @@ import { format } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { md5Of } from '../../core/text/md5.ts';
 import { InfoDialog, ProgressDialog } from '../../widgets/dialogs/dialogs.ts';
-import { showToast } from '../../widgets/notices/toasts.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 
 // How a message leaves the app: as a file, or in a mail.
 

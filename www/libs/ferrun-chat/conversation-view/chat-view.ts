@@ -22,7 +22,7 @@ import { itemSettingsOf, itemViewOf } from './item-view.ts';
 import { layout } from './layout/layout.ts';
 import { followConversationId, followMaking, reloadConversation } from './list/load.ts';
 import { setupScrolling } from './list/page.ts';
-import { Throttle } from './live/action-window.ts';
+import { Throttle } from './live/throttle.ts';
 import { applyChanges, followChanges } from './live/live.ts';
 import { endNews } from './live/reading.ts';
 import { followConnection, resubscribeChatSubscriptions } from './live/resync.ts';

@@ -1,7 +1,7 @@
 import { asMessage, type Conversation, type UserConversation } from '../records/message.ts';
 import type { CommandName } from './contract.ts';
 import { reloadConversation } from './list/load.ts';
-import { findMessage, goToMessage } from './list/modes.ts';
+import { findMessage, goToMessage } from './list/search-and-jump.ts';
 import { handleMessageNotificationInput } from './live/incoming.ts';
 import { clearUnreadMessages } from './live/reading.ts';
 import { resubscribeChatSubscriptions } from './live/resync.ts';

@@ -1,7 +1,7 @@
 import { t } from '../services/texts.ts';
 import type { ItemSettings, ItemView } from '../message-item/view.ts';
 import type { Outputs } from './contract.ts';
-import { goToMessage } from './list/modes.ts';
+import { goToMessage } from './list/search-and-jump.ts';
 import { shareLocation } from './location.ts';
 import { activateSelectMessagesMode, onSelectRemoveMessage } from './selection.ts';
 import { retrySend, sendFromCard, sendLocalError } from './sending/send.ts';

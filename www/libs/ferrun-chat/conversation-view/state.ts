@@ -12,7 +12,7 @@ import { ScrollingService } from '../services/scrolling.ts';
 import type { Composer } from './composer/composer.ts';
 import type { Outputs } from './contract.ts';
 import { Paging } from './list/paging.ts';
-import type { Throttle } from './live/action-window.ts';
+import type { Throttle } from './live/throttle.ts';
 import type { Unread } from './live/read-state.ts';
 
 type Timer = ReturnType<typeof setTimeout>;

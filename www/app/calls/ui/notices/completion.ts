@@ -4,7 +4,7 @@ import { LOG } from '../../../core/log.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
-import { showToast, twoButtonToast } from '../../../widgets/notices/toasts.ts';
+import { showToast, twoButtonToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { PHONE } from '../../dial/phone.ts';
 import type { CallModelEvent } from '../../model/events.ts';
 import type { PspCall } from '../../model/psp-call.ts';

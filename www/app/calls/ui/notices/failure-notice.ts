@@ -9,7 +9,7 @@ import { WSP } from '../../../server/socket/index.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import type { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { onHelpFailed } from '../../dial/help.ts';
 import { CALLS } from '../../index.ts';
 import type { CallV2 } from '../../model/call.ts';

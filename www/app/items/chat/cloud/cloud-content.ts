@@ -1,7 +1,12 @@
 import { sendOf } from '../../../../libs/ferrun-chat/records/message.ts';
 import type { Participant } from '../../../../libs/ferrun-sdk.bundle/chat/records.ts';
 import { constants } from '../../../cloud/constants.ts';
-import { deservesNotice, isEdit, isUnread, replacesLast } from '../../../cloud/conversations/decisions.ts';
+import {
+  deservesNotice,
+  isEdit,
+  isUnread,
+  replacesLast,
+} from '../../../cloud/conversations/message-rules.ts';
 import { getAllParticipantIds } from '../../../cloud/conversations/members.ts';
 import {
   timeOf,

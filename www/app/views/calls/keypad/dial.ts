@@ -7,7 +7,7 @@ import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { pause } from '../../../core/utils/waiting.ts';
 import { PSP } from '../../../softphone/index.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { isOwnNumber } from '../transfer-targets.ts';
 
 /** In ms. On iOS the softphone has to be woken first. */

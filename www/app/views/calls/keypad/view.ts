@@ -14,7 +14,7 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { FlexButtonRow, type FlexButton } from '../../../widgets/flex-button.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import { dispatch, type Handlers } from '../../../core/bus.ts';
 import { afterDialIn, deleteBack, dialText, insert, replaceHeld } from './dial-text.ts';

@@ -2,7 +2,7 @@ import { build } from '../../../core/build.ts';
 import { Locale } from '../../../core/locale.ts';
 import { format } from '../../../core/namespace.ts';
 import { slots } from '../../../core/slots.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 
 /** Whether a call may use the device. Android asks its user first; one who has refused is told where to change that. */
 export async function mayUse(device: 'Microphone' | 'Camera'): Promise<boolean> {

@@ -9,7 +9,7 @@ import { slots, type Floater } from '../../../core/slots.ts';
 import { resizeTOWindow, setToTopMost, showMainWindow } from '../../../core/utils/desktop-shell.ts';
 import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
 import { isCallErrorShown } from '../../../widgets/dialogs/call-error-window.ts';
-import { closeToast } from '../../../widgets/notices/toasts.ts';
+import { closeToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { tellFloater } from '../in-call/floater.ts';
 import { needsMainWindow } from './buttons.ts';
 import { restorePlace, storedPlace } from './place.ts';

@@ -20,7 +20,7 @@ import { USER } from '../../../server/user/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import { button, buttonTable } from '../../../widgets/button.ts';
 import { noteChoice } from '../../../widgets/dialogs/half-filled.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import { RowList } from '../../parts/row-list.ts';
 import { keyOf, listedMembers, memberEdits } from './member-edits.ts';

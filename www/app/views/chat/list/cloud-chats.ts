@@ -1,5 +1,5 @@
 import { Ferrun } from '../../../cloud/index.ts';
-import { showOkDialog } from '../../../cloud/notice.ts';
+import { showOkDialog } from '../../../cloud/ok-dialog.ts';
 import { build } from '../../../core/build.ts';
 import { send } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';

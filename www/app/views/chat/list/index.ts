@@ -22,7 +22,7 @@ import { SubViewName } from '../../../core/view/view-factory.ts';
 import { ViewUtils } from '../../../core/view/view-utils.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import type { ConversationContent } from '../../../items/chat/conversation-content.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { cloudChats, cloudStreams } from './cloud-chats.ts';
 import type { Person } from '../../../items/records.ts';
 import { Ferrun } from '../../../cloud/index.ts';
@@ -32,7 +32,7 @@ import { DeleteMode } from '../../parts/delete-mode.ts';
 import { PageActions } from '../../parts/page-actions.ts';
 import { ConversationList, listed, type ChatSource } from './conversation-list.ts';
 import { serverChats } from './server-chats.ts';
-import { SEARCHES } from '../../../items/searches.ts';
+import { SEARCHES } from '../../../items/recent-searches.ts';
 import { isPaneWrittenOn, type Emptiness } from '../../parts/row-list.ts';
 
 /** In ms: between two loads, and until a list that may still fill says that it is empty. */

@@ -7,7 +7,7 @@ import { isUnpublished } from '../../../core/text/unpublished-numbers.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { addContactToDeviceContacts, type NewContact } from '../../../items/person/add-to-device.ts';
 import { ContactContent } from '../../../items/person/contact-content.ts';
-import { sharingActions } from '../../../items/person/context-actions.ts';
+import { sharingActions } from '../../../items/person/context-menu.ts';
 import type { ContextAction } from '../../../items/records.ts';
 import { tellNotSaved, UpdateShortcutDialog } from '../../../items/shortcut/update-dialog.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
@@ -15,7 +15,7 @@ import { SHORTCUTS } from '../../../shortcuts/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import { CustomContextMenuOptions } from '../../../widgets/menus/context-menu-options.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { PageActions } from '../../parts/page-actions.ts';
 import type { CardInit } from './page.ts';
 

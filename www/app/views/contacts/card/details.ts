@@ -35,7 +35,7 @@ import { GROUPS } from '../../../store/groups/index.ts';
 import { DetailList } from './detail-list.ts';
 import { detailBoxes, detailRows, type DetailRow } from './detail-rows.ts';
 import type { CardInit } from './page.ts';
-import { SEARCHES } from '../../../items/searches.ts';
+import { SEARCHES } from '../../../items/recent-searches.ts';
 
 /** Somebody's numbers, addresses and groups, and what else the directory says of them. */
 export function viewcontactDetails(view: JSView, init: CardInit): void {

@@ -2,7 +2,7 @@ import { Locale } from '../../../core/locale.ts';
 import { ce } from '../../../core/dom/elements.ts';
 import { COMMS } from '../../../server/http/index.ts';
 import { urlAt } from '../../../server/http/server.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import type { deployuInputField } from '../input-field.ts';
 import { LoginForm } from './form.ts';
 

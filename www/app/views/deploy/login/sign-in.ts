@@ -5,7 +5,7 @@ import { Locale } from '../../../core/locale.ts';
 import { WindowStateManager } from '../../../core/view/window-state.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from '../../../deploy/login/auth-status.ts';
 import { signInToCloud } from '../../../deploy/login/cloud-login.ts';
 import { cancelLogin, mayLogIn } from '../../../deploy/login/login-attempt.ts';

@@ -4,7 +4,7 @@ import { handleEvent } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { previousSession } from '../../../server/settings/stored/previous-session.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
 import type { ImportCredentials } from '../../../deploy/import/credentials.ts';
 import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';

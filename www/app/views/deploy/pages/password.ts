@@ -1,5 +1,5 @@
 import { Locale } from '../../../core/locale.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
 import { format } from '../../../core/namespace.ts';
 import type { DeployuInit, ShownAccount } from '../../../deploy/view-state.ts';

@@ -9,7 +9,7 @@ import { slots } from '../../../core/slots.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { InfoDialog, ProgressDialog } from '../../../widgets/dialogs/dialogs.ts';
 
 /** A shell that installs updates. */

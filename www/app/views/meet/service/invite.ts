@@ -10,7 +10,7 @@ import type { Invitee } from '../../../meet/meets/record.ts';
 import { DAVAVASERVICE } from '../../../meet/service/index.ts';
 import { isDavavaGuest } from '../../../server/user/rights.ts';
 import { autoDismissToast, extendedDismissToast } from '../../../widgets/notices/notices.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 
 /** In ms. */
 const GUEST_TOAST = 3000;

@@ -9,7 +9,7 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import type { Page } from '../../../application/screens.ts';
 import type { JSView, View } from '../../../core/view/view.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import type { SubPageWishes } from '../../main/pages/page-stack.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import type { SettingsPage } from './page.ts';

@@ -5,7 +5,7 @@ import { draw } from '../../../core/draw.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { button } from '../../../widgets/button.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { allowedTypes, complaintOf, judgeSelection, LIMIT_MB, megabytes, shownName } from './selection.ts';
 
 /** The files that go with a report. They are read when it is sent. */

@@ -12,7 +12,7 @@ import { sendDiagnostics, sendDiagnosticsEmail } from '../../../device/diagnosti
 import { USER } from '../../../server/user/index.ts';
 import { ProgressDialog } from '../../../widgets/dialogs/dialogs.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { closePage, FormPage } from '../pages/frame.ts';
 import { Attachments } from './attachments.ts';
 import { gatherHelperLogs } from './helper-logs.ts';

@@ -5,7 +5,7 @@ import { nullFunc } from '../../../core/namespace.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { addCheckbox, addComplaint } from '../pages/frame.ts';
 import { exchangeNow, numberHint, offerPublishing, refusalCode } from './exchange.ts';
 import { bare, isTakenRemotely, isValidNumber, offersRemoteExtension } from './rules.ts';

@@ -7,7 +7,7 @@ import { alt } from '../../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { infoButton } from '../builder/row-list.ts';
 import { addCheckbox, addComplaint, closePage, FormPage } from '../pages/frame.ts';
 import { CallThroughSection } from './call-through.ts';

@@ -4,7 +4,7 @@ import { format, nullFunc } from '../../../core/namespace.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { exchangeNow, refusalCode } from './exchange.ts';
 import { shownNumber, whyItStays } from './rules.ts';
 

@@ -5,7 +5,7 @@ import { nullFunc } from '../../../core/namespace.ts';
 import type { CalCredentials } from '../../../presence/status/calendar.ts';
 import { USER } from '../../../server/user/index.ts';
 import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 
 /**
  * Asks how the server is to read the calendar. The dialog stays until the server has taken the credentials, or the user

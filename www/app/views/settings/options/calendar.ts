@@ -7,7 +7,7 @@ import { STATUS } from '../../../presence/status/index.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import type { SettingsPage } from '../builder/page.ts';
 import { calendarControls } from './calendar-controls.ts';
 import { exchangeCredentialsDialog } from './calendar-credentials.ts';

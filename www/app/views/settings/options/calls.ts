@@ -16,7 +16,7 @@ import { isSameId } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { OptionsDialog } from '../../../widgets/dialogs/dialogs.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import type { SettingsPage } from '../builder/page.ts';
 import type { Choice, Look } from '../builder/rows.ts';
 import { storePlain, switchTo } from '../builder/values.ts';

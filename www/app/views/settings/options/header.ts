@@ -6,7 +6,7 @@ import { STATUS } from '../../../presence/status/index.ts';
 import { WSP } from '../../../server/socket/index.ts';
 import { oneNumberServiceActive } from '../../../server/user/gates.ts';
 import { USER } from '../../../server/user/index.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { AvailabilityChooser } from '../../footer/availability.ts';
 import { UserInteraction } from '../../footer/user-interaction.ts';
 import { groupsTitle } from '../../user/group-switch.ts';

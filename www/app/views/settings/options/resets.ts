@@ -5,7 +5,7 @@ import { LOG } from '../../../core/log.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { InfoDialog, SpinnerDialog } from '../../../widgets/dialogs/dialogs.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { confirmLogout, leaveBehind } from '../../user/logout.ts';
 
 /** In ms: long enough to be read. */

@@ -16,7 +16,7 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { STORAGE } from '../../../store/storage.ts';
 import { button } from '../../../widgets/button.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { clientVersion, copyright } from '../../footer/guest.ts';
 import { SettingsPage } from '../builder/page.ts';
 import { showSubPage } from '../builder/render.ts';

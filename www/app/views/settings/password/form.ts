@@ -7,7 +7,7 @@ import { offerPasswordReset } from '../../../deploy/login/reset-password.ts';
 import { ERROR_TYPE, isServerError } from '../../../server/errors.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import type { deployuInputField } from '../../deploy/input-field.ts';
 import { LoginForm } from '../../deploy/login/form.ts';
 import type { LoginLink } from '../../deploy/login/link.ts';

@@ -7,7 +7,7 @@ import type { JSView } from '../../../core/view/view.ts';
 import { USER } from '../../../server/user/index.ts';
 import { opened } from '../../../server/user/mailbox.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
-import { showToast } from '../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { closePage, FormPage } from '../pages/frame.ts';
 import { isTidy } from './checks.ts';
 

@@ -16,7 +16,7 @@ import { SETTINGS } from '../../../server/settings/index.ts';
 import { PSP } from '../../../softphone/index.ts';
 import { webPage } from '../../../softphone/web/credentials.ts';
 import { button } from '../../../widgets/button.ts';
-import { confirmationToast, showToast } from '../../../widgets/notices/toasts.ts';
+import { confirmationToast, showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { dropdown } from '../../../widgets/menus/dropdown.ts';
 import { closePage, pageBody } from '../pages/frame.ts';
 import { qrCode } from './qr-code.ts';

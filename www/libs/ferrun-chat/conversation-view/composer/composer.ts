@@ -8,7 +8,7 @@ import { t } from '../../services/texts.ts';
 import type { Upload } from '../../services/uploads.ts';
 import { MentionHelper } from '../../ui-kit/mentions/mention-helper.ts';
 import { pastedText } from '../../ui-kit/mentions/pasted-text.ts';
-import { PendingFiles } from '../files/pane.ts';
+import { PendingFiles } from '../files/pending-files.ts';
 import { typingNotifier } from '../live/typing.ts';
 import { VideoNote } from '../notes/video.ts';
 import { VoiceNote } from '../notes/voice.ts';

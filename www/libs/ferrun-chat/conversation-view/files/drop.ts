@@ -3,7 +3,7 @@ import { t } from '../../services/texts.ts';
 import { openModal } from '../../ui-kit/modal.ts';
 import { icon } from '../../ui-kit/svg.ts';
 import type { View } from '../state.ts';
-import { sizeLimitText } from './pane.ts';
+import { sizeLimitText } from './pending-files.ts';
 
 /** Lets files be dropped anywhere on the view. */
 export function acceptDrops(view: View, root: HTMLElement): void {

@@ -4,7 +4,7 @@ import { messagesOf, type Message } from '../../records/message.ts';
 import { log } from '../../services/log.ts';
 import { withRetries } from '../../services/retry.ts';
 import { t } from '../../services/texts.ts';
-import { goToMessage, loadMessageSnapshot } from '../list/modes.ts';
+import { goToMessage, loadMessageSnapshot } from '../list/search-and-jump.ts';
 import type { View } from '../state.ts';
 
 /** Milliseconds: for a picture to load, and between two looks at it. */

@@ -3,7 +3,7 @@ import { attachmentIdOf, isAttachmentSystemMessage } from '../../records/message
 import { log } from '../../services/log.ts';
 import { t } from '../../services/texts.ts';
 import type { Upload, UploadFailure } from '../../services/uploads.ts';
-import { goToLatest } from '../list/modes.ts';
+import { goToLatest } from '../list/search-and-jump.ts';
 import type { View } from '../state.ts';
 
 const outputs = { started: 'onUploadStart', ended: 'onUploadEnd', failed: 'onUploadError' } as const;

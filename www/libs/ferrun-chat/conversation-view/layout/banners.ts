@@ -5,7 +5,7 @@ import { t } from '../../services/texts.ts';
 import { iconButton } from '../../ui-kit/icon-button.ts';
 import type { IconName } from '../../ui-kit/icon-names.ts';
 import { icon } from '../../ui-kit/svg.ts';
-import { goToLatest } from '../list/modes.ts';
+import { goToLatest } from '../list/search-and-jump.ts';
 import { isNothingRead } from '../live/read-state.ts';
 import { markRead } from '../live/reading.ts';
 import { resubscribeChatSubscriptions } from '../live/resync.ts';

@@ -7,7 +7,7 @@ import { hasTexts, t } from '../../services/texts.ts';
 import '../../ui-kit/header.ts';
 import { icon } from '../../ui-kit/svg.ts';
 import { dropOverlay } from '../files/drop.ts';
-import { goToLatest, headerSearch } from '../list/modes.ts';
+import { goToLatest, headerSearch } from '../list/search-and-jump.ts';
 import { markReadIfSeen } from '../live/reading.ts';
 import { getRemoteText } from '../live/typing.ts';
 import { deleteMessages, leaveSelection } from '../selection.ts';

@@ -11,7 +11,7 @@ import { activateSelectMessagesMode } from '../selection.ts';
 import { noConversation, type View } from '../state.ts';
 import { loadParticipantsFromDatabase, loadRecordAndMembers } from './members.ts';
 import { prepare, setMessages } from './messages.ts';
-import { loadMessageSnapshot } from './modes.ts';
+import { loadMessageSnapshot } from './search-and-jump.ts';
 import { fetchFirstPage } from './page.ts';
 import { Paging, type ListMode } from './paging.ts';
 

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { message } from '../../records/message.fixture.ts';
 import { nothingRead, type Participant } from '../../records/message.ts';
-import { Throttle } from './action-window.ts';
+import { Throttle } from './throttle.ts';
 import { readersOf, settledDate, unreadOf } from './read-state.ts';
 
 const list = [message('a', 1), message('b', 2), message('c', 3), message('local1', 9e9)];

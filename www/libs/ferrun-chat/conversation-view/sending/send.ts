@@ -9,7 +9,7 @@ import { sendCommand, type CommandResult } from '../composer/commands.ts';
 import type { Draft } from '../composer/drafts.ts';
 import { sendAttachments } from '../files/uploading.ts';
 import { setMessages } from '../list/messages.ts';
-import { goToLatest } from '../list/modes.ts';
+import { goToLatest } from '../list/search-and-jump.ts';
 import { markRead } from '../live/reading.ts';
 import type { View } from '../state.ts';
 import { parseMessage, type Content } from './compose.ts';

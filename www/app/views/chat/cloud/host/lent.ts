@@ -5,7 +5,7 @@ import { format, nullFunc } from '../../../../core/namespace.ts';
 import { slots } from '../../../../core/slots.ts';
 import { convertBase64StringToBinary } from '../../../../core/text/bytes.ts';
 import { LOCATIONS } from '../../../../presence/places/index.ts';
-import { showToast } from '../../../../widgets/notices/toasts.ts';
+import { showToast } from '../../../../widgets/dialogs/ok-dialogs.ts';
 import type { FileRequest } from './elements.ts';
 import { safeFileName } from './links.ts';
 import { zamPlugin } from '../../../../device/plugin/native.ts';

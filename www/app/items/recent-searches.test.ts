@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { CALL_LOGS } from '../calls/history/index.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
-import { SEARCHES } from './searches.ts';
+import { SEARCHES } from './recent-searches.ts';
 import { STORAGE } from '../store/storage.ts';
 
 let stored: unknown[];

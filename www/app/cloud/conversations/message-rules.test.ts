@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ACTION_CARD, SYSTEM_MESSAGE } from '../constants.ts';
-import { deservesAutoReply, deservesNotice, isUnread, RetryWindow } from './decisions.ts';
+import { deservesAutoReply, deservesNotice, isUnread, RetryWindow } from './message-rules.ts';
 import { isStreamByConvId, readListed, readMessage } from './records.ts';
 import { FerrunStreamQuery } from './stream-query.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { whoGivesWay } from './room.ts';
+import { whoGivesWay } from './watch-limit.ts';
 
 const people = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, index) => `p${from + index}`);

@@ -7,10 +7,10 @@ import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { roof } from '../../core/roof.ts';
-import { showAsWindow, undoWindow } from '../dialogs/call-error-window.ts';
-import { dialogBase } from '../dialogs/dialog-base.ts';
-import { dismissAllDismissToast } from './notices.ts';
-import { repeatTone, type ToastTags } from './toast-tone.ts';
+import { showAsWindow, undoWindow } from './call-error-window.ts';
+import { dialogBase } from './dialog-base.ts';
+import { dismissAllDismissToast } from '../notices/notices.ts';
+import { repeatTone, type ToastTags } from './ok-dialog-tone.ts';
 
 interface ToastOptions {
   /** The name of a tone that plays until the toast is closed. */

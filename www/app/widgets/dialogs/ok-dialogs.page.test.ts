@@ -12,8 +12,8 @@ import { activeOverlays, closeOverlay } from '../../core/view/overlays.ts';
 import { roof } from '../../core/roof.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { user } from '../../server/user/state.ts';
-import { dialogBase } from '../dialogs/dialog-base.ts';
-import { DialogUtils } from '../dialogs/dialog-utils.ts';
+import { dialogBase } from './dialog-base.ts';
+import { DialogUtils } from './dialog-utils.ts';
 
 const { showToast, autoDismissToast, extendedDismissToast } = DialogUtils;
 const dialogs = () => document.querySelectorAll('dialog').length;
