@@ -321,8 +321,8 @@ test.skipIf(!kamailio)('offers that cross, are lost or can’t be taken leave th
 });
 
 test.skipIf(!kamailio)('whoever is called and holds at once hears the caller, also after glare', async () => {
-  const ann = await open('ann', '3007');
-  await phone.call('3007', proxy!.plainPort, '<sip:4001@uc.test>');
+  const ann = await open('ann', '3008');
+  await phone.call('3008', proxy!.plainPort, '<sip:4001@uc.test>');
   await ann.answer();
   const { invite, begin } = await phone.answered();
   // As there is no sound yet, the offer comes with an ICE restart.
