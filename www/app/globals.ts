@@ -63,7 +63,7 @@ import { STORAGE } from './store/storage.ts';
 import { PRESENCE } from './presence/index.ts';
 import { CALL_UI } from './calls/ui/index.ts';
 import { screens } from './application/screens.ts';
-import { screenStack } from './views/main/pages/history.ts';
+import { screenStack } from './views/main/pages/settings-history.ts';
 import { MAINMENU } from './views/menu/index.ts';
 import { button, buttonTable } from './widgets/button.ts';
 import { Chooser } from './widgets/dialogs/chooser.ts';

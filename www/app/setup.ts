@@ -25,7 +25,7 @@ import { ViewRoot } from './views/main/pages/view-root.ts';
 import { ViewSetting } from './views/settings/view.ts';
 import { defineItems } from './items/index.ts';
 import { onChannelChange } from './shortcuts/channels.ts';
-import { startRenewal } from './deploy/cloud-sign-in/renewal.ts';
+import { startRenewal } from './deploy/cloud-sign-in/renewal-timer.ts';
 import { WHITELIST } from './presence/allowed/index.ts';
 import { showOthersAsUnknown } from './presence/unknown.ts';
 import { WSP } from './server/socket/index.ts';

@@ -14,7 +14,7 @@ import { stringifyError } from '../core/utils/records.ts';
 import { executePromiseList, type Step } from '../core/utils/steps.ts';
 import { msSince, newQueue, within } from '../core/utils/waiting.ts';
 import { GROUPS } from '../store/groups/index.ts';
-import { notified } from './model/notified.ts';
+import { notified } from './model/missed-notifications.ts';
 import { askAgain, RECOVERY } from '../server/ask-again.ts';
 import { isOutOfReach } from '../server/http/probe.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';

@@ -1,4 +1,4 @@
-import { getUserLogin } from '../server/user/login.ts';
+import { getUserLogin } from '../server/user/identity.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import type { ContactLite } from '../store/contacts/types.ts';
 

@@ -8,7 +8,7 @@ import type { DeploymentConfig } from './config/config.ts';
 import { getRedirectConfig2 } from './config/handshake.ts';
 import { dropImport } from './import/run.ts';
 import { checkDeployUrl, type DeployLink } from './links.ts';
-import { gotConfig } from './login/login.ts';
+import { gotConfig } from './login/config-login.ts';
 import { beginSwitch, keepingAddress } from './login/switch.ts';
 import { checkNetworkThen } from './network.ts';
 import type { Failure } from './login/outcome.ts';

@@ -12,7 +12,7 @@ import { importBtnClick, initImport, setImportRequestConfirm } from './import/st
 import { selfDeploy, selfDeployBrowser, selfDeployQueried } from './self/deploy.ts';
 import { getSelfDeployToken } from './self/entries.ts';
 import { checkDeployUrl } from './links.ts';
-import { applyPassword, doLogin, gotConfig } from './login/login.ts';
+import { applyPassword, doLogin, gotConfig } from './login/config-login.ts';
 import {
   applyManualLogin,
   checkManualWZLogin,

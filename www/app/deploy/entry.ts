@@ -6,7 +6,7 @@ import { logInAlone } from './login/automatic-login.ts';
 import { signInToCloud } from './login/cloud-login.ts';
 import { endSubmission, submitAuthCode, takeConfig } from './codes.ts';
 import { abortImport } from './import/run.ts';
-import { dropConfig } from './login/login.ts';
+import { dropConfig } from './login/config-login.ts';
 import { cancelLogin, endLogin } from './login/login-attempt.ts';
 import { enableFullManualLogin } from './login/manual-login.ts';
 import { getConfig } from './config/refresh.ts';

@@ -9,7 +9,7 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { keepLocally } from '../core/local-store.ts';
 import { USER } from '../server/user/index.ts';
-import { CHANGE_MESSAGE } from '../server/user/messages.ts';
+import { CHANGE_MESSAGE } from '../server/user/account-changes.ts';
 import { showToast } from '../widgets/dialogs/ok-dialogs.ts';
 import { DynamicWidthTooltip } from '../widgets/notices/tooltip.ts';
 import { reportChange } from './changes.ts';

@@ -1,5 +1,5 @@
 import { LOG } from '../core/log.ts';
-import { getUserLogin } from '../server/user/login.ts';
+import { getUserLogin } from '../server/user/identity.ts';
 import { answerBackground } from './background.ts';
 import { tellDesktop } from './desktop.ts';
 import { known } from './known.ts';

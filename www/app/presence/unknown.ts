@@ -1,5 +1,5 @@
 import { union } from 'es-toolkit';
-import { getUserLogin } from '../server/user/login.ts';
+import { getUserLogin } from '../server/user/identity.ts';
 import { known } from './known.ts';
 import { paint } from './paint.ts';
 import type { PresenceRecord } from './record.ts';

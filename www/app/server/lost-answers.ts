@@ -6,7 +6,7 @@ import { accountNow } from './settings/account.ts';
 
 // A server may have done what it was asked for although its answer got lost. A request that sets something is then
 // sent again. For one that must not be sent twice, the server's state is compared. For calls, the phone's events
-// tell (`services/carried-out.ts`).
+// tell (`services/phone-outcome.ts`).
 
 /** The latest request for each thing that is set. */
 const underWay = new Map<string, Promise<unknown>>();

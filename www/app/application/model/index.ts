@@ -2,7 +2,7 @@ import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { callEnded } from './client-update.ts';
 import { connectToWSP } from './connect.ts';
 import { handlePushMessage, handleWSPMessage } from './dispatch.ts';
-import { mwiEventObject } from '../../server/user/message-waiting.ts';
+import { mwiEventObject } from '../../server/user/voicemail-event.ts';
 import { setPendingModelUpdateAfterHibernate } from './session-status.ts';
 import { fetchConfigAndRestart } from './sign-in-recovery.ts';
 import { isLateStartFinished, isStarted, lateStart, start } from './start.ts';

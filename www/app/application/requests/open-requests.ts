@@ -6,7 +6,7 @@ import type { DeploymentConfig } from '../../deploy/config/config.ts';
 import { hostOf } from '../../deploy/config/xhr.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import type { DeployLink } from '../../deploy/links.ts';
-import { ownerOf } from '../../deploy/login/login.ts';
+import { ownerOf } from '../../deploy/login/config-login.ts';
 import { decide } from '../../deploy/login/outcome.ts';
 import { DeploymentFailure, RedirectFailure, RedirectResults } from '../../deploy/results.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';

@@ -9,7 +9,7 @@ import { appendEmoticonText } from '../../core/text/chat-text.ts';
 import * as chats from '../../chat/texts.ts';
 import { domainNameList } from '../../core/text/domain-names.ts';
 import { ChatEmoticons } from '../../core/text/emoticons.ts';
-import * as tables from '../../core/text/tables.ts';
+import * as tables from '../../core/utils/enums.ts';
 import * as times from '../../core/text/times.ts';
 import * as viewShortcuts from './view-shortcuts.ts';
 

@@ -20,7 +20,7 @@ import { loadScript } from '../../core/utils/scripts.ts';
 import * as search from '../../core/utils/search.ts';
 import * as signInState from '../../server/settings/sign-in-state.ts';
 import * as steps from '../../core/utils/steps.ts';
-import * as texts from '../../core/utils/texts.ts';
+import * as texts from '../../core/utils/language-codes.ts';
 import * as touch from '../../core/utils/touch.ts';
 import * as versions from '../../core/utils/versions.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';

@@ -1,7 +1,7 @@
 import { LOG } from '../../core/log.ts';
 import { PICKUPCALL } from '../pickup.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { notePhoneEvent } from '../../server/services/carried-out.ts';
+import { notePhoneEvent } from '../../server/services/phone-outcome.ts';
 import { isGroupPickupCall } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { TAG } from '../model/constants.ts';

@@ -1,4 +1,4 @@
-import { generateEnum } from '../../core/text/tables.ts';
+import { generateEnum } from '../../core/utils/enums.ts';
 import type { ServerError } from '../../server/errors.ts';
 
 export const SyncError = generateEnum(['NONE', 'GENERAL', 'PIN', 'LOCKED', 'SYSTEM_BUSY']);

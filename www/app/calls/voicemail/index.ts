@@ -1,4 +1,4 @@
-import { numberAndPin } from '../../server/user/mailbox.ts';
+import { numberAndPin } from '../../server/user/mailbox-credentials.ts';
 import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -9,7 +9,7 @@ import { unlessDone } from '../../server/lost-answers.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { outdateAccount } from '../../server/user/account.ts';
 import { USER } from '../../server/user/index.ts';
-import { mwiEventObject } from '../../server/user/message-waiting.ts';
+import { mwiEventObject } from '../../server/user/voicemail-event.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';

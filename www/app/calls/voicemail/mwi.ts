@@ -1,4 +1,4 @@
-import { mwiEventObject, type WaitingEvent } from '../../server/user/message-waiting.ts';
+import { mwiEventObject, type WaitingEvent } from '../../server/user/voicemail-event.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { build } from '../../core/build.ts';
 import { user } from '../../server/user/state.ts';

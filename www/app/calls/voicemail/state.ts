@@ -1,7 +1,7 @@
 import { send } from '../../core/bus.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { numberAndPin, opened } from '../../server/user/mailbox.ts';
+import { numberAndPin, opened } from '../../server/user/mailbox-credentials.ts';
 import { user } from '../../server/user/state.ts';
 import { isUnread, type VoicemailEntry } from './message.ts';
 

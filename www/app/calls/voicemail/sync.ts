@@ -1,4 +1,4 @@
-import { numberAndPin, opened } from '../../server/user/mailbox.ts';
+import { numberAndPin, opened } from '../../server/user/mailbox-credentials.ts';
 import { buildSettings } from '../../../start/settings.ts';
 import { send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';

@@ -11,7 +11,7 @@ import { COMMS } from '../../server/http/index.ts';
 import { server } from '../../server/http/server.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { numberAndPin } from '../../server/user/mailbox.ts';
+import { numberAndPin } from '../../server/user/mailbox-credentials.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { useDatastore } from '../../store/datastore.ts';

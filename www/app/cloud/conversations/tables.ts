@@ -1,7 +1,7 @@
 import { Messenger, on } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { roof } from '../../core/roof.ts';
-import { openSignInPage } from '../../deploy/cloud-sign-in/address.ts';
+import { openSignInPage } from '../../deploy/cloud-sign-in/sign-in-page.ts';
 import { getPersistState } from '../../server/settings/sign-in-state.ts';
 import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';

@@ -2,7 +2,7 @@ import type { LayoutMode } from '../view/metrics.ts';
 import type { Overlays } from '../view/overlays.ts';
 import type { ShowRequest } from '../../application/requests/show-requests.ts';
 import type { ViewRequest } from '../../deploy/view-state.ts';
-import type { AccountChange } from '../../server/user/messages.ts';
+import type { AccountChange } from '../../server/user/account-changes.ts';
 import type { NotificationDialog } from '../../widgets/notices/banners.ts';
 import type { Bare } from './index.ts';
 

@@ -1,6 +1,6 @@
 import { roof } from '../../core/roof.ts';
 import { isConfigFresh } from '../config/config.ts';
-import { base64URL, getWZURL } from './address.ts';
+import { base64URL, getWZURL } from './sign-in-page.ts';
 import { logCorrelationId } from './authentication.ts';
 import * as constants from './constants.ts';
 import { isSigningIn, parseAuthCode } from './exchange.ts';
@@ -8,7 +8,7 @@ import { stopSpinner } from './failure.ts';
 import { setManualLogin, setManualServer, setManualUser } from './log-in.ts';
 import { refreshWzAuthToken } from './refresh.ts';
 import { reLoginWithToken, resetModel, setLoginFlowFinish, setServer } from './relogin.ts';
-import { reloginRequired } from './renewal.ts';
+import { reloginRequired } from './renewal-timer.ts';
 import { resetForNewLogin } from './reset.ts';
 import { logoutUser } from './sign-out.ts';
 import { didTokenRefreshFail, fetchWZAuthToken, getLastSuccessRefreshTime, isTokenFresh } from './token.ts';

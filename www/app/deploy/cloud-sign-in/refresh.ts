@@ -6,7 +6,7 @@ import { getPersistState } from '../../server/settings/sign-in-state.ts';
 import { msSince, pause } from '../../core/utils/waiting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
-import { openSignInPage } from './address.ts';
+import { openSignInPage } from './sign-in-page.ts';
 import { authentication, forgetStoredToken, logCorrelationId, statusOf } from './authentication.ts';
 import { WZ_ANY_REQ_THROTTLE_DURATION } from './constants.ts';
 import { tellFailure } from './failure.ts';

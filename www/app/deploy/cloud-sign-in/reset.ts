@@ -4,7 +4,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { removePersistState } from '../../server/settings/sign-in-state.ts';
 import { forgetStoredToken } from './authentication.ts';
 import { forgetPending } from './pending.ts';
-import { stopRenewal } from './renewal.ts';
+import { stopRenewal } from './renewal-timer.ts';
 import { forgetToken } from './token.ts';
 import { PSP } from '../../softphone/index.ts';
 import { slots } from '../../core/slots.ts';

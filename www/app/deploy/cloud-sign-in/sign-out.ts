@@ -1,7 +1,7 @@
 import { nullFunc } from '../../core/namespace.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { pause } from '../../core/utils/waiting.ts';
-import { signInServer } from './address.ts';
+import { signInServer } from './sign-in-page.ts';
 import { CLIENT_ID } from './constants.ts';
 
 /** A page that does not load must not keep the user here. */

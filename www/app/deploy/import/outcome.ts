@@ -2,7 +2,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { choiceListDialog } from '../../widgets/dialogs/dialogs.ts';
 import { configError } from '../error-dialog.ts';
-import { gotConfig } from '../login/login.ts';
+import { gotConfig } from '../login/config-login.ts';
 import { statusOf } from '../login/verify-login.ts';
 import { DeploymentFailure } from '../results.ts';
 import { selfDeploy } from '../self/deploy.ts';

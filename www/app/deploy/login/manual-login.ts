@@ -10,7 +10,7 @@ import { checkUserAuthorization, isCloudUser, type WzAuthStatus } from './auth-s
 import { WZAUTHMODEL } from '../cloud-sign-in/index.ts';
 import { deployByLogin } from '../import/typed-login.ts';
 import { completeLogin } from './complete-login.ts';
-import { dropConfig } from './login.ts';
+import { dropConfig } from './config-login.ts';
 import { attemptLogin, endLogin } from './login-attempt.ts';
 import { offerWayBack } from './way-back.ts';
 import type { Credentials } from './verify-login.ts';

@@ -8,7 +8,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format, nullFunc } from '../../core/namespace.ts';
 import { MEETAPP_MODEL } from '../../meet/app-launch/launch.ts';
-import { getUserLogin } from '../../server/user/login.ts';
+import { getUserLogin } from '../../server/user/identity.ts';
 import { user } from '../../server/user/state.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';

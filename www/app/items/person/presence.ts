@@ -1,7 +1,7 @@
 import { createCalCode } from '../../core/utils/calendar.ts';
 import { Locale } from '../../core/locale.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { getUserLogin } from '../../server/user/login.ts';
+import { getUserLogin } from '../../server/user/identity.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import type { PresenceRecord } from '../../presence/record.ts';

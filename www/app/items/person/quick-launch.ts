@@ -23,7 +23,7 @@ import type { IconName } from '../../widgets/icon.ts';
 import type { Person, QuickLaunchOption, SelectInfo } from '../records.ts';
 import type { ContactRelatedContent } from './contact-related-content.ts';
 import { isReachableForChat, presenceOf } from './presence.ts';
-import { getUserLogin } from '../../server/user/login.ts';
+import { getUserLogin } from '../../server/user/identity.ts';
 
 // The questions that both of a person's menus ask.
 

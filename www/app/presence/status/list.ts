@@ -3,7 +3,7 @@ import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { withShortName } from '../../core/text/long-text.ts';
-import { getLangCode } from '../../core/utils/texts.ts';
+import { getLangCode } from '../../core/utils/language-codes.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { askAgain } from '../../server/ask-again.ts';
 import { entriesAtServer } from '../../server/lost-answers.ts';

@@ -12,7 +12,7 @@ import {
   SoapRequest,
   WebRequest,
   XhrRequest,
-} from './kinds.ts';
+} from './request-kinds.ts';
 import { newRequest, openXHR, restartProxyServer, sendXHR } from './open.ts';
 import { passReset } from './password-reset.ts';
 import { checkServerConnection } from './probe.ts';

@@ -6,7 +6,7 @@ import { reportException } from '../../core/namespace.ts';
 import { alt, logCumulativeCheckpoint, logRequestTime } from '../../core/tracing/usage-metrics.ts';
 import { CommsFailError, CommsFailTimeout, ExceptionError, isServerError, ParseError } from '../errors.ts';
 import { isPasswordValidAuth, validatePasswordAuth } from '../settings/validity.ts';
-import type { ServerRequest } from './kinds.ts';
+import type { ServerRequest } from './request-kinds.ts';
 import { newRequest } from './open.ts';
 import { credentialFor } from './server.ts';
 import { credentialAccepted, credentialRefused } from './unauthorised.ts';

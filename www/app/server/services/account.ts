@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from '../user/gates.ts';
 import { checkHasResult } from '../errors.ts';
-import type { Reply } from '../http/kinds.ts';
+import type { Reply } from '../http/request-kinds.ts';
 import type { AdminSettings } from '../settings/admin.ts';
 import { CLOUD_SERVER_FILE_INFO, isStagingUpdate } from '../settings/versions/update-server.ts';
 import { define, refuse, typed } from './define.ts';

@@ -6,7 +6,7 @@ import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { checkHasResult, thenCheckHasMember } from '../errors.ts';
-import { phoneOutcome } from './carried-out.ts';
+import { phoneOutcome } from './phone-outcome.ts';
 import { define, inPath } from './define.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 

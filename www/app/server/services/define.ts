@@ -4,7 +4,7 @@ import { isServerError } from '../errors.ts';
 import { untilDone } from '../leaving.ts';
 import { setAnyway } from '../lost-answers.ts';
 import { COMMS } from '../http/index.ts';
-import type { Reply } from '../http/kinds.ts';
+import type { Reply } from '../http/request-kinds.ts';
 
 /** The tag and the text of a log line. */
 type Line = readonly [tag: string, text: string];

@@ -1,7 +1,7 @@
 import { roof } from '../../core/roof.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { _getId } from '../../core/text/tables.ts';
+import { _getId } from '../../core/utils/enums.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { thenCheckHasMember } from '../errors.ts';
 import { zamPassword, zamServer, zamUser } from '../settings/account.ts';

@@ -192,7 +192,7 @@ test.each<
   ['a lost dial before somebody calls', dial, 504, 'CallReceivedEvent s3', false],
 ])('%s counts by what the phone does', async (_what, ask, status, said, isDone) => {
   vi.useFakeTimers();
-  const { notePhoneEvent } = await import('./carried-out.ts');
+  const { notePhoneEvent } = await import('./phone-outcome.ts');
   const [EVENT__NAME, SESSION_ID, DIALED_DIGITS] = said.split(' ') as [string, string, string?];
   const tell = () => notePhoneEvent({ EVENT__NAME, SESSION_ID, DIALED_DIGITS, THIS_DEVICE_NUM: '2001' });
   const outcome = ask(client.SERVICES).then(

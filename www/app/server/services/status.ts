@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { _getId } from '../../core/text/tables.ts';
+import { _getId } from '../../core/utils/enums.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { checkHasResult } from '../errors.ts';

@@ -6,14 +6,14 @@ import { safeKeys } from '../../core/utils/records.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { newQueue } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../errors.ts';
-import { mwiEventObject } from './message-waiting.ts';
+import { mwiEventObject } from './voicemail-event.ts';
 import { isOutOfReach } from '../http/probe.ts';
 import { SERVICES } from '../services/index.ts';
 import { zamServer } from '../settings/account.ts';
 import { readAccount, writeAccount, type Account } from './account-record.ts';
 import { cached } from './cached.ts';
 import { getContact } from './contact.ts';
-import { changes, tell } from './messages.ts';
+import { changes, tell } from './account-changes.ts';
 import { hasAccount, user } from './state.ts';
 import { store } from './store.ts';
 

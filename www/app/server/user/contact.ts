@@ -4,8 +4,8 @@ import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { cached } from './cached.ts';
-import { getUserLogin, updateUserLogin } from './login.ts';
-import { changes, tell } from './messages.ts';
+import { getUserLogin, updateUserLogin } from './identity.ts';
+import { changes, tell } from './account-changes.ts';
 import { hasAccount, held, user, type OwnContact } from './state.ts';
 import { store } from './store.ts';
 

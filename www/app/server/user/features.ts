@@ -4,7 +4,7 @@ import { checkHasResultMember } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
 import { cached } from './cached.ts';
 import { loadRaybaumScript } from './location-script.ts';
-import { changes, tell } from './messages.ts';
+import { changes, tell } from './account-changes.ts';
 import { held, user, type Features } from './state.ts';
 import { store } from './store.ts';
 

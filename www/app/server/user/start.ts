@@ -13,7 +13,7 @@ import { getContact, setContact } from './contact.ts';
 import { getDestinations, setDestinations } from './numbers/destinations.ts';
 import { getFeatures } from './features.ts';
 import { loadRaybaumScript } from './location-script.ts';
-import { changes, tell } from './messages.ts';
+import { changes, tell } from './account-changes.ts';
 import { isTelephonyOnlyMode } from './rights.ts';
 import { getServerInfo, getServerVersion } from './server.ts';
 import { forgetUser, held, user } from './state.ts';

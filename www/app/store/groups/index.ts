@@ -4,7 +4,7 @@ import { post } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
-import { _getId } from '../../core/text/tables.ts';
+import { _getId } from '../../core/utils/enums.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { executePromiseList, makeTimeLoggingFunc } from '../../core/utils/steps.ts';
 import { askAgain } from '../../server/ask-again.ts';

@@ -9,7 +9,7 @@ import type {
   StoreName,
   VoicemailEntry,
 } from '../datastore.ts';
-import { pspStore } from '../keyed.ts';
+import { pspStore } from '../token-store.ts';
 import { imagesToDrop, orders } from '../rules.ts';
 import { result } from './requests.ts';
 import { all, empty, keyedRows, one, put, putAll, remove, replaceAll } from './rows.ts';

@@ -1,5 +1,5 @@
 import type { StoreName } from '../datastore.ts';
-import type { KeyedRows } from '../keyed.ts';
+import type { KeyedRows } from '../token-store.ts';
 import { result } from './requests.ts';
 import { change, read } from './run.ts';
 

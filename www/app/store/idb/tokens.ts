@@ -1,5 +1,5 @@
 import type { KeyedRow } from '../datastore.ts';
-import { tokenStore } from '../keyed.ts';
+import { tokenStore } from '../token-store.ts';
 import { keyedRows, one, put } from './rows.ts';
 
 export const tokens = tokenStore(keyedRows, {

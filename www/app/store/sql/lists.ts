@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import type { CallEntry, ChannelCategory, ListStore, PresenceRequest, VoicemailEntry } from '../datastore.ts';
-import { pspStore } from '../keyed.ts';
+import { pspStore } from '../token-store.ts';
 import { imagesToDrop, orders } from '../rules.ts';
 import {
   all,

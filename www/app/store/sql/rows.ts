@@ -1,7 +1,7 @@
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import type { StoreName } from '../datastore.ts';
-import type { KeyedRows } from '../keyed.ts';
+import type { KeyedRows } from '../token-store.ts';
 import type { SqlRow, SqlValue } from './platform.ts';
 import { change, read, select, TAG, type Statement } from './run.ts';
 import { tables } from './schema.ts';

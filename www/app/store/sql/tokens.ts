@@ -1,4 +1,4 @@
-import { tokenStore } from '../keyed.ts';
+import { tokenStore } from '../token-store.ts';
 import { asKey, keyedRows, one, parsed } from './rows.ts';
 import { change } from './run.ts';
 

@@ -12,7 +12,7 @@ import { Ferrun } from '../../cloud/index.ts';
 import { iconElement } from '../../widgets/icon.ts';
 import { TabbedPage } from '../../widgets/tabs.ts';
 import { Tooltip } from '../../widgets/notices/tooltip.ts';
-import { noMessaging, type Messaging } from '../main/messaging.ts';
+import { noMessaging, type Messaging } from '../main/chat-kinds.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 

@@ -13,7 +13,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { endSubmission } from '../../deploy/codes.ts';
 import { dropImport } from '../../deploy/import/run.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
-import { dropConfig } from '../../deploy/login/login.ts';
+import { dropConfig } from '../../deploy/login/config-login.ts';
 import {
   VIEW_REQUEST,
   viewState,

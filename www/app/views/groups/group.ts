@@ -16,7 +16,7 @@ import { GroupContent } from '../../items/groups/group-content.ts';
 import { NameOrder } from '../../items/list/name-order.ts';
 import type { ContextAction, Person } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
-import { getUserLogin } from '../../server/user/login.ts';
+import { getUserLogin } from '../../server/user/identity.ts';
 import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';

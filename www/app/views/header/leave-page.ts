@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { RINGGROUP } from '../../presence/ring-groups.ts';
 import { user } from '../../server/user/state.ts';
-import { goToPreviousPage } from '../main/pages/history.ts';
+import { goToPreviousPage } from '../main/pages/settings-history.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 
 /** Closes a settings or group page on a desktop. Who has left all groups is asked whether that is meant. */

@@ -21,7 +21,7 @@ import { hasOnlyHuntGroups } from '../user/group-switch.ts';
 import { updateBadgeCount } from './badges.ts';
 import { initialiseToken } from './cloud-token.ts';
 import { meetings } from '../../server/user/meeting-app.ts';
-import { messagingNow, noMessaging } from './messaging.ts';
+import { messagingNow, noMessaging } from './chat-kinds.ts';
 import { mobileSearch } from './mobile-search.ts';
 import { oneAtATime } from './one-at-a-time.ts';
 import type { MainView, PageWishes } from './main-view.ts';

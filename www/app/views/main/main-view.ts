@@ -24,7 +24,7 @@ import { CallPages } from './pages/call-pages.ts';
 import { ConnectionBanner } from './connection-banner.ts';
 import { firstViewInit } from './first-view.ts';
 import { focusHeading } from './pages/focus.ts';
-import { rememberPage } from './pages/history.ts';
+import { rememberPage } from './pages/settings-history.ts';
 import { takesMeetingApp } from './meeting-app.ts';
 import { messageHandlers } from './messages.ts';
 import { NativeLayers } from './native/native-layers.ts';

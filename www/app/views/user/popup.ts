@@ -15,7 +15,7 @@ import { leaveForms } from '../../widgets/dialogs/half-filled.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
 import { Popup } from '../../widgets/menus/popup.ts';
 import { UserInteraction } from '../footer/user-interaction.ts';
-import { AvailDropdown } from './availability.ts';
+import { AvailDropdown } from './status-dropdown.ts';
 import { confirmLogout, leaveBehind } from './logout.ts';
 import { groupsTitle, groupSwitch } from './group-switch.ts';
 import { messageField } from './message-field.ts';

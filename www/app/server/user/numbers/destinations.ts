@@ -13,7 +13,7 @@ import { cached } from '../cached.ts';
 import { getCtiDevices } from '../phones/cti.ts';
 import type { Destination } from './destination-record.ts';
 import { showDevices } from '../phones/device-entries.ts';
-import { changes, tell } from '../messages.ts';
+import { changes, tell } from '../account-changes.ts';
 import { getInboundDestinations, getOnlineDestinations } from './reachable.ts';
 import { getActiveSipPhoneDest } from '../softphone.ts';
 import { held, user } from '../state.ts';

@@ -9,7 +9,7 @@ import { cached } from '../cached.ts';
 import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
 import { showDevices } from './device-entries.ts';
 import { applyLabels, loadLabels, moveLabels, removeLabel } from './device-labels.ts';
-import { changes, tell } from '../messages.ts';
+import { changes, tell } from '../account-changes.ts';
 import { isRemoteDevice, splitRemoteDevice, turnOffRemoteExtensions } from './remote-extensions.ts';
 import { held, user } from '../state.ts';
 import { repairStatuses } from '../status-repair.ts';

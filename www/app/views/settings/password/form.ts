@@ -11,8 +11,8 @@ import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import type { deployuInputField } from '../../deploy/input-field.ts';
 import { LoginForm } from '../../deploy/login/form.ts';
 import type { LoginLink } from '../../deploy/login/link.ts';
-import { isTidy, objectionTo } from './checks.ts';
-import { readPasswordRules, type PasswordRules } from './rules.ts';
+import { isTidy, objectionTo } from './app-rules.ts';
+import { readPasswordRules, type PasswordRules } from './server-rules.ts';
 
 /** What the user reads, by the code with which the server refuses a new password. */
 const refusals: Partial<Record<string, TextKey>> = {

@@ -5,11 +5,11 @@ import { LOG } from '../../../core/log.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { USER } from '../../../server/user/index.ts';
-import { opened } from '../../../server/user/mailbox.ts';
+import { opened } from '../../../server/user/mailbox-credentials.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { closePage, FormPage } from '../pages/frame.ts';
-import { isTidy } from './checks.ts';
+import { isTidy } from './app-rules.ts';
 
 export function viewchangeMailboxPin(view: JSView): void {
   const { S } = Locale;

@@ -1,4 +1,4 @@
-import { numberAndPin } from '../user/mailbox.ts';
+import { numberAndPin } from '../user/mailbox-credentials.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';

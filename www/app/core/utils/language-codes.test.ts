@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { languageCode, type LanguageRegions } from './texts.ts';
+import { languageCode, type LanguageRegions } from './language-codes.ts';
 
 const languages: LanguageRegions = { en: ['US', 'GB'], fr: ['FR', 'CA'], de: ['DE'], nn: ['NO'] };
 

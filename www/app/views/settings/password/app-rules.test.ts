@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { objectionTo } from './checks.ts';
+import { objectionTo } from './app-rules.ts';
 
 const unfit = 'ERROR_PASSWORD_REQUIREMENTS';
 

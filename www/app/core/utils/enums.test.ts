@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { generateEnum, MakeSubclass } from './tables.ts';
+import { generateEnum, MakeSubclass } from './enums.ts';
 
 test('a table reads both ways, and an empty name keeps its position free', () => {
   const table = generateEnum(['A', '', 'C']);
