@@ -1,10 +1,8 @@
 import { send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
-import { getDisplayString } from '../../core/utils/names.ts';
 import { getGroupSuffixed } from '../call-texts.ts';
 import { USER } from '../../server/user/index.ts';
-import { isColleague } from '../../store/contacts/colleague.ts';
-import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
+import { updatePublished } from './call-contact.ts';
 import { destinationsOf } from './call-destinations.ts';
 import { shouldUseCtiICFeatures, updateEhduNumber } from './call-states.ts';
 import type { CallV2 } from './call.ts';
@@ -200,28 +198,6 @@ function takePspHoldState(call: CallV2, pspCall: PspCall, change: PspChange): vo
     call.holdState = pspCall.holdState;
     change.stateChanged = true;
   }
-}
-
-/** Finds the contact behind the call's number. Answers whether it changed. */
-export function updateContacts(call: CallV2, clearIfUnknown: boolean, clearAlways: boolean): boolean {
-  const before = call.contact;
-  const label = call.getDisplayLabel();
-  const found = clearAlways ? null : PHONE_CACHE.getContact(call.getDisplayNumber(), label, true);
-  if (found) {
-    const candidates = [found].flat();
-    call.contact = PHONE_CACHE.getBestOfEqual(candidates, label);
-    call.presenceContact = candidates.find(isColleague) ?? call.presenceContact;
-  } else if (clearAlways || clearIfUnknown) {
-    call.contact = call.presenceContact = null;
-  }
-  if (call.contact === before) return false;
-  call.contactLabel = call.contact ? getDisplayString(call.contact.firstName, call.contact.lastName) : '';
-  return true;
-}
-
-function updatePublished(call: CallV2): void {
-  const number = call.displayNumber || (call.pspCall && call.pspDisplayNumber);
-  if (number) call.published = !PHONE_CACHE.isUnpublished(number);
 }
 
 export function tellSoftphone(call: CallV2): void {

@@ -1,0 +1,27 @@
+import { getDisplayString } from '../../core/utils/names.ts';
+import { isColleague } from '../../store/contacts/colleague.ts';
+import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
+import type { CallV2 } from './call.ts';
+
+/** Finds the contact behind the call's number. Returns whether it has changed. */
+export function updateContacts(call: CallV2, clearIfUnknown: boolean, clearAlways: boolean): boolean {
+  const before = call.contact;
+  const label = call.getDisplayLabel();
+  const found = clearAlways ? null : PHONE_CACHE.getContact(call.getDisplayNumber(), label, true);
+  if (found) {
+    const candidates = [found].flat();
+    call.contact = PHONE_CACHE.getBestOfEqual(candidates, label);
+    call.presenceContact = candidates.find(isColleague) ?? call.presenceContact;
+  } else if (clearAlways || clearIfUnknown) {
+    call.contact = call.presenceContact = null;
+  }
+  if (call.contact === before) return false;
+  call.contactLabel = call.contact ? getDisplayString(call.contact.firstName, call.contact.lastName) : '';
+  return true;
+}
+
+/** Notes whether the other side's number may be shown: its owner may keep it private. */
+export function updatePublished(call: CallV2): void {
+  const number = call.displayNumber || (call.pspCall && call.pspDisplayNumber);
+  if (number) call.published = !PHONE_CACHE.isUnpublished(number);
+}
