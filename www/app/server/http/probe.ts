@@ -27,6 +27,7 @@ export async function checkServerConnection(
   initial = false,
 ): Promise<Answer | undefined> {
   if (build.browser) return undefined;
+  // oxlint-disable-next-line no-throw-literal -- hosts also call this, and read the boolean
   if (!(await hasNetwork(initial))) throw false;
   try {
     return await askServer(retries, 0);
@@ -34,6 +35,7 @@ export async function checkServerConnection(
     LOG.d('comms', 'checkServerConnection -> No server connection, beginning to ping...');
     kivo.logCheckpoint(alt.checkpoint.DravixClientStartedWithoutServerConnection);
     if (keepPinging) void waitForServer();
+    // oxlint-disable-next-line no-throw-literal -- hosts also call this, and read the boolean
     throw true;
   }
 }

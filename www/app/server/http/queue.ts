@@ -45,6 +45,7 @@ let slot: Transfer | undefined;
 
 /** Sends the request as soon as its turn comes, which for most is now. */
 export async function post<Value>(msg: ServerRequest<Value>, options: PostOptions = {}): Promise<Value> {
+  // oxlint-disable-next-line prefer-promise-reject-errors -- hosts know by the missing reason that nothing was sent
   if (kivo.app.launchedWithoutServer && !options.bypassConnectionCheck) return Promise.reject();
   const credential = msg.auth || credentialFor(msg.address());
   // The password was refused: a server may lock an account that keeps sending it.

@@ -136,6 +136,7 @@ async function perform(describe: () => Row): Promise<unknown> {
   const row = describe();
   if ('refusal' in row) {
     LOG.e(...row.refusal);
+    // oxlint-disable-next-line prefer-promise-reject-errors -- hosts know by the missing reason that nothing was sent
     return Promise.reject();
   }
   if (row.debug) LOG.d(...row.debug);
