@@ -75,5 +75,6 @@ export async function checkChatAvailable(networkOnly = false): Promise<void> {
   const loggedIn = WSP.getStatus() === WSP.WSP_Success;
   if (network !== 0 && (networkOnly || loggedIn)) return;
   DialogUtils.showToast(Locale.S.NoChatConnection, Locale.S.ChatError);
+  // oxlint-disable-next-line prefer-promise-reject-errors -- hosts know the value
   return Promise.reject(false);
 }

@@ -13,7 +13,8 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-const refuseNext = (status = 409) => stage.replies.push(() => Promise.reject({ data: { status } }));
+const refuseNext = (status = 409) =>
+  stage.replies.push(() => Promise.reject(Object.assign(new Error('Refused'), { data: { status } })));
 const primary = { PRIMARY_CALL_ID: 'g71' };
 
 function talk(id = '71_1') {

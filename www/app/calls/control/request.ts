@@ -38,6 +38,7 @@ export function refuse(
   why = 'no call or no request reference',
 ): Promise<never> {
   LOG.e(TAG, `${operation}(${session?.sessionId}) ${why}`);
+  // oxlint-disable-next-line prefer-promise-reject-errors -- hosts know by the missing reason that nothing was sent
   return Promise.reject();
 }
 

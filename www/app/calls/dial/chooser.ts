@@ -123,6 +123,7 @@ export async function getPrimaryDN(obfuscate = false): Promise<Destination> {
   return chosen;
 }
 
+/* oxlint-disable prefer-promise-reject-errors -- hosts know by the missing reason that nobody was chosen */
 function askForCallBack(all: readonly Destination[], obfuscate: boolean): Promise<Destination> {
   const phones = all.filter(({ type }) => type?.toLowerCase() !== 'voicemail');
   const describe = ({ label = '', number }: Destination) =>

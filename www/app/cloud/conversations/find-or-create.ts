@@ -1,3 +1,4 @@
+/* oxlint-disable no-throw-literal -- hosts know these values */
 import {
   isNewConversation,
   membersOfNew,

@@ -1,3 +1,4 @@
+/* oxlint-disable no-throw-literal -- hosts know these values */
 import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';

@@ -1,3 +1,4 @@
+/* oxlint-disable no-throw-literal -- hosts know these values */
 import { getImageUrl } from '../../store/contacts/helper.ts';
 import type { ContactFull, DeviceContact } from '../../store/contacts/types.ts';
 import { IMAGE_CACHE } from '../../store/image-cache.ts';

@@ -1,3 +1,4 @@
+/* oxlint-disable no-throw-literal -- hosts know these values */
 import { AnswerSlot } from '../../core/bridge/answers.ts';
 import { ask, zamPlugin } from './native.ts';
 import { permissions } from './permissions.ts';

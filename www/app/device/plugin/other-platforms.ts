@@ -111,6 +111,7 @@ export const elsewhere = {
   /** A list as JSON text. */
   getAVDevices: async (): Promise<string> => String((await ask('getAVDevices')) ?? '[]'),
   applicationBadgeValue: resolved<number | ''>(''),
+  // oxlint-disable-next-line prefer-promise-reject-errors -- hosts know the code
   importUser: (): Promise<ImportCredentials> => Promise.reject({ code: ERROR.IMPORT_NOT_SUPPORTED }),
 
   saveInMemValue: noMemory,
