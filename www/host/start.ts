@@ -24,7 +24,10 @@ export const start: Pick<Quendar, 'onModelLoaded' | 'nativeFunc' | 'openRemote'>
     const restart = /^loadapp(?::(.*))?$/.exec(command);
     if (restart) void loadAgain(restart[1]);
   },
-  /** The cloud's sign-in page replaces this one, and returns to its address with a code. */
+  /**
+   * The cloud's sign-in page replaces this one, and returns to its address with a code. The browser may ask the user
+   * first: a file for a chat would be lost.
+   */
   openRemote(id, url) {
     if (id === 'DRAVIXWZ' && /^https?:/i.test(url)) void allWritten().then(() => location.assign(url));
   },
