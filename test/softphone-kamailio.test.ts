@@ -320,24 +320,22 @@ test.skipIf(!kamailio)('offers that cross, are lost or can’t be taken leave th
   await ann.hears('ann');
 });
 
-test.skipIf(!kamailio)('whoever is called and holds at once hears the caller, also after glare', async () => {
-  const ann = await open('ann', '3008');
-  await phone.call('3008', proxy!.plainPort, '<sip:4001@uc.test>');
-  await ann.answer();
-  const { invite, begin } = await phone.answered();
-  // As there is no sound yet, the offer comes with an ICE restart.
-  await ann.ask('hold(true)');
-  phone.reply(await phone.next('INVITE'), 491);
-  const body = await begin();
-  phone.request(invite, 'INVITE', { body });
-  await phone.next(200);
-  phone.reply(await phone.next('INVITE'), 200, { body });
-  await ann.has('holdState', 1);
-  await ann.ask('hold(false)');
-  phone.reply(await phone.next('INVITE'), 200, { body });
-  await ann.has('holdState', 0);
-  await ann.hears('ann');
-});
+test.skipIf(!kamailio)(
+  'whoever is called hears the caller also after an early hold was refused',
+  async () => {
+    const ann = await open('ann', '3008');
+    await phone.call('3008', proxy!.plainPort, '<sip:4001@uc.test>');
+    await ann.answer();
+    const { invite, begin } = await phone.answered();
+    // As there is no sound yet, the offer comes with an ICE restart.
+    await ann.ask('hold(true)');
+    phone.reply(await phone.next('INVITE'), 488);
+    await ann.has('waitingForHold', 0);
+    phone.request(invite, 'INVITE', { body: await begin() });
+    await phone.next(200);
+    await ann.hears('ann');
+  },
+);
 
 function withoutKeyTones(sdp: string): string {
   const types = [...sdp.matchAll(/^a=rtpmap:(\d+) telephone-event/gm)].map(([, type]) => type).join('|');
