@@ -97,7 +97,7 @@ export function useWhereabouts(company: ReturnType<typeof useCompany>) {
     // The user sees who is being called, and with which phone.
     await expect
       .poll(() => page.evaluate('notices'))
-      .toContainEqual(expect.stringContaining(`\n${number} – Softphone`));
+      .toContainEqual(expect.stringContaining(`\n${number.replace(/\D/g, '')} – Softphone`));
     await hangUp(page);
     return report().calls.at(-1)!;
   }

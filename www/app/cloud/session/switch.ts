@@ -1,4 +1,5 @@
 import { send } from '../../core/bus.ts';
+import { unasked } from '../../core/input/late-press.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -30,6 +31,7 @@ export function setFerrunEnabled(isWanted: boolean): void {
   }
   if (before && before !== provider) {
     const { ChatNotice, ChatProviderChangedToFerrun, ChatProviderChangedToZam } = Locale.S;
+    unasked();
     showOkDialog(ChatNotice, isOn ? ChatProviderChangedToFerrun : ChatProviderChangedToZam);
     send(constants.ENABLED_STATE_CHANGED);
   }

@@ -161,6 +161,15 @@ test.each([
   expect(heard).toEqual(expected);
 });
 
+test('Enter behind an arrow isn’t the arrow, given again', async () => {
+  below.onclick = come;
+  press(300);
+  hitKey(button(), 'ArrowDown');
+  await shown();
+  hitKey(button());
+  expect(heard).toEqual(['layer']);
+});
+
 test('below something else, nothing gets lost with what goes', async () => {
   come();
   const front = createDiv(document.body);
