@@ -129,7 +129,7 @@ export class Reinvites {
       const { isHoldWanted: isWanted, isHoldAgreed: isAgreed } = this;
       await call.prepareOffer(isWanted);
       if (call.isOver) return;
-      const { isInTouch } = this;
+      const { socket } = this;
       const status = await this.offer(isWanted);
       // The hold, or its end, works on this side already. The other side learns of it over the next socket.
       if (this.socket === 'lost' && this.isHeldHere() === isWanted) return;
@@ -140,9 +140,12 @@ export class Reinvites {
         if (isAgreed !== isWanted) call.onHoldSettled();
       } else if (status !== undefined) {
         if (!this.failures++) this.firstFailure = performance.now();
-        if (REFUSALS.includes(status) || this.waitsInVain()) this.acceptRefusal();
+        // Before this phone has registered again, the call server may refuse everything, and the other side may not know
+        // yet that the call is answered.
+        const isRefusal = socket !== 'lost' && REFUSALS.includes(status);
+        if (isRefusal || this.waitsInVain()) this.acceptRefusal();
         else if (status === REQUEST_PENDING) await this.pause(this.pauseAfterGlare());
-        else if (!isInTouch) await this.pause(Math.random() * BACK_OFF * this.failures);
+        else if (socket !== 'known') await this.pause(Math.random() * BACK_OFF * this.failures);
         else {
           // The other side has lost its own socket, and will be back. Whoever waits for `agree` needn't wait for that.
           this.socket = 'new';
