@@ -170,6 +170,15 @@ test('Enter behind an arrow isn’t the arrow, given again', async () => {
   expect(heard).toEqual(['layer']);
 });
 
+test('a key’s click counts like the key, also when what it presses has only just been painted', async () => {
+  below.onclick = come;
+  press(300);
+  button().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  await shown();
+  button().click();
+  expect(heard).toEqual(['layer']);
+});
+
 test('below something else, nothing gets lost with what goes', async () => {
   come();
   const front = createDiv(document.body);

@@ -23,11 +23,15 @@ beforeAll(() => {
   Object.assign(Locale, en);
   Object.assign(kivo.v, { w: innerWidth, h: innerHeight });
 });
+/** Each test presses beside the one before, or its first press could pass for that one's, given again. */
+let left = 300;
+
 beforeEach(() => {
   chosen.mockClear();
   document.body.replaceChildren();
   place = createDiv(document.body);
-  place.style.cssText = 'position: absolute; left: 300px; top: 300px; width: 200px';
+  left = 700 - left;
+  place.style.cssText = `position: absolute; left: ${left}px; top: 300px; width: 200px`;
   field = new dropdown('Status', place, chosen);
   field.updateOptions(names('Busy', 'Away', 'Lunch'), 0, 'Busy');
 });
