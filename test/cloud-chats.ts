@@ -10,6 +10,7 @@ export async function cloudChatsOn(page: Page) {
   const element = page.locator('ferrun-chat');
   const field = element.getByRole('textbox');
   const button = (name: string) => page.getByRole('button', { name, exact: true });
+  let left = 10;
   return {
     page,
     menuItem,
@@ -26,10 +27,14 @@ export async function cloudChatsOn(page: Page) {
 
     draft: () => field.evaluate((box) => (box instanceof HTMLTextAreaElement ? box.value : box.textContent)),
 
-    /** Waits for a dialog with this text, and closes it. */
+    /**
+     * Waits for a dialog with this text, and closes it. Never twice in a row at the same place: nobody is so quick, and
+     * the second press would pass for the first, given again.
+     */
     async dismiss(text: string): Promise<void> {
       const dialog = page.locator('dialog', { hasText: text });
-      await press(dialog.getByRole('button', { name: 'OK' }));
+      left = 50 - left;
+      await press(dialog.getByRole('button', { name: 'OK' }), { x: left, y: 12 });
       await dialog.waitFor({ state: 'detached' });
     },
 

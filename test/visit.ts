@@ -99,12 +99,12 @@ export async function enterCode(
 }
 
 /** Taps on a touch screen, otherwise clicks. Waits until no page is moving, as presses are ignored before. */
-export async function press(what: Locator): Promise<void> {
+export async function press(what: Locator, position?: { x: number; y: number }): Promise<void> {
   await what.waitFor();
   const page = what.page();
   await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
-  if (await page.evaluate('navigator.maxTouchPoints')) await what.tap();
-  else await what.click();
+  if (await page.evaluate('navigator.maxTouchPoints')) await what.tap({ position });
+  else await what.click({ position });
 }
 
 /** Presses a phone's back key, also when no page is moving. */
