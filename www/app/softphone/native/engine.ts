@@ -1,6 +1,5 @@
 import { build } from '../../core/build.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { slots } from '../../core/slots.ts';
 import { LOG_ALL_CLASS_METHODS } from '../../core/tracing/call-tracer.ts';
 import { useNativeEngine, type Engine } from '../front/engine.ts';
 import { getSipPhoneId } from '../front/sip-config.ts';
@@ -55,7 +54,6 @@ const nativeEngine = (): Engine => ({
     isConfigured &&= Boolean(getSlotConfig());
   },
   applyConfiguration() {
-    if (build.win10) slots.PLATFORM_PLUGIN?.initNetworkListener();
     const phoneId = getSipPhoneId(front.sipPhoneId);
     isConfigured = true;
     PSP_HANDLER.configurePSP(getGlobalConfigMessage(), getSlotConfigMessage(), settings.sipClaimId, phoneId);
