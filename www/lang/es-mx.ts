@@ -1993,6 +1993,7 @@ export const texts = translation({
     EntryGone: 'Este elemento ya no existe. Es posible que se haya eliminado en otro dispositivo.',
     MarkAvailable: 'Disponible',
     MarkAway: 'Ausente',
+    MarkNew: 'Nuevo',
     MarkInCall: 'En llamada',
     MarkRinging: 'El teléfono está sonando',
     MarkOutOfOffice: 'Fuera de la oficina',

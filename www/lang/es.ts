@@ -2013,6 +2013,7 @@ export const texts = translation({
     EntryGone: 'Este elemento ya no existe. Puede que se haya eliminado en otro dispositivo.',
     MarkAvailable: 'Disponible',
     MarkAway: 'Ausente',
+    MarkNew: 'Nuevo',
     MarkInCall: 'En una llamada',
     MarkRinging: 'El teléfono está sonando',
     MarkOutOfOffice: 'Fuera de la oficina',
