@@ -25,6 +25,7 @@ export async function authenticate(token?: Token): Promise<void> {
   if (!hasNetwork()) return cloud.authGate.resolve();
 
   cloud.userClaims = await checkIdentity();
+  cloud.identityGate.resolve();
   // The request for the claims may have renewed the token.
   cloud.authToken = await authentication().getToken();
   letIn();
