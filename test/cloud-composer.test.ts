@@ -191,6 +191,8 @@ test('pasted lines end where they ended, and a key pressed before Enter is up be
   await field.fill('');
   await assign(page, { hostOffline: true });
   await expect.poll(() => field.getAttribute('data-placeholder')).toMatch(/offline/);
+  await keyboard.type('N');
+  await page.getByText('You’re offline.').waitFor();
 });
 
 test('who has gone on finds an edit as they left it, and begins one as soon as the text has arrived', async () => {
