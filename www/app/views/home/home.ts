@@ -113,6 +113,7 @@ class Home {
 
   private showBeside(): void {
     if (this.embedded) {
+      changes(this.frame.page);
       this.view.removeSubView(this.embedded);
       this.embedded = undefined;
       kivo.app.header?.sendMessage({ name: 'setContextMenuFunctions' });
