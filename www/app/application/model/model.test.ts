@@ -62,8 +62,8 @@ test('one change of the status is fetched once, however often it is told', async
 });
 
 test.each([
-  [503, 2],
-  [500, 1],
+  [500, 2],
+  [404, 1],
 ])('a change that can’t be read, with status %i, is asked for %i times', async (status, times) => {
   const { CommsFailError } = await import('../../server/errors.ts');
   let failures = 1;

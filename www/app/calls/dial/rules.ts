@@ -3,6 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { checkHasResultMember } from '../../server/errors.ts';
 import { answerTo } from '../../server/ahead.ts';
+import { askAgain } from '../../server/ask-again.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
@@ -39,6 +40,7 @@ export async function loadRules(force = false): Promise<void> {
       TAG,
       `Failed to get dial digit Regex${from}, returning empty list. Reason ->${stringifyError(error)}`,
     );
+    askAgain(loadRules, error);
   }
 }
 
