@@ -34,7 +34,6 @@ export function listOf<T extends object>(call: Call, all: readonly T[], options:
   const place = anchor ? `a=${last[anchor.id]} ${last[anchor.order]}` : `o=${end}`;
   return {
     count: items.length,
-    total: wanted.length,
     _embedded: { items },
     _links: { self, ...(end < wanted.length && top > 0 && { next: linkTo(place, top, call) }) },
   };

@@ -54,7 +54,3 @@ export function shownState(message: Message, standing: Standing): Message['wzCom
     message.wzCompChat_mostRecentSent && !(isRead || isSearch || isSnapshot || selectMessagesMode);
   return isSaid ? message.wzCompChat_state : undefined;
 }
-
-/** Whether the message was edited. The two times of a new one may differ a little. */
-export const isEdited = ({ createdOn, modifiedOn }: Message): boolean =>
-  Math.abs(Date.parse(modifiedOn) - Date.parse(createdOn)) > 100;
