@@ -3,7 +3,7 @@ import * as dtmf from './control/dtmf.ts';
 import * as ending from './control/ending.ts';
 import * as handOff from './control/hand-off.ts';
 import * as hold from './control/hold.ts';
-import * as permissions from './control/permissions.ts';
+import * as permissions from './permissions.ts';
 import { answerCtiCall, startCtiCall, startCtiCall2 } from './control/starting.ts';
 import { handleCallNotification } from './cti/dispatch.ts';
 import * as actions from './model/actions.ts';

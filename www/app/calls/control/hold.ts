@@ -5,7 +5,7 @@ import type { CallV2 } from '../model/call.ts';
 import { CALL_ACTION, CALL_FEATURES, HOLD_STATE, TAG } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
 import { broadcastCallEvent } from '../model/events.ts';
-import { needsAlternateCall } from './permissions.ts';
+import { needsAlternateCall } from '../permissions.ts';
 import { callOf, referenceOf, refuse, send, type MaybeCall, type MaybeSession } from './request.ts';
 
 // The reply and the event come in either order: whichever is first changes the call, and the other finds it done.

@@ -1,17 +1,17 @@
-import { build } from '../../core/build.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
-import { PSP } from '../../softphone/index.ts';
-import type { Destination } from '../../server/user/numbers/destination-record.ts';
-import { USER } from '../../server/user/index.ts';
-import { isTalkingToHelp } from '../dial/help.ts';
-import { phoneIsInUse } from '../dial/native-phone.ts';
-import { shouldUseCtiICFeatures } from '../model/call-states.ts';
-import type { CallV2 } from '../model/call.ts';
-import { CALL_ACTION, CALL_FEATURES as CAN, CALL_STATE, HOLD_STATE } from '../model/constants.ts';
-import type { CtiSession } from '../model/cti-session.ts';
-import { linkedCall } from '../model/consultation-pair.ts';
-import type { MaybeCall, MaybeSession } from './request.ts';
-import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
+import { build } from '../core/build.ts';
+import { isMinServer } from '../core/utils/versions.ts';
+import { PSP } from '../softphone/index.ts';
+import type { Destination } from '../server/user/numbers/destination-record.ts';
+import { USER } from '../server/user/index.ts';
+import { isTalkingToHelp } from './dial/help.ts';
+import { phoneIsInUse } from './dial/native-phone.ts';
+import { shouldUseCtiICFeatures } from './model/call-states.ts';
+import type { CallV2 } from './model/call.ts';
+import { CALL_ACTION, CALL_FEATURES as CAN, CALL_STATE, HOLD_STATE } from './model/constants.ts';
+import type { CtiSession } from './model/cti-session.ts';
+import { linkedCall } from './model/consultation-pair.ts';
+import type { MaybeCall, MaybeSession } from './control/request.ts';
+import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 
 // What the screens may offer for a call now. Each function asks about the given session, or the call's first.
 
