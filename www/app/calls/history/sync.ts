@@ -1,15 +1,12 @@
 import { post, send } from '../../core/bus.ts';
-import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { getDisplayString } from '../../core/utils/names.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { askAgain } from '../../server/ask-again.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { CONTACTS } from '../../store/contacts/index.ts';
 import { CallLogItem, handOut, isStoredAlike, type CallListType, type CallRecord } from './entry.ts';
 import {
   allCalls,
@@ -67,9 +64,9 @@ async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
   const since = force ? undefined : asked.find(({ time }) => time < asked[0]!.time - LONGEST_CALL)?.date;
   const arrived = recent(await request(type, since));
   const before = lists[type];
-  // What the list had and no longer has was deleted meanwhile.
+  // What was known when this was asked is still in the list, or was deleted meanwhile.
   const taken = since ? unlisted(arrived, [...asked, ...before]) : arrived;
-  // Another request may have brought a call that this answer is too old for.
+  // An answer with all calls takes the place of the list, but for those that another request has brought meanwhile.
   const kept = since ? before : unlisted(unlisted(before, asked), arrived);
   const fresh = type === 'MISSED' ? markMissed(taken, before, missed.countedUntil, missed.isWatched) : [];
   lists[type] = recent([...taken, ...kept]);
@@ -169,18 +166,10 @@ async function reconcile(type: CallListType, known: readonly string[]): Promise<
   lists[type] = recent(unlisted(lists[type], deleted));
   if (type === 'MISSED') {
     const unread = lists.MISSED.filter((call) => call.unread);
-    setCallHistoryCount(unread.length, [...new Set(deleted.map(noticeName))]);
+    setCallHistoryCount(unread.length, [...new Set(deleted.map(NOTIFICATIONS.nameOfMissed))]);
   }
   await storeList(type).catch(nullFunc);
   return deleted;
-}
-
-/** The name under which the notice of a missed call can be cleared. */
-function noticeName(call: CallLogItem): string {
-  if (!call.phoneNumber) return Locale.S.UnknownCaller;
-  const contact = CONTACTS.getContactByPhone(call.phoneNumber);
-  const { firstName, lastName } = contact ?? call;
-  return getDisplayString(firstName, lastName, CONTACTS.obfuscatedNumber(call.phoneNumber, contact));
 }
 
 /**

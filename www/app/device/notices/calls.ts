@@ -107,13 +107,21 @@ export function clearPickupCall(number?: string | null): void {
   if (IS_DESKTOP_CLIENT) clearRinging('pickupcall', number);
 }
 
-export function notifyMissed(call: Named & { phoneNumber?: string | null }): void {
-  if (build.ios) return;
+interface MissedCall extends Named {
+  phoneNumber?: string | null;
+}
+
+/** What the notice of a missed call says. It is also the id by which the notice is taken back. */
+export function nameOfMissed(call: MissedCall): string {
   const { phoneNumber } = call;
+  if (!phoneNumber) return Locale.S.UnknownCaller;
   const { firstName, lastName } = PHONE_CACHE.getContact(phoneNumber) ?? call;
-  const name = phoneNumber
-    ? getDisplayString(firstName ?? '', lastName ?? '', obfuscatedNumber(phoneNumber))
-    : Locale.S.UnknownCaller;
+  return getDisplayString(firstName ?? '', lastName ?? '', obfuscatedNumber(phoneNumber));
+}
+
+export function notifyMissed(call: MissedCall): void {
+  if (build.ios) return;
+  const name = nameOfMissed(call);
   raise(
     'missedcall',
     name,
