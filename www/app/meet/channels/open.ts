@@ -94,7 +94,11 @@ export function getPageRequestInitMsg(
     launchMeet,
     onAdd: nullFunc,
     onLoad: (view) => void model.open.set(channelid, { channel, view }),
-    onRemove: () => void model.open.delete(channelid),
+    onRemove() {
+      model.open.delete(channelid);
+      // Nobody waits for a channel that the user has left.
+      loaded?.resolve();
+    },
     onUnload() {
       if (model.current === channelid) model.current = undefined;
     },

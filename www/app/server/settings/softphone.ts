@@ -20,7 +20,7 @@ export function hasValidSPConfig(): boolean {
   return false;
 }
 
-/** Whether calls on this call server come through the remote-worker service; its values may be empty. */
+/** Whether calls come through Quorrel. The settings of its account must be there, even if they are empty. */
 export function validateQuorrelTN330(): boolean {
   return (
     build.ios &&

@@ -134,8 +134,6 @@ class NativeChannelPage {
     DAVAVASERVICE.clearOpenChat(this.id);
     setTimeout(releaseChannelView, build.ios ? REMOVE_DELAY.ios : REMOVE_DELAY.android);
     this.request.onRemove?.(this.view);
-    // Nobody waits for a channel that the user has left.
-    this.request.onDavavaLoadSuccess?.();
   }
 
   private followChannel(): void {

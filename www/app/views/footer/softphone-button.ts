@@ -46,7 +46,7 @@ export function softphoneButton(signal: AbortSignal): () => unknown {
   };
 }
 
-/** The kind of phone that the user calls with. For one that it didn't know at the time, the model has stored none. */
+/** The kind of phone that the user calls with. One that wasn't known yet when it was chosen is stored without. */
 function callUsingType(): unknown {
   const stored = settings.callUsingType;
   return stored && stored !== 'undefined' ? stored : PHONE.getDeviceLabel(settings.callUsing);

@@ -237,22 +237,22 @@ export class MainView extends PageHost {
     tellPageShown();
   }
 
-  /** The page host of a dialog over the app. */
-  private get pageRoot(): PageHost | undefined {
+  /** The pages in a dialog over the app. */
+  private get dialogPages(): PageHost | undefined {
     return this.subViews.findLast((view): view is PageHost => view instanceof PageHost && !view.isAside);
   }
 
   /**
-   * Whether the view's page is on top. A dialog's page comes before the window's of its kind, which it doesn't cover
-   * otherwise.
+   * Whether the view is the one on top. The window's stays that beside a dialog, unless both show the same screen: then
+   * it is the dialog's.
    */
   private isOnTop(view: View): boolean {
-    const inDialog = this.pageRoot?.activePage()?.subView;
+    const inDialog = this.dialogPages?.activePage()?.subView;
     return view === (inDialog?.name === view.name ? inDialog : this.activePage()?.subView);
   }
 
   protected override takes(request: SubPageRequest): boolean {
-    return !(recordOf(request).type ?? request.type) && (fillsPlace(request) || !this.pageRoot);
+    return !(recordOf(request).type ?? request.type) && (fillsPlace(request) || !this.dialogPages);
   }
 
   protected override offersClearing(viewName: string): boolean {
@@ -281,7 +281,7 @@ export class MainView extends PageHost {
   }
 
   override goBack(): void {
-    const root = this.pageRoot;
+    const root = this.dialogPages;
     if (root && root.pageStack.length > 0) root.goBack();
     else if (!closeTopLayer() && !this.callPages.goBack() && !closeAside()) this.leavePage();
   }

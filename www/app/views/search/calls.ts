@@ -21,7 +21,8 @@ export function countCalls<Each extends Call>(
   most: number,
 ): Counted<Each>[] {
   const rows: Counted<Each>[] = [];
-  // Maps for each kind of call: a key put together for each of thousands would take most of the search's time.
+  // One key of kind and party would have to be put together for each of thousands of calls, which takes longer than all
+  // the rest.
   const rowsOfKind = memoize((_type: string) => ({
     byContact: new Map<string, Counted<Each>>(),
     byNumber: new Map<string, Counted<Each>>(),

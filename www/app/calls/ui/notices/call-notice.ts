@@ -13,6 +13,7 @@ export interface InboundCallNotice {
   callingNum: string;
   callerName: string;
   isPSP: boolean;
+  /** Whether the call still rings. */
   isInbound: boolean;
   pspCallId: string;
 }
