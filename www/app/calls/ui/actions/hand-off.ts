@@ -42,7 +42,7 @@ export function doHandOff(chosen?: CallChoice, session?: SessionChoice): boolean
 
 async function handOff(call: CallV2, session: SessionChoice, phone: Destination): Promise<void> {
   ui.handOffLabel = phone.clDisplayLabel ?? '';
-  if (MEET_MODEL.isMeetCall()) {
+  if (MEET_MODEL.callIsMeetCall(call)) {
     call.toBeDeleted = true;
     MEET_MODEL.setCaptureNextCall(true, false, call.displayNumber);
   }
