@@ -49,6 +49,13 @@ export const textAt = (path: SettingPath): string => asText(get(path));
 /** `textAt` for a field of any account section. */
 export const textIn = (account: Section | undefined, name: string): string => asText(account?.[name]?.value);
 
+/** The texts of a list. One from a configuration is stored as a record, with a record for each of its entries. */
+export function listAt(path: SettingPath): string[] {
+  const record = getSettingsFromDottedString(path, true) ?? {};
+  const { value = Object.values(record).map((entry) => Object(entry).value) } = record as SettingRecord;
+  return Array.isArray(value) ? value.map(asText).filter(Boolean) : [];
+}
+
 /** Whether a setting is on. A configuration writes "off" as the text "0"; any other text means on, even "false". */
 export function isOn(path: SettingPath, initial = false): boolean {
   const value: unknown = get(path);
