@@ -210,13 +210,12 @@ test('a desk phone call lives from dialling to the history', async () => {
   expect(dialled).toMatchObject({
     EVENT__NAME: 'CallOriginatedEvent',
     EVENT_CAUSE_TEXT: 'NewCallInvoked',
-    DIALED_DIGITS: '2002',
     DI2_OTHER_DEVICE_NAME: 'Bob Hale',
     ALLOWED_FEATURES: '262144',
   });
   const delivered = await event(ann);
   expect(delivered.EVENT__NAME).toBe('CallDeliveredEvent');
-  expect(Number(delivered.EVENT_TIME)).toBeGreaterThan(Number(dialled.EVENT_TIME));
+  expect(Number(delivered.EVENT_TIME)).toBeGreaterThanOrEqual(Number(dialled.EVENT_TIME));
   const ringing = await event(bob);
   expect(ringing).toMatchObject({ EVENT__NAME: 'CallReceivedEvent', ALLOWED_FEATURES: '262154' });
   expect(ringing.SESSION_ID!.split('_')[0]).toBe(dialled.SESSION_ID!.split('_')[0]);

@@ -61,8 +61,12 @@ export function report(company: Company, leg: Leg, event: string, more: Fields =
   tell(company, party.person, { EVENT__NAME: event, ...describe(company, leg), ...more }, only);
 }
 
+/** How far the count goes on within one tick of the clock by which events are timed. */
+const TICK = 4;
+
 export function tell(company: Company, person: Person, event: Fields, only?: Session): void {
-  const message = { nameValueList: JSON.stringify({ ...event, EVENT_TIME: String(++company.callClock) }) };
+  const time = Math.floor(++company.callClock / TICK);
+  const message = { nameValueList: JSON.stringify({ ...event, EVENT_TIME: String(time) }) };
   inTurn(person, () => {
     for (const session of only ? [only] : company.sessions) {
       if (session.person !== person || !session.services.has('callNotif')) continue;
@@ -82,7 +86,8 @@ function describe(company: Company, leg: Leg): Fields {
     ...referenceOf(leg),
     GLOBAL_CALL_ID: globalIdOf(leg),
     PRIMARY_CALL_ID: source && source.session !== leg.session ? globalIdOf(source) : undefined,
-    DIALED_DIGITS: party.dialled,
+    // Only one kind of call server repeats them.
+    DIALED_DIGITS: company.callServer.startsWith('KOLBREK') ? party.dialled : undefined,
     ...(leg.phone.hotDesk && { EHDU_NUMBER: leg.phone.number, EHDU_FLAG: leg.phone.number }),
     ...fieldsOf(company, 'CALLING', isCaller ? party : other),
     ...fieldsOf(company, 'CALLED', isCaller ? other : party),

@@ -6,7 +6,7 @@ import { isGroupPickupCall } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { TAG } from '../model/constants.ts';
 import { readCtiEvent, type CtiCallEvent } from '../model/cti-event.ts';
-import { isOfEndedSession } from '../model/ended.ts';
+import { comesAfterEnd } from '../model/ended.ts';
 import { eventForLog, printFeatures } from '../model/log-form.ts';
 import { callOfEvent, type CtiCallLookup, type Reach } from '../model/find-call.ts';
 import { onCallConferenceHeld, onCallDeviceDropped } from './conference.ts';
@@ -71,7 +71,7 @@ export function handleCallNotification(notification: CallNotification): void {
 function onCallEvent(event: CtiCallEvent): void {
   const { EVENT__NAME: name, SESSION_ID: sessionId = '' } = event;
   notePhoneEvent(event);
-  if (isOfEndedSession(event)) {
+  if (comesAfterEnd(event)) {
     return LOG.w(
       TAG,
       `onCallEvent() dropping the event of an already dead CTI session: ${eventForLog(event)}`,

@@ -32,8 +32,13 @@ type Field =
 export type CtiCallEvent = Readonly<Partial<Record<Field, string>>>;
 
 const ofSomebody = /_(DN|NAME|NUM|NUMBER)$/;
+/** The events that tell whom the user calls. */
+const ofOwnDial = /^Call(Originated|Delivered)Event$/;
 
-/** Reads an event; undefined if the text holds no record. Numbers become texts, and other types are left out. */
+/**
+ * Reads an event; undefined if the text holds no record. Numbers become texts, and other types are left out. Where the
+ * server doesn't repeat what was dialled, that is the number of the one who is called.
+ */
 export function readCtiEvent(json: string): CtiCallEvent | undefined {
   const received = fromJson(json);
   if (!isRecord(received)) return undefined;
@@ -43,8 +48,13 @@ export function readCtiEvent(json: string): CtiCallEvent | undefined {
     if (typeof value !== 'string' && typeof value !== 'number' && value !== true) continue;
     event[name] = ofSomebody.test(name) ? shortText(String(value)) : String(value);
   }
+  const called = event.DI2_CALLED_DEVICE_DN || event.DI2_OTHER_DEVICE_DN;
+  if (called && ofOwnDial.test(event.EVENT__NAME ?? '')) event.DIALED_DIGITS ||= called;
   return event;
 }
+
+/** The time on the server's clock, whose unit servers differ in; NaN if there is none. */
+export const timeOf = ({ EVENT_TIME }: CtiCallEvent): number => parseInt(EVENT_TIME ?? '', 10);
 
 /** The mask has 32 bits without a sign: the highest is in use. */
 export function maskOf(event: CtiCallEvent | undefined): number {

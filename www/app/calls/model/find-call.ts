@@ -6,7 +6,7 @@ import { onLocalHoldChanged } from './call-states.ts';
 import { CallV2 } from './call.ts';
 import { getCtiCallerInfo } from './caller-info.ts';
 import { TAG } from './constants.ts';
-import { ctiCallIdOf, type CtiCallEvent } from './cti-event.ts';
+import { ctiCallIdOf, timeOf, type CtiCallEvent } from './cti-event.ts';
 import { CtiSession } from './cti-session.ts';
 import { restoreProperties } from './pending-properties.ts';
 import type { PspCall } from './psp-call.ts';
@@ -86,7 +86,7 @@ function updateSession(call: CallV2, session: CtiSession, event: CtiCallEvent, l
 }
 
 function isStale(event: CtiCallEvent, latest: CtiCallEvent): boolean {
-  const [time, before] = [parseInt(event.EVENT_TIME!, 10), parseInt(latest.EVENT_TIME!, 10)];
+  const [time, before] = [timeOf(event), timeOf(latest)];
   if (before > time) {
     LOG.w(
       TAG,
