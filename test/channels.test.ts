@@ -206,6 +206,16 @@ test('ended tokens are renewed once, and a service that fails is told and comes 
   actions.setChannelFaults({ sdk: 'well' });
   await press(ann.channel('Sales'));
   await ann.composer.waitFor();
+
+  // A page that doesn't come is told, and still counts when it does.
+  await ann.page.clock.install();
+  const release = company.servers.troubles.make({ at: 'GET /svc/web/channel', hold: true });
+  await press(ann.channel('Launch'));
+  const excuse = ann.page.getByText('Quillo Streams are not available right now.');
+  await expect.poll(async () => (await ann.page.clock.fastForward(5000), excuse.isVisible())).toBe(true);
+  release();
+  await ann.room.getByText('I have booked the room for Friday.').waitFor();
+  await excuse.waitFor({ state: 'hidden' });
 });
 
 test('a guest has channels from her first invitation, and can neither make one nor invite', async () => {
