@@ -368,6 +368,20 @@ test('the session comes back by itself: after an outage at the start, and when i
   await expect.poll(() => page.evaluate(whoAmI), { timeout: 30_000 }).toBe(idOf('lena'));
 });
 
+test('who has no notifications of the cloud still gets the news, and a notice of it', async () => {
+  company.servers.troubles.make({ at: 'notifications socket', cut: true });
+  const prepare = (opened: Page) => opened.clock.install();
+  const { page } = await cloudChatsOn(await openAs(company, browser, 'elin', { prepare }));
+  await page.evaluate(`
+    heard = [];
+    addAppMessageListener(({ type, message }) => type === 'msg' && heard.push(message.body));
+  `);
+  act('kim', 'elin', 'write', 'For Elin');
+  const heard = async () => (await page.clock.fastForward(10_000), page.evaluate('heard'));
+  await expect.poll(heard).toEqual(['For Elin']);
+  await page.getByRole('option', { name: 'For Elin' }).waitFor();
+});
+
 test('a list that never came says so, until it does', async () => {
   act('kim', 'grace', 'write', 'For Grace');
   const mend = company.servers.troubles.make({ at: 'chat GET /users/:/conversations', ...refusal });

@@ -36,6 +36,8 @@ export class KeptSubscription {
   private readonly channel: Channel;
   private readonly wish: Wish;
   private readonly timer = new holdoff(() => void this.renew());
+  /** Whether the service has made it, or prolonged it, at the last request. */
+  isMade = false;
   private id: string | undefined;
   /** In ms since 1970: when the service has last confirmed it, and when it ends. */
   private confirmedAt = Date.now();
@@ -71,12 +73,14 @@ export class KeptSubscription {
     if (!this.id) topic.asObservable({ subscription: made }).subscribe((each) => channel.hear(wish, each));
     if (made.subscriptionId !== this.id) channel.onMade(this.confirmedAt);
     this.id = made.subscriptionId;
+    this.isMade = true;
     this.confirmedAt = Date.now();
     this.expiryTime = Date.parse(made.expiryDateTime ?? '') || expiryDateTime.getTime();
     this.timer.delay(Math.min(LIFETIME, Math.max(SOONEST_RENEWAL, this.expiryTime - Date.now())));
   }
 
   private retry(failure: unknown): void {
+    this.isMade = false;
     logFailure(`No subscription to ${this.wish.resources.map(({ type }) => type).join('/')}`)(failure);
     this.timer.delay(RETRY_DELAY);
   }
