@@ -11,16 +11,17 @@ const BUSY = 486;
 const UNAVAILABLE = 503;
 
 interface Call {
+  id: string;
   sip: SipCall;
-  /** The number exactly as it was dialled. */
-  number: string;
   state: number;
   hold: number;
+  told?: string;
   isTransferring?: boolean;
 }
 
-/** The calls by their ids in the messages. */
+/** The calls by their ids in the messages, which are given again. */
 const calls = new Map<string, Call>();
+const callOf = (sipId: number) => [...calls.values()].find(({ sip }) => sip.callId === sipId);
 export const hasCalls = (): boolean => calls.size > 0;
 let takesCalls = true;
 let isMuted = false;
@@ -35,21 +36,24 @@ function ring(): void {
   ringer.play().catch(() => {});
 }
 
-function recordOf({ sip, number, state, hold }: Call) {
+function partyOf({ sip }: Call) {
+  const { remotePartyNumber: number, remotePartyName, pAssertedIdentityName, pAssertedIdentityNumber } = sip;
   return {
-    [P.callId]: String(sip.callId),
-    [P.number]: number,
-    [P.state]: String(state),
-    [P.hold]: String(hold),
-    [P.name]: sip.remotePartyName || undefined,
-    [P.assertedName]: sip.pAssertedIdentityName || undefined,
-    [P.assertedNumber]: sip.pAssertedIdentityNumber || undefined,
+    [P.number]: number && `${number}@pbx`,
+    [P.name]: remotePartyName,
+    [P.assertedName]: pAssertedIdentityName,
+    [P.assertedNumber]: pAssertedIdentityNumber,
   };
 }
 
+/** Says who is at the other end only when that is news. */
 function report(event: number, call: Call, more: Record<number, unknown> = {}): void {
   if (![...calls.values()].some(({ state }) => state === RINGING)) ringer.pause();
-  emitOnLine(event, { ...recordOf(call), ...more });
+  const { id, state, hold, told } = call;
+  const party = Object.fromEntries(Object.entries(partyOf(call)).filter(([, value]) => value));
+  call.told = JSON.stringify(party);
+  const news = call.told === told ? {} : party;
+  emitOnLine(event, { [P.callId]: id, [P.state]: state, [P.hold]: hold, ...news, ...more });
 }
 
 export async function dial(
@@ -67,7 +71,7 @@ export async function dial(
 export function callListeners(phone: SoftPhone): Partial<PhoneListeners> {
   return {
     callStateChanged({ callId, state: { name } }) {
-      const call = calls.get(String(callId));
+      const call = callOf(callId);
       if (call) onChange(call, name);
       else if (name === 'Connecting' || name === 'Ringing') onNew(phone.getCall(callId)!, name === 'Ringing');
     },
@@ -78,7 +82,7 @@ export function callListeners(phone: SoftPhone): Partial<PhoneListeners> {
     },
     mediaStatsUpdated: (callId, local, remote) =>
       emitOnLine(E.statistics, {
-        [P.callId]: callId,
+        [P.callId]: callOf(callId)?.id,
         [P.localStatistics]: local,
         [P.remoteStatistics]: remote,
       }),
@@ -87,9 +91,12 @@ export function callListeners(phone: SoftPhone): Partial<PhoneListeners> {
 
 function onNew(sip: SipCall, isIncoming: boolean): void {
   if (isIncoming && !takesCalls) return queueMicrotask(() => sip.decline(BUSY));
-  const call = { sip, number: sip.remotePartyNumber, state: isIncoming ? RINGING : CALLING, hold: 0 };
-  calls.set(String(sip.callId), call);
-  report(isIncoming ? E.incoming : E.outgoing, call);
+  let id = 1;
+  while (calls.has(String(id))) id++;
+  const call = { id: String(id), sip, state: isIncoming ? RINGING : CALLING, hold: 0 };
+  calls.set(call.id, call);
+  // A phone's stack tells of a dialled call only when it rings over there.
+  if (isIncoming || !build.android) report(isIncoming ? E.incoming : E.outgoing, call);
   if (isIncoming) ring();
 }
 
@@ -107,12 +114,11 @@ function onChange(call: Call, name: CallStateName): void {
 
 function onEnd(call: Call, hasFailed: boolean): void {
   const { sip } = call;
-  calls.delete(String(sip.callId));
+  calls.delete(call.id);
   if (call.isTransferring) report(E.transferResult, call, { [P.flag]: true });
   call.state = IDLE;
-  report(hasFailed ? E.failed : E.terminated, call, {
-    [P.status]: sip.statusCode || (hasFailed ? UNAVAILABLE : 200),
-  });
+  if (hasFailed) report(E.failed, call, { [P.status]: sip.statusCode || UNAVAILABLE });
+  report(E.terminated, call, { [P.status]: sip.statusCode || 200 });
   if (speaker.srcObject === sip.remoteMediaStream) speaker.srcObject = null;
   if (calls.size) return;
   closeMicrophone();
@@ -164,7 +170,8 @@ async function succeeds(isRefused: boolean, attempt: () => Promise<void>): Promi
 async function transfer(call: Call, asked: Asked, isRefused: boolean): Promise<void> {
   const { [P.transferNumber]: number, [P.transferId]: otherId } = asked;
   call.isTransferring = true;
-  const attempt = () => (number ? call.sip.blindTransfer(number) : call.sip.transfer(Number(otherId)));
+  const attempt = () =>
+    number ? call.sip.blindTransfer(number) : call.sip.transfer(calls.get(otherId!)!.sip.callId);
   if (await succeeds(isRefused, attempt)) return;
   call.isTransferring = false;
   report(E.transferResult, call, { [P.flag]: false });
@@ -210,5 +217,12 @@ export const callHandlers: Handlers = {
   [M.muteRinger]: () => ringer.pause(),
   [M.callsOn]: () => (takesCalls = true),
   [M.callsOff]: () => (takesCalls = false),
-  [M.callList]: () => emit(E.callList, { [P.list]: [...calls.values()].map(recordOf) }),
+  [M.callList]: () =>
+    emit(E.callList, {
+      [P.list]: [...calls.values()].map(({ id, state, hold }) => ({
+        [P.callId]: id,
+        [P.state]: state,
+        [P.hold]: hold,
+      })),
+    }),
 };
