@@ -126,12 +126,17 @@ export class Whereabouts {
     return [...this.bindings].filter(([key]) => key.startsWith(`${login} `)).map(([, place]) => place);
   }
 
+  /** The providers' time: everybody's computer is two hours ahead. */
+  get time(): number {
+    return Date.now() - 2 * 3_600_000;
+  }
+
   /** Makes a new reference, and tells when it expires. */
-  refer(place: Place): { reference: string; expires: string } {
+  refer(place: Place): { reference: string; expires: number } {
     const reference = `https://held.location.test/${randomUUID()}`;
     const minutes = this.quirk === 'short references' ? 6 : 60;
     this.references.set(reference, place);
-    return { reference, expires: new Date(Date.now() + minutes * 60_000).toISOString() };
+    return { reference, expires: this.time + minutes * 60_000 };
   }
 
   /** The account's fields about this service. */

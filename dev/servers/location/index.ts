@@ -1,3 +1,4 @@
+import { mapValues } from 'es-toolkit';
 import type { Company } from '../company/company.ts';
 import type { Server } from '../front/front.ts';
 import type { Answer, Incoming } from '../front/messages.ts';
@@ -22,11 +23,17 @@ const makersPages: Routes = {
 
 /** The network helper and the providers. In troubles, the providers are called "redsky", "intrado" and "lis". */
 export function locationServers(company: Company): Server[] {
+  const { whereabouts: world } = company;
+  const dated = (routes: Routes): Routes =>
+    mapValues(routes, (serve): Routes[string] => (incoming, params) => {
+      const { headers, ...answer } = serve(incoming, params);
+      return { ...answer, headers: { ...headers, Date: new Date(world.time).toUTCString() } };
+    });
   return [
-    helperServer(company.whereabouts),
-    serverOf('redsky', '/location/redsky', redSkyRoutes(company)),
-    serverOf('intrado', '/location/intrado', intradoRoutes(company)),
-    serverOf('lis', '/location/lis', lisRoutes(company)),
+    helperServer(world),
+    serverOf('redsky', '/location/redsky', dated(redSkyRoutes(company))),
+    serverOf('intrado', '/location/intrado', dated(intradoRoutes(company))),
+    serverOf('lis', '/location/lis', dated(lisRoutes(company))),
     serverOf('maker', '', makersPages),
   ];
 }

@@ -50,7 +50,10 @@ export function lisRoutes(company: Company): Routes {
     return {
       emergency_location_id: idOf(place),
       address: { ...addressOf(place), ...(world.quirk === 'no city' && { city: undefined }) },
-      held_location: world.quirk === 'no reference' ? {} : { 'pidf-lo': reference, refresh_at: expires },
+      held_location:
+        world.quirk === 'no reference'
+          ? {}
+          : { 'pidf-lo': reference, refresh_at: new Date(expires).toISOString() },
     };
   }
 

@@ -119,9 +119,12 @@ export class Tracker {
     this.#lastPlace = place;
   }
 
-  /** After a sleep, looks at the network again: the computer may be somewhere else without any event about it. */
+  /**
+   * After a sleep, looks at the network again: the computer may be somewhere else without any event about it. So too
+   * when its clock was set, as the location's end was reckoned by the old time.
+   */
   #noticeSleep(): void {
-    const hasSlept = Date.now() - this.#lookedAt > sleepTime;
+    const hasSlept = Math.abs(Date.now() - this.#lookedAt) > sleepTime;
     this.#lookedAt = Date.now();
     if (!hasSlept || state.isVirtualEnv) return;
     state.currentNetwork$.next(undefined);

@@ -1,6 +1,7 @@
 import { ProvisionCode } from '../model/constants.ts';
-import { listOf, recordOf, textsOf, timeOf } from '../model/outside.ts';
+import { listOf, recordOf, textsOf } from '../model/outside.ts';
 import { countryCode, joined, type EmergencyLocation } from '../model/records.ts';
+import { ownTimeOf } from './clock.ts';
 import type { Finding, Provisioned } from './provider.ts';
 
 const acceptances = new Map<unknown, ProvisionCode>([
@@ -33,7 +34,7 @@ export function readFinding(answer: unknown): Finding | undefined {
   const entry = mapAddressBookEntry(data);
   const { 'pidf-lo': locationUri, refresh_at } = textsOf(recordOf(data).held_location);
   if (!entry.emergencyLocationId || !locationUri) return undefined;
-  return { location: { ...entry, locationUri }, expires: timeOf(refresh_at), answer };
+  return { location: { ...entry, locationUri }, expires: ownTimeOf(refresh_at), answer };
 }
 
 export function readAcceptance(answer: Record<string, unknown>): Provisioned {

@@ -1,6 +1,7 @@
 import { ProvisionCode } from '../model/constants.ts';
-import { listOf, recordOf, textsOf, timeOf } from '../model/outside.ts';
+import { listOf, recordOf, textsOf } from '../model/outside.ts';
 import { countryCode, joined, type EmergencyLocation } from '../model/records.ts';
+import { ownTimeOf } from './clock.ts';
 import type { Finding, Provisioned } from './provider.ts';
 
 /** RedSky's reference if it knows no location. */
@@ -10,7 +11,7 @@ export function readFinding(answer: unknown): Finding | undefined {
   const { locationURI, expires } = textsOf(recordOf(answer).locationResponse);
   if (!locationURI || locationURI.includes(nowhere)) return undefined;
   const members = textsOf(answer);
-  const end = timeOf(expires);
+  const end = ownTimeOf(expires);
   const location = {
     locationName: members.provisionedLocation,
     locationInfo: members.provisionedLocationInfo,

@@ -2,6 +2,7 @@ import { log } from '../log.ts';
 import { HttpStatus } from '../model/constants.ts';
 import { recordOf } from '../model/outside.ts';
 import { hostBuild } from '../settings.ts';
+import { compareClocks } from './clock.ts';
 
 /** How long to wait for a provider's answer, in ms. */
 const patience = 30_000;
@@ -45,6 +46,7 @@ export async function send(url: string, request: ProviderRequest): Promise<strin
       signal: running.signal,
     });
     const text = await response.text();
+    compareClocks(response.headers.get('Date'));
     if (!response.ok) throw new HttpFailure(response.status, text);
     return text;
   } catch (cause) {
