@@ -55,8 +55,8 @@ const phoneShell = `
   const calls = (globalThis.calls = []);
   const later = (answer) => setTimeout(answer, 5);
   const answers = {
-    onModelLoaded: () => later(() => onStdLoad('', ['en'], '{"token":"t0p-secret"}', '', '')),
-    getPlatformData: () => later(() => kivo.platformDataCallback({ LL: 'en', UI: 'device-1', OJ: 14 })),
+    onModelLoaded: () => later(() => onStdLoad(null, null, { token: 't0p-secret' }, null, null)),
+    getPlatformData: () => later(() => kivo.platformDataCallback({ UI: 'device-1', OJ: '14' })),
     getText: () => later(() => kivo.getTextCallback('')),
     setText: () => later(() => kivo.setTextCallback(true)),
     getNetworkStatus: () => later(() => kivo.cbNetworkStatus(2, 'wifi')),

@@ -9,9 +9,23 @@ const KEY = 'shell.addressBook';
 /** Android's codes for a mobile number, and for a number and an address at work. */
 const [MOBILE, WORK_PHONE, WORK_MAIL] = [2, 3, 2];
 
+/** Phones have null for what a contact lacks, and some contacts say nothing at all. */
+const lacking = { displayName: null, phoneNumbers: null, emails: null, imageDataUrl: null };
+
 const seed: AddressBookEntry[] = [
-  { id: 1, displayName: 'Mum', phoneNumbers: [{ type: MOBILE, value: '+49 171 555 0001' }] },
-  { id: 2, displayName: 'Zoe Dentist', phoneNumbers: [{ type: WORK_PHONE, value: '+49 30 555 9090' }] },
+  {
+    ...lacking,
+    id: '1',
+    displayName: 'Mum',
+    phoneNumbers: [{ type: `${MOBILE}`, value: '+49 171 555 0001' }],
+  },
+  { ...lacking, id: '2' },
+  {
+    ...lacking,
+    id: '3',
+    displayName: 'Zoe Dentist',
+    phoneNumbers: [{ type: `${WORK_PHONE}`, value: '+49 30 555 9090' }],
+  },
 ];
 
 const entries = (): AddressBookEntry[] => JSON.parse(localStorage.getItem(KEY) ?? 'null') ?? seed;

@@ -45,7 +45,8 @@ function makeNotification(type: Kind, id: number, title: string, text: string, o
 function activate({ type, id, options: { convId, isStream, collatedId } }: Notice): void {
   clearNotification(type, id);
   answer(() => {
-    if (build.android) app.kivo.app._onLocalNotifAction({ type, convId, isStream });
+    // Android keeps what belongs to a notice as texts.
+    if (build.android) app.kivo.app._onLocalNotifAction({ type, convId: convId && String(convId), isStream });
     else app.NOTIFICATIONS.handleNotifyActivated({ type, convId, notifyId: collatedId ?? id });
   });
 }

@@ -27,7 +27,7 @@ import { linkForLog } from './requests/open-requests.ts';
 import { watchForUpdate } from './update-check.ts';
 import { showConnecting } from '../views/deploy/connecting.ts';
 import { startNativeEngine } from '../softphone/native/engine.ts';
-import { fromJson } from '../core/utils/records.ts';
+import { asText, fromJson, isObject } from '../core/utils/records.ts';
 
 /** A server that takes longer, in ms, may take half a minute: the user sees what the app waits for. */
 const SHORT_WAIT = 500;
@@ -40,15 +40,13 @@ export interface StartCall {
   openRequest: string;
 }
 
+/** What a shell gives at the start. It may have null for what there isn't, and a record in the place of its text. */
+const givenText = (value: unknown): string => (isObject(value) ? JSON.stringify(value) : asText(value));
+
 /** The shell's start call. It comes once in a page's life. */
-export function onStdLoad(
-  mode = '',
-  locale: string | string[] = 'en',
-  loadUrl = '',
-  staticData = '',
-  openRequest = '',
-): void {
-  if (build.browser) locale = 'en';
+export function onStdLoad(...given: unknown[]): void {
+  const [mode = '', , loadUrl = '', staticData = '', openRequest = ''] = given.map(givenText);
+  const locale = build.browser ? 'en' : given[1];
   kivo.log(`onStdLoad with mode = ${mode}, loc: ${locale}, loadUrl${payloadForLog(loadUrl)}`);
   if (kivo.onStdLoadCalled) {
     kivo.log('returning from duplicate onStdLoad call');
@@ -67,10 +65,10 @@ export function onStdLoad(
 }
 
 /** The device's language, then its region; the shell's own list only where the device tells neither. */
-function deviceLocales(data: PlatformData, shellLocale: string | string[]): string[] {
+function deviceLocales(data: PlatformData, shellLocale: unknown): string[] {
   if (build.variant === 'radove') return ['en'];
   if (data.LL) return data.LO ? [data.LL, data.LO] : [data.LL];
-  return [shellLocale].flat();
+  return [shellLocale].flat().map(asText);
 }
 
 function finishLoad(call: StartCall): void {
