@@ -18,8 +18,13 @@ export function getActiveSipPhoneDest(): Destination | undefined {
   if (!destinations) return user.activeSipPhoneDest;
   const isUndeployedPage = build.browser && !SETTINGS.isDeployed();
   const active = isUndeployedPage ? markWebPhones(destinations) : markSoftphones(destinations);
-  for (const destination of destinations) destination.clDisplayLabel = displayLabel(destination);
+  labelDestinations(destinations);
   return (user.activeSipPhoneDest = choose(active));
+}
+
+/** Gives each destination the name under which it is shown everywhere. */
+export function labelDestinations(destinations: readonly Destination[]): void {
+  for (const destination of destinations) destination.clDisplayLabel = displayLabel(destination);
 }
 
 /** Marks the destinations for a page without a configuration, which gets the phones' credentials from the server. */
