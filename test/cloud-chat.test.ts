@@ -293,11 +293,18 @@ test('somebody whom the directory doesn’t know is found by name, in the search
   const mia = { userId: 'mia', accountId: 'a1', role: 'USER' as const };
   people.push({ ...mia, loginId: 'mia', email: 'mia@partner.example', firstName: 'Mia', lastName: 'Moreau' });
   rooms.post(rooms.chatOf([idOf('dev')], mia).room, mia, { body: 'Salut' });
-  company.servers.troubles.make({ at: 'admin GET /users', times: 1, ...refusal });
+  const mend = company.servers.troubles.make({ at: 'admin GET /users', ...refusal });
   const { page } = await arrive('dev');
   const inbox = page.locator('.maindiv main').first();
   await inbox.getByText('Salut').waitFor();
-  await inbox.getByText('Mia Moreau').waitFor();
+  // The service is away for longer than a list waits for the names.
+  for (let step = 0; step < 6; step++) {
+    await page.clock.fastForward(5000);
+    await roundTrip(page);
+  }
+  mend();
+  const name = inbox.getByText('Mia Moreau');
+  await expect.poll(async () => (await page.clock.fastForward(10_000), name.isVisible())).toBe(true);
   const box = page.getByPlaceholder('Search or Dial');
   await box.fill('moreau');
   await page.getByRole('search').getByRole('option', { name: 'Mia Moreau' }).waitFor();

@@ -40,6 +40,7 @@ export function serveSocket({ company, arrivals, troubles, key }: Socket, socket
       company.log(`Before the login: ${name}`);
     } else {
       if (typeof frame.wspSeq === 'number') acknowledge(session, frame.wspSeq);
+      if ((await troubles.meet(name))?.silent) return;
       const handler = Object.hasOwn(frames, name) ? frames[name] : undefined;
       if (handler) handler({ company, session, frame, message: frame.message ?? {} });
       else company.log(`Not answered: ${name}`);

@@ -4,7 +4,7 @@ import type { Ferrun as Sdk } from '../../libs/ferrun-sdk.bundle/host.ts';
 import { shortText } from '../core/text/long-text.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import { itemsOf } from './conversations/records.ts';
-import { FEW_RETRIES, logFailure, outlasting, statusOf } from './failures.ts';
+import { FEW_RETRIES, isOutage, logFailure, outlasting, statusOf } from './failures.ts';
 import { cloudSdk } from './sdk.ts';
 import { isOffline } from './state.ts';
 
@@ -20,6 +20,8 @@ const nobodies = new Set<string>();
 const requests = new Map<string, Promise<CloudUser | undefined>>();
 /** For each id, the batch that asks for it; and the ids of the batch that leaves after this turn. */
 const batches = new Map<string, Promise<void>>();
+/** The ids for which an outage has left no answer. */
+export const unanswered = new Set<string>();
 let waiting: { ids: string[]; answered: Promise<void> } | undefined;
 
 let adminService: InstanceType<Sdk['AdminService']> | undefined;
@@ -88,6 +90,10 @@ async function sendBatch(): Promise<void> {
   };
   try {
     await Promise.all(chunk(ids, IDS_IN_A_REQUEST).map((some) => outlasting(() => ask(some), FEW_RETRIES)));
+    for (const id of ids) unanswered.delete(id);
+  } catch (failure) {
+    if (isOutage(failure)) for (const id of ids) unanswered.add(id);
+    throw failure;
   } finally {
     for (const id of ids) batches.delete(id);
   }

@@ -1,5 +1,6 @@
 import { Messenger, on } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
+import { lookOut } from '../../core/utils/looking.ts';
 import { roof } from '../../core/roof.ts';
 import { openSignInPage } from '../../deploy/cloud-sign-in/sign-in-page.ts';
 import { getPersistState } from '../../server/settings/sign-in-state.ts';
@@ -10,6 +11,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure, statusOf } from '../failures.ts';
+import { getUsers, unanswered } from '../users.ts';
 import { broadcast, cloud, isOffline, updateBadge, whenReady } from '../state.ts';
 import { readConversation, type ConversationRecord } from './records.ts';
 
@@ -149,7 +151,18 @@ export function getUnreadCount(ofStreams: boolean): number {
   return [...(ofStreams ? streams : conversations).values()].filter((each) => each.getUnread()).length;
 }
 
-/** Looks for the members again when the directory has changed: the lists may come before it. */
+/** Names people whom the platform couldn't tell of when their conversations came. */
+async function findUnanswered(): Promise<void> {
+  await getUsers([...unanswered]);
+  await Promise.all(everything().map((each) => each.findStrangers()));
+  announceChanges(false);
+  announceChanges(true);
+}
+
+/**
+ * Looks for the members again when the directory has changed, as the lists may come before it, and when the platform's
+ * users were out of reach.
+ */
 export function followDirectory(): void {
   if (followsDirectory) return;
   followsDirectory = true;
@@ -159,4 +172,6 @@ export function followDirectory(): void {
     announceChanges(false);
     announceChanges(true);
   });
+  const look = () => findUnanswered().catch(logFailure('Some members are still unknown'));
+  lookOut({ isNeeded: () => unanswered.size > 0 && !isOffline(), newest: () => unanswered.size, look });
 }
