@@ -4,6 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { stringifyError } from '../../core/utils/records.ts';
+import { askAgain, RECOVERY } from '../../server/ask-again.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -140,7 +141,12 @@ function giveUp(error: unknown): void {
   phase = 'failed';
   offersRefresh = true;
   syncLater();
+  askAgain(resume, error, { step: RECOVERY });
   corporate().postMsg({ type: 'syncfailed' });
+}
+
+async function resume(): Promise<void> {
+  if (contactsSyncFailed()) void startSync();
 }
 
 function syncLater(): void {
