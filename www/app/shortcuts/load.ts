@@ -27,13 +27,18 @@ const RELOAD_DELAY = 1200;
 
 let loads = 0;
 
-const reload = new holdoff(() => {
-  load().catch((error) => {
+const reload = new holdoff(followServer);
+
+async function followServer(): Promise<void> {
+  try {
+    await load();
+  } catch (error) {
     LOG.e(TAG, `Loading the shortcuts failed: ${stringifyError(error)}`);
+    askAgain(followServer, error);
     // The bar waits for this load.
     send('redisplayShortcuts');
-  });
-});
+  }
+}
 
 export async function load(
   _start?: boolean,
@@ -60,10 +65,7 @@ async function loadFromDevice(): Promise<void> {
 
 async function loadFromServer(): Promise<void> {
   const [turn, written] = [++loads, state.written];
-  const received = await answerTo(keystore.read).catch((error) => {
-    if (turn === loads) askAgain(load, error);
-    throw error;
-  });
+  const received = await answerTo(keystore.read);
   if (turn !== loads) return;
   // The answer may be older than what this client has written meanwhile.
   if (state.isSyncDone && (state.writing > 0 || state.written !== written)) return reload.delay(RELOAD_DELAY);

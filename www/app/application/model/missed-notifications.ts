@@ -1,5 +1,4 @@
 import { post } from '../../core/bus.ts';
-import type { Step } from '../../core/utils/steps.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { VOICEMAIL } from '../../calls/voicemail/index.ts';
@@ -17,8 +16,9 @@ import { PSP } from '../../softphone/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { notifications } from './notifications.ts';
+import type { NamedStep } from './owed.ts';
 
-interface NotifiedStep extends Step {
+interface NotifiedStep extends NamedStep {
   /**
    * Whether a late start asks for the same. It doesn't where a step follows the account, or has to tell an open page.
    */
@@ -55,7 +55,7 @@ export const notified: readonly NotifiedStep[] = [
   }),
   step('shortcuts', () => SHORTCUTS.load()),
   step('allowed list', () => WHITELIST.startSync(true)),
-  step('voicemail', () => VOICEMAIL.startSync()),
+  step('voicemail messages', () => VOICEMAIL.startSync()),
   lateStep('call history', () => CALL_LOGS.startSync()),
   step('deleted calls', as(2052)),
   step('conferences', () => ZEBCREATE_MODEL.getAdhocMeets(true)),

@@ -11,7 +11,6 @@ import { DIALER } from '../../calls/dial/dialer.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { PRESENCE } from '../../presence/index.ts';
-import { askAgain, RECOVERY } from '../../server/ask-again.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
@@ -19,7 +18,7 @@ import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 import { SEARCHES } from '../../items/recent-searches.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
-import { run as attempt } from './run.ts';
+import { askFor, type NamedStep } from './owed.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
 
@@ -29,10 +28,15 @@ import { run as attempt } from './run.ts';
  */
 const LIMIT = 60_000;
 
-const step = (name: string, run: () => unknown, afterwards?: () => unknown): Step => ({
+const step = (name: string, run: () => unknown): NamedStep => ({
   name,
   method: () => within(LIMIT, new Promise((resolve) => resolve(run()))),
-  ...(afterwards && { secondaryMethod: afterwards }),
+});
+
+/** The same for a service of its own: without it the app starts all the same, and what it has comes later. */
+const service = (name: string, run: () => unknown): NamedStep => ({
+  name: `${name}, once`,
+  method: () => askFor([step(name, run)]),
 });
 
 /** The steps that load what the device holds. They run side by side, also on a slow server. */
@@ -51,37 +55,32 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step('settings', () => SETTINGS.onStart(clean)),
   step('dialling', () => DIALER.startSync(throttle)),
   step('directory', () => CONTACTS.onStart(clean)),
-  step(
-    'team channels',
-    () => DAVAVA.onStart(throttle),
-    () => DAVAVA.isEnabled() && attempt('meets', () => MEET_MODEL.onStart()),
-  ),
-  step('conferences', () => ZEBCREATE_MODEL.onStart()),
+  service('collaboration', async () => {
+    if (await DAVAVA.onStart(throttle)) void askFor([step('meets', () => MEET_MODEL.onStart())]);
+  }),
+  step('conferences', async () => {
+    await ZEBCREATE_MODEL.onStart();
+    // That ends well without a list, too.
+    void askFor([step('conferences', () => ZEBCREATE_MODEL.getAdhocMeets())]);
+  }),
 ];
 
-/**
- * The ring groups are on the call server, which may be out of reach while all else can be asked. That doesn't fail the
- * late start: they are asked for again.
- */
-const syncRingGroups = (): Promise<void> =>
-  RINGGROUP.startSync().catch((error) => askAgain(syncRingGroups, error, { step: RECOVERY }));
-
 /** The steps that ask the server what has changed, once the user is at work. */
-export const lateStartSteps = (clean: boolean, throttle: boolean): Step[] => [
-  step(
-    'statuses',
-    () => STATUS.startSync(),
-    () => PHONE.startSync(),
-  ),
+export const lateStartSteps = (clean: boolean, throttle: boolean): NamedStep[] => [
+  step('statuses', async () => {
+    await STATUS.startSync();
+    void PHONE.startSync();
+  }),
   step('groups', () => GROUPS.startSync(throttle)),
   step('voicemail', () => VOICEMAIL.onStart(clean)),
-  step('locations', () => LOCATIONS.startSync()),
+  step('places', () => LOCATIONS.startSync()),
   step('schedules', () => SCHEDULES.startSync()),
-  step('settings', () => SETTINGS.startSync()),
+  step('server version', () => SETTINGS.startSync()),
   step('call history', () => CALL_LOGS.startSync(throttle)),
   step('presence', () => PRESENCE.startSync()),
   step('allowed list', () => WHITELIST.startSync(throttle)),
-  step('ring groups', syncRingGroups),
+  // The call server may be out of reach while all else can be asked.
+  service('ring groups', () => RINGGROUP.startSync()),
   // A clean start of the voicemail has asked already.
   ...(clean ? [] : [step('voicemail messages', () => VOICEMAIL.startSync())]),
 ];

@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { pause } from '../../core/utils/waiting.ts';
+import { pause, TimedOut } from '../../core/utils/waiting.ts';
 import { ERROR_TYPE, isServerError, type HttpFailure, type ServerError } from '../errors.ts';
 import { offerRestart } from '../restart-offer.ts';
 import { SERVICES } from '../services/index.ts';
@@ -88,6 +88,7 @@ export function isUnavailable(error: unknown): boolean {
  * answer of the server itself is final.
  */
 export function isOutOfReach(error: unknown): boolean {
+  if (error instanceof TimedOut) return true;
   if (!isServerError(error)) return false;
   const { status } = Object(error.data) as Partial<HttpFailure>;
   const isUnanswered = error.errorType === ERROR_TYPE.COMMS_FAILED && [0, 502, 503, 504].includes(status!);
