@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { forgetCrossing, geofences } from './geofences.ts';
 
-let answers: (Response | Error)[];
+let answers: (Response | Error | Promise<never>)[];
 let asked: number[];
 
 beforeEach(() => {
@@ -27,7 +27,7 @@ const watch = (fences: object[]) =>
 const goTo = (latitude: number) => void geofences.moveTo({ latitude, longitude: 0 });
 
 test('a place’s status is tried again until the server has taken it', async () => {
-  answers = [new Error('offline'), new Response('', { status: 503 }), new Response('{"apperror":{}}')];
+  answers = [new Error('offline'), new Promise<never>(() => {}), new Response('{"apperror":{}}')];
   for (const latitude of [1, 0]) goTo(latitude);
   await vi.advanceTimersByTimeAsync(3_600_000);
   expect(asked).toEqual([3, 3, 3, 3]);

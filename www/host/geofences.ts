@@ -1,3 +1,4 @@
+import { within } from '../app/core/utils/waiting.ts';
 import { Crossings, type Fix } from './crossings.ts';
 
 // Watches the places where the user's status changes. A browser can do so as long as the page is open; a phone also
@@ -8,6 +9,9 @@ import { Crossings, type Fix } from './crossings.ts';
  * place's network.
  */
 const WAITS = [0, 5_000, 30_000, 180_000];
+
+/** How long the server may take to answer an attempt, in ms. */
+const PATIENCE = 30_000;
 
 const crossings = new Crossings();
 /** Never stored, as it has the account's credential. */
@@ -72,7 +76,7 @@ async function moveTo(fix: Fix): Promise<void> {
   for (const wait of WAITS) {
     if (wait) await new Promise((resolve) => setTimeout(resolve, wait));
     if (crossing !== latest || !server.authorization) return;
-    if (await setStatus(statusId).catch(() => false)) return;
+    if (await within(PATIENCE, setStatus(statusId)).catch(() => false)) return;
   }
   console.warn('The status of a place could not be set');
 }
