@@ -57,6 +57,9 @@ const LONG_SILENCE = 60_000;
 const DOUBT = 2000;
 const PATIENCE = 5000;
 
+/** A service that hasn't answered its registration by then gets it again, in ms. */
+const REMINDER = 60_000;
+
 /** How long the server may take to answer the login on an open link, in ms. After that, the link counts as dead. */
 const LONGEST_LOGIN = 30_000;
 
@@ -95,6 +98,9 @@ export class Connection {
   /** Ends the present wait for a sign of life. Set until there is one, or until the next link has taken over. */
   private stopListening: (() => void) | undefined;
   private readonly sequence = new Sequence();
+  /** The registrations without an answer, by service. After a restart, a service may come up later than the server. */
+  private readonly unheard = new Map<string, Envelope>();
+  private readonly reminder = new holdoff(() => this.remind());
   private readonly acknowledgement = new holdoff(() => void this.acknowledge());
 
   /**
@@ -253,6 +259,7 @@ export class Connection {
   private endLink(): void {
     this.state = 'idle';
     this.stopAsking();
+    this.unheard.clear();
     this.acknowledgement.cancel();
     this.sequence.save();
   }
@@ -309,6 +316,7 @@ export class Connection {
   }
 
   private handOn(message: ServerMessage): void {
+    this.unheard.delete(message.source ?? '');
     try {
       this.caller.onMessage(message);
     } catch (error) {
@@ -378,7 +386,7 @@ export class Connection {
     const { socket } = this;
     const { tenant, contactId, chat, call } = this.parameters!;
     socket!.send({ dest: 'notif', command: 2000, tenant, message: { addressUuid: contactId } });
-    this.register({ dest: 'pres', service: 'setDynamicPresenceLimit', message: { limit: 300 } });
+    this.register({ dest: 'pres', service: 'setDynamicPresenceLimit', message: { limit: 300 } }, false);
     if (chat && hasServerChat()) {
       this.register({ dest: 'chat', service: 'registerChatService', message: {} });
     }
@@ -390,8 +398,15 @@ export class Connection {
   }
 
   /** Sends a registration once the login is done, after the messages that were sent during it. */
-  private register(envelope: Envelope): void {
+  private register(envelope: Envelope, isAnswered = true): void {
+    if (isAnswered) this.unheard.set(envelope.dest, envelope);
+    this.reminder.delay(REMINDER);
     void this.login!.promise.then(() => this.send(envelope));
+  }
+
+  private remind(): void {
+    for (const envelope of this.unheard.values()) this.send(envelope);
+    if (this.unheard.size > 0) this.reminder.delay(REMINDER);
   }
 
   /**

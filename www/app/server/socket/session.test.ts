@@ -59,6 +59,20 @@ test('the server learns who logs in, and what the client wants to hear', async (
   expect(client.device.logged.join()).not.toContain('pw1');
 });
 
+test('a service that comes up after the login still learns who wants to hear of it', async () => {
+  const name = 'chat registerChatService';
+  const comeUp = servers.troubles.make({ at: name, silent: true });
+  await client.login();
+  await until(() => frames('callNotif subscribeForCallNotifications').length === 1);
+  await settle();
+  comeUp();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await until(() => client.messages.some(({ service }) => service === 'registeredChatService'));
+  await vi.advanceTimersByTimeAsync(600_000);
+  await settle();
+  expect(names().filter((each) => registrations.includes(each))).toEqual([...registrations, name]);
+});
+
 test('numbered messages are acknowledged once, after a second of quiet', async () => {
   await client.login();
   await until(() => client.messages.some(({ source }) => source === 'callNotif'));
