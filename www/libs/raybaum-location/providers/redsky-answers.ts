@@ -1,5 +1,5 @@
 import { ProvisionCode } from '../model/constants.ts';
-import { listOf, recordOf, textsOf } from '../model/outside.ts';
+import { listOf, recordOf, textOf, textsOf } from '../model/outside.ts';
 import { countryCode, joined, type EmergencyLocation } from '../model/records.ts';
 import { ownTimeOf } from './clock.ts';
 import type { Finding, Provisioned } from './provider.ts';
@@ -27,8 +27,9 @@ export function readFinding(answer: unknown): Finding | undefined {
 }
 
 export function readProvisioned(answer: Record<string, unknown>): Provisioned {
+  const result = textOf(answer.provisionResult);
   return {
-    provisionCode: Object.values(ProvisionCode).find((code) => code === answer.provisionResult),
+    provisionCode: Object.values(ProvisionCode).find((code) => String(code) === result),
     finding: readFinding(answer),
     addressList: listOf(answer.addressList).map(readSuggestion),
   };
