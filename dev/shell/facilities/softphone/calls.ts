@@ -46,6 +46,9 @@ function partyOf({ sip }: Call) {
   };
 }
 
+/** What the stack says twice. */
+const REPEATED: number[] = [E.incoming, E.ringing, E.answered, E.accepted, E.changed, E.terminated];
+
 /** Says who is at the other end only when that is news. */
 function report(event: number, call: Call, more: Record<number, unknown> = {}): void {
   if (![...calls.values()].some(({ state }) => state === RINGING)) ringer.pause();
@@ -53,7 +56,9 @@ function report(event: number, call: Call, more: Record<number, unknown> = {}): 
   const party = Object.fromEntries(Object.entries(partyOf(call)).filter(([, value]) => value));
   call.told = JSON.stringify(party);
   const news = call.told === told ? {} : party;
-  emitOnLine(event, { [P.callId]: id, [P.state]: state, [P.hold]: hold, ...news, ...more });
+  const values = { [P.callId]: id, [P.state]: state, [P.hold]: hold, ...news, ...more };
+  emitOnLine(event, values);
+  if (REPEATED.includes(event)) emitOnLine(event, values);
 }
 
 export async function dial(
@@ -119,6 +124,7 @@ function onEnd(call: Call, hasFailed: boolean): void {
   call.state = IDLE;
   if (hasFailed) report(E.failed, call, { [P.status]: sip.statusCode || UNAVAILABLE });
   report(E.terminated, call, { [P.status]: sip.statusCode || 200 });
+  report(E.changed, call);
   if (speaker.srcObject === sip.remoteMediaStream) speaker.srcObject = null;
   if (calls.size) return;
   closeMicrophone();

@@ -31,7 +31,8 @@ export function onCallMessage(line: CallHandler, eventId: number, properties: Pr
   if (name === 'CallIncoming') return id ? onIncoming(line, known, properties) : undefined;
   if (name === 'CallIncomingAnswered') return onIncomingAnswered(line, known, properties);
   if (name === 'CallTransferred') return id && !known ? onTransferred(line, id, properties) : undefined;
-  const call = adopting[name] ? checkOutgoingCall(line, known, properties) : known;
+  const adopts = adopting[name] && (known || mayBeFirst(name, properties));
+  const call = adopts ? checkOutgoingCall(line, known, properties) : known;
   if (call) (adopting[name] ?? forKnownCalls[name])?.(line, call, properties);
 }
 
@@ -87,6 +88,16 @@ function setCallState(line: CallHandler, call: StackCall, state: number, force =
   if (call.mCallState === state && !force) return;
   call.mCallState = state;
   line.notify(PSP.CN_CallStateChanged, call);
+}
+
+const UNDER_WAY: number[] = [PSP.Call_Calling, PSP.Call_Active];
+
+/**
+ * Whether the event may be the first of a call that was dialled. One that rings here begins with an event of its own,
+ * and what comes late of an ended call makes no new one.
+ */
+function mayBeFirst(name: EventName, { CallState = '' }: Properties): boolean {
+  return name.startsWith('CallOutgoing') || UNDER_WAY.includes(parseInt(CallState));
 }
 
 /**

@@ -272,6 +272,22 @@ test('an ended call stays ended, and leaves nothing', () => {
   expect([wire.stack.mAllCalls.size, wire.stack.mSlot!.mRetiredIds.size]).toEqual([0, 0]);
 });
 
+test('what is said of a call after its end makes no new one', () => {
+  wire.talk();
+  wire.event(3005, { 4: 'a' });
+  wire.event(3006, { 4: 'a', 17: '0', 18: '0' });
+  expect([wire.notices, wire.stack.mAllCalls.size]).toEqual([[wire.PSP.CN_CallEnded], 0]);
+});
+
+test('who rings during a dial doesn’t take its place', () => {
+  wire.register();
+  const dialled = wire.stack.mSlot!.makeCall('2003', false, false);
+  wire.event(3006, { 4: 'b', 17: '1' });
+  wire.event(3000, { 4: 'b', 2: '2004' });
+  wire.event(3001, { 4: 'c' });
+  expect(dialled.mCallId).toBe('c');
+});
+
 test('the stack may use the id of a declined call again, for either direction', () => {
   wire.talk();
   wire.event(3000, { 4: 'b' });
