@@ -80,8 +80,15 @@ describe('in a browser', () => {
   });
 
   test('a password that was changed at the server comes with the configuration, and the session goes on', async () => {
+    // The configuration comes although the server fails at the first two requests for it.
+    for (const at of ['GET /jxrapi/v1/getLink/:login/:contact', 'GET /jxrapi/v1/getTokenAndUrl'])
+      company.servers.troubles.make({ at, times: 1, answer: { status: 500 } });
     const page = await openAs(company, browser, 'bob', { prepare: (each) => each.clock.install() });
-    await expect.poll(() => page.evaluate('Boolean(settings.configRequestUrl)')).toBe(true);
+    const waitOn = async () => {
+      await page.clock.fastForward(10_000);
+      return page.evaluate('Boolean(settings.configRequestUrl)');
+    };
+    await expect.poll(waitOn, { timeout: 25_000 }).toBe(true);
     await page.evaluate('window.isSamePage = true');
     company.servers.actions.changePerson({ person: 'bob', password: 'pw2' });
     const passTime = async () => {

@@ -1,3 +1,5 @@
+import { ERROR_TYPE, type HttpFailure, type ServerError } from '../server/errors.ts';
+
 /** How a request for a configuration, or a check of the connection, can end. The softphone's stack uses the same. */
 export const ResultCode = {
   NOT_SUPPORTED: -1,
@@ -44,7 +46,9 @@ export abstract class DeploymentFailure extends Error {
 }
 
 /** One of the servers that a deployment needs was of no help. */
-export class RedirectFailure extends DeploymentFailure {
+export class RedirectFailure extends DeploymentFailure implements ServerError<Pick<HttpFailure, 'status'>> {
+  readonly errorType = ERROR_TYPE.COMMS_FAILED;
+  readonly data: { status: number };
   readonly code = ResultCode.SERVER_REJECTED;
   /** One of `RedirectResults`. */
   readonly reason: number;
@@ -56,6 +60,7 @@ export class RedirectFailure extends DeploymentFailure {
     super(`Deployment failed with reason ${reason}, status ${httpCode}`);
     this.reason = reason;
     this.httpCode = httpCode;
+    this.data = { status: httpCode };
     this.configUrl = configUrl;
   }
 }

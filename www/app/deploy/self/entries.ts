@@ -1,5 +1,6 @@
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { CommsFailError } from '../../server/errors.ts';
 import { urlAt } from '../../server/http/server.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
@@ -26,14 +27,14 @@ export interface Deployment {
 export const MARGIN_S = 60;
 
 /** No list of links has come. */
-export class LinksFailure extends Error {
+export class LinksFailure extends CommsFailError {
   readonly isNetwork: boolean;
   readonly isMissingParams: boolean;
   /** 0 when no answer came. */
   readonly xhrStatus: number;
 
   constructor({ isMissingParams = false, xhrStatus = 0 }) {
-    super(`No links for self deployment, status ${xhrStatus}`);
+    super(isMissingParams ? undefined : { status: xhrStatus, statusText: '', body: '' });
     this.isNetwork = !isMissingParams && !xhrStatus;
     this.isMissingParams = isMissingParams;
     this.xhrStatus = xhrStatus;
