@@ -32,7 +32,10 @@ export const apiRoutes: Record<string, Api> = {
     binders: [...service.listed.values()].flatMap((channel) => {
       const member = memberOf(channel, person);
       return member
-        ? { category: member.category, binder: binderRecord(channel, member, incoming.origin) }
+        ? {
+            category: member.category ? String(member.category) : null,
+            binder: binderRecord(channel, member, incoming.origin),
+          }
         : [];
     }),
   }),
@@ -43,7 +46,9 @@ export const apiRoutes: Record<string, Api> = {
   'GET /svc/me/meets': ({ company, person }) => ({ meets: meetsOf(company, person).map(meetRecord) }),
   'GET /svc/meets/:id': ({ company, person, params }) => meetRecord(meetOf(company, person, params.id)),
 
-  'GET /svc/me/categories': ({ service, person }) => ({ categories: categoriesOf(service, person) }),
+  'GET /svc/me/categories': ({ service, person }) => ({
+    categories: categoriesOf(service, person).map(({ id, name }) => ({ id: String(id), name })),
+  }),
   'POST /svc/me/categories': ({ service, person, incoming }) => {
     const category = { id: ++service.lastId, name: nameIn(incoming) };
     categoriesOf(service, person).push(category);

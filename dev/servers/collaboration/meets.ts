@@ -25,7 +25,11 @@ export function meetRecord({ id, name, leader, attendees, hasEndedInRoom }: Meet
     session_key: id,
     topic: name,
     status: hasEndedInRoom ? 'SESSION_ENDED' : 'SESSION_STARTED',
-    participants: attendees.map(({ address, person }) => ({ unique_id: address, host: person === leader })),
+    // Addresses stand as the users have typed them.
+    participants: attendees.map(({ address, person }) => ({
+      unique_id: address.toUpperCase(),
+      host: person === leader,
+    })),
   };
 }
 

@@ -7,21 +7,24 @@ export function userRecord(person: Person, origin: string): object {
   return { id, unique_id, name: fullName(person), picture_uri: `${origin}/svc/pictures/${person.login}` };
 }
 
-/** The channel as one of its members sees it. */
+/**
+ * The channel as one of its members sees it. Numbers, times and ids come as the service happens to write them, and what
+ * there is none of as null.
+ */
 export function binderRecord(channel: Channel, reader: Member, origin: string): object {
   return {
     id: channel.id,
     name: channel.name,
     thumbnail_uri: `${origin}/svc/covers/${channel.id}/${channel.covers}`,
     status: reader.status,
-    unread_feeds: reader.unread,
-    updated_time: channel.updated,
+    unread_feeds: reader.unread ? String(reader.unread) : null,
+    updated_time: String(channel.updated),
     last_feed: channel.feeds.at(-1),
     users: channel.members.map(({ person, isOwner, status, since }) => ({
       user: userRecord(person, origin),
       type: isOwner ? 'BOARD_OWNER' : 'BOARD_READ_WRITE',
       status,
-      created_time: since,
+      created_time: String(since),
     })),
   };
 }

@@ -55,16 +55,19 @@ export const meetRoutes: Record<string, Rest> = {
   },
 };
 
+/** Ids and codes are numbers here and texts in notifications. A conference has its status address in another place. */
 function recordOf({ company, meet, attendee, origin }: InMeet) {
   const hasStatus = !meet.isServices && !company.conferencing.switches.noStatusAddress;
+  const address = hasStatus ? { href: `${origin}/conf/${meet.id}/status` } : null;
   return {
-    meetId: meet.id,
+    meetId: Number(meet.id),
     meetName: meet.name,
-    meetStartTime: meet.started,
-    leader: attendee.person === meet.leader,
-    personalId: attendee.personalId,
+    meetStartTime: String(meet.started),
+    leader: attendee.person === meet.leader || null,
+    personalId: Number(attendee.personalId),
     zebConfType: meet.modes,
-    ...(hasStatus && { _links: { details: { href: `${origin}/conf/${meet.id}/status` } } }),
+    topic: null,
+    ...(meet.isAdhoc ? { _links: null, status: address } : { _links: { details: address } }),
   };
 }
 
@@ -84,15 +87,15 @@ function details(context: InMeet): Answer {
   return json({
     ...recordOf(context),
     channelName: meet.name,
-    participantId: meet.accessCode,
+    participantId: Number(meet.accessCode),
     participants: whoIsIn(meet),
     // Only shorter numbers get the prefix.
-    maxExtensionLength: String(extensionLength(company) + 1),
+    maxExtensionLength: extensionLength(company) + 1,
     dialInNumbers: meet.isServices
-      ? undefined
+      ? null
       : [
           { phoneNumber: publicBridgeNumber, phoneNumberLabel: 'Berlin' },
-          { phoneNumber: bridgeNumber, phoneNumberLabel: '"Internal"' },
+          { phoneNumber: Number(bridgeNumber), phoneNumberLabel: '"Internal"' },
         ],
     ...(dialingPrefix && { dialingPrefix }),
     ...(callbackPrefix && { callbackPrefix }),
@@ -139,7 +142,7 @@ function join({ company, meet, attendee, incoming, origin }: InMeet): Answer {
   attendee.hasJoined = true;
   const { plainCode, callbackPrefix } = company.conferencing.switches;
   const joined = {
-    personalId,
+    personalId: Number(personalId),
     _links: { weburl: { href: origin + pagePath(meet, attendee) } },
     ...(plainCode && { isAccessCodeRequiredFirst: false }),
   };

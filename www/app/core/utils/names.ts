@@ -72,3 +72,8 @@ export function setContactColor(id?: string | number | null, personal?: boolean)
     return AVATAR_COLORS[0];
   }
 }
+
+/** Whether two mail addresses are one. People, directories and services write them in capitals or not. */
+export function isSameAddress(a?: string | null, b?: string | null): boolean {
+  return (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
+}

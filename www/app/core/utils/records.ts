@@ -35,6 +35,12 @@ export function asText(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
 
+/** The time in a field, in ms since 1970, whether it came as that or as a date. NaN where there is none. */
+export function asTime(value: unknown): number {
+  const text = asText(value);
+  return new Date(/^\d+$/.test(text) ? Number(text) : text).getTime();
+}
+
 /** Lists and records copied through all levels; dates, elements and other things stay as they are. */
 export function deepCopy<T>(value: T): T {
   if (!isObject(value)) return value;

@@ -4,6 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { user } from '../../server/user/state.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -87,5 +88,7 @@ async function hasEndedForHost(meetId: string): Promise<boolean> {
   const { data }: ServiceMeet = Object(await DAVAVASERVICE.getDavavaMeet(meetId));
   if (data?.status !== 'SESSION_ENDED') return false;
   const me = await DAVAVA.getMe();
-  return Boolean(data.participants?.some(({ unique_id, host }) => host && unique_id === me.unique_id));
+  return Boolean(
+    data.participants?.some(({ unique_id, host }) => host && isSameAddress(unique_id, me.unique_id)),
+  );
 }

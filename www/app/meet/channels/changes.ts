@@ -1,5 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { entriesAtServer, unlessDone } from '../../server/lost-answers.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
@@ -81,7 +82,8 @@ export function uploadUserProfilePicture(dataUrl: string): Promise<unknown> {
 export async function inviteContacts({ binder }: ChannelRef, contacts: readonly Addressed[]): Promise<void> {
   const users = contacts.map(({ unique_id }) => ({ user: { unique_id } }));
   const isInvited = ({ unique_id }: Addressed) =>
-    getChannelForID(binder.id)?.binder.users?.some(({ user }) => user.unique_id === unique_id) ?? false;
+    getChannelForID(binder.id)?.binder.users?.some(({ user }) => isSameAddress(user.unique_id, unique_id)) ??
+    false;
   await unlessListed(DAVAVASERVICE.inviteContacts(binder.id, users), () => contacts.every(isInvited));
   void refreshSoon();
 }

@@ -1,3 +1,4 @@
+import { isSameAddress } from '../../core/utils/names.ts';
 import { CHANNEL_MEMBER } from './constants.ts';
 import { isInvitation, type ChannelRecord } from './record.ts';
 
@@ -60,7 +61,6 @@ function hasNews(
   if (before.updated_time === now.updated_time || now.status !== CHANNEL_MEMBER || !now.unread_feeds)
     return false;
   if (!before.last_feed || !now.last_feed) return false;
-  return (
-    before.last_feed.published !== now.last_feed.published && now.last_feed.actor?.unique_id !== myAddress
-  );
+  const isOwn = isSameAddress(now.last_feed.actor?.unique_id, myAddress);
+  return before.last_feed.published !== now.last_feed.published && !isOwn;
 }

@@ -1,5 +1,6 @@
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
+import { asText, asTime } from '../../core/utils/records.ts';
 import { dateString } from '../../core/text/times.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { Binder, ChannelRecord, FeedPart } from './record.ts';
@@ -35,7 +36,7 @@ const verbs: Record<string, (activity: Activity) => string> = {
     const { objectType, content = '', content_text: text } = object;
     if (isTodo(target)) {
       if (objectType === 'comment') return say('DavavaTodoComment', who, target.displayName, text);
-      const date = new Date(Number(content) || content);
+      const date = new Date(asTime(content));
       return objectType === 'duedate'
         ? say('DavavaTodoDueDate', who, dateString(date), target.displayName)
         : '';
@@ -51,7 +52,7 @@ const verbs: Record<string, (activity: Activity) => string> = {
   },
   add({ who, actor, target, binder }) {
     if (isTodo(target)) return say('DavavaTodoAttach', who, target.displayName);
-    const isMember = binder.users.some(({ user }) => user.id === actor.id);
+    const isMember = binder.users.some(({ user }) => user.id === asText(actor.id));
     return say(isMember ? 'DavavaUserJoinedChannel' : 'DavavaUserLeftTheChannel', who);
   },
   invite: ({ who, object }) =>

@@ -15,6 +15,7 @@ import {
   isInvitation,
   readCategories,
   readChannels,
+  readUser,
   withBinder,
   type CategoryRecord,
   type ChannelRecord,
@@ -27,7 +28,7 @@ const channelRefresh = new Refresh(fetchChannels);
 const categoryRefresh = new Refresh(fetchCategories);
 
 export async function getMe(force = false): Promise<ServiceUser> {
-  if (force || !model.me) model.me = await DAVAVASERVICE.getMe();
+  if (force || !model.me) model.me = readUser(await DAVAVASERVICE.getMe());
   return model.me;
 }
 

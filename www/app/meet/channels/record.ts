@@ -1,4 +1,5 @@
 import { shortText } from '../../core/text/long-text.ts';
+import { asText, asTime } from '../../core/utils/records.ts';
 import { CHANNEL_INVITED, CHANNEL_MEMBER, CHANNEL_OWNER } from './constants.ts';
 
 export interface ServiceUser {
@@ -14,6 +15,7 @@ export interface Member {
   /** The role. */
   type?: string;
   status?: string;
+  /** In ms since 1970; 0 where the service doesn't say. */
   created_time?: number;
 }
 
@@ -79,14 +81,25 @@ export function readChannels(list: unknown): ChannelRecord[] {
         id: String(binder.id),
         name: shortText(String(binder.name ?? '')),
         unread_feeds: Number(binder.unread_feeds) || 0,
-        updated_time: new Date(binder.updated_time).getTime() || 0,
+        updated_time: asTime(binder.updated_time) || 0,
         users: readMembers(binder.users),
       },
     }));
 }
 
 export function readMembers(list: unknown): Member[] {
-  return listOf(list).filter((member) => member?.user);
+  return listOf(list)
+    .filter((member) => member?.user)
+    .map((member) => ({
+      ...member,
+      user: readUser(member.user),
+      created_time: asTime(member.created_time) || 0,
+    }));
+}
+
+export function readUser(wire: unknown): ServiceUser {
+  const { id, unique_id, name, picture_uri } = Object(wire);
+  return { id: asText(id), unique_id: asText(unique_id), name: shortText(asText(name)), picture_uri };
 }
 
 export function readCategories(list: unknown): CategoryRecord[] {
@@ -110,9 +123,7 @@ export function isOwnedBy(channel: ChannelRecord, me: ServiceUser | undefined): 
 /** When something last happened in the channel; for an invitation, when that came. */
 export function channelTime(channel: ChannelRecord, me: ServiceUser | undefined): number {
   const { status, updated_time: updated } = channel.binder;
-  return status === CHANNEL_MEMBER
-    ? updated
-    : new Date(entryOf(channel, me)?.created_time ?? updated).getTime();
+  return status === CHANNEL_MEMBER ? updated : entryOf(channel, me)?.created_time || updated;
 }
 
 export function newestFirst(

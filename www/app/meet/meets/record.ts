@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { shortText } from '../../core/text/long-text.ts';
-import { asText } from '../../core/utils/records.ts';
+import { asText, asTime } from '../../core/utils/records.ts';
 
 export const TAG = 'Meet';
 
@@ -146,7 +146,6 @@ export const isExpired = (meet: MeetRecord | undefined): boolean =>
 
 /** When it begins. None where the record has no time that can be read. */
 export function startOf({ startDateTime, meetStartTime }: MeetRecord): Date | undefined {
-  const time = startDateTime || meetStartTime || '';
-  const date = new Date(/^\d+$/.test(String(time)) ? Number(time) : time);
-  return Number.isNaN(date.getTime()) ? undefined : date;
+  const time = asTime(startDateTime || meetStartTime);
+  return Number.isNaN(time) ? undefined : new Date(time);
 }

@@ -14,6 +14,7 @@ import {
 } from '../../meet/channels/constants.ts';
 import type { Member } from '../../meet/channels/record.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { noteChoice } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
@@ -57,8 +58,7 @@ export class Participants {
     });
     let hasDuplicate = false;
     for (const invitee of chosen?.flatMap(inviteeOf) ?? []) {
-      const isSame = ({ unique_id }: Participant) =>
-        unique_id.toLowerCase() === invitee.unique_id.toLowerCase();
+      const isSame = ({ unique_id }: Participant) => isSameAddress(unique_id, invitee.unique_id);
       const member = this.members.find(isSame);
       if (this.listed.some(isSame)) hasDuplicate ||= member !== undefined;
       else this.add(member ?? invitee);

@@ -21,7 +21,8 @@ import { isDavavaGuest } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { button } from '../../widgets/button.ts';
 import { stdHeader } from '../header/std-header.ts';
-import { addressOf, isSameAddress, pickParticipants } from './pick-people.ts';
+import { addressOf, pickParticipants } from './pick-people.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { StartButton } from './start-button.ts';
 
 /** Starts a meet with the members of a channel. */

@@ -16,7 +16,8 @@ import { button } from '../../widgets/button.ts';
 import { noteChoice } from '../../widgets/dialogs/half-filled.ts';
 import { rowCross } from '../../widgets/row-button.ts';
 import { RowList } from '../parts/row-list.ts';
-import { addressOf, isSameAddress, pickParticipants } from './pick-people.ts';
+import { addressOf, pickParticipants } from './pick-people.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 
 const defaultTitle = () => `${USER.getPreferredUserName()} - ${Locale.S.meeting}`;
 

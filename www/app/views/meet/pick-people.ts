@@ -36,5 +36,3 @@ export async function pickParticipants(view: View, wishes: ContactPickerInit = {
 export function addressOf(picked: Picked): string {
   return 'rawValue' in picked ? picked.value : (getPrimEmail(picked) ?? picked.primaryEmail ?? '');
 }
-
-export const isSameAddress = (a = '', b = ''): boolean => a.toLowerCase() === b.toLowerCase();
