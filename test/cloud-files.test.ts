@@ -120,9 +120,10 @@ test('a group ends whichever of its files fails, and doubles no message; the fil
     await write(page, text);
   };
 
-  troubles.make({ at: uploads, times: 1, answer: { status: 500, body: '{}' } });
+  troubles.make({ at: uploads, times: 1, silent: true });
   await send('The only file fails', 'a.txt');
-  await page.getByText('a.txt: The upload failed.').waitFor();
+  const failure = page.getByText('a.txt: The upload failed.');
+  await expect.poll(async () => (await page.clock.fastForward(5000), failure.isVisible())).toBe(true);
   await expect.poll(() => said(room)).toEqual(['The only file fails']);
   await raised(page, 'onMessageSendSuccess').waitFor();
   await button(page, 'Close: a.txt').waitFor();
