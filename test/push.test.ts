@@ -110,10 +110,26 @@ describe('on a phone', () => {
   });
 
   test('without a token cloud chat starts all the same, and a later token sets push up', async () => {
-    const prepare = (early: Page) => early.addInitScript(`localStorage.setItem('shell.refusesPush', 'true')`);
+    const prepare = async (early: Page) => {
+      await early.addInitScript(`localStorage.setItem('shell.refusesPush', 'true')`);
+      await early.clock.install();
+    };
     const page = await openAs(company, browser, 'ann', { prepare });
     await cloudChatsOn(page);
+
+    // The phone subscribes also after an outage in which it has given up.
+    const { troubles, arrivals } = company.servers;
+    const list = 'notifications GET /subscriptions';
+    const mend = troubles.make({ at: list, answer: { status: 503, body: '{}' } });
+    const before = arrivals.of(list).length;
     await page.evaluate('shell.hands.push.refuse(false)');
+    const after = (question: () => unknown) => async () => {
+      await page.clock.fastForward(10_000);
+      return question();
+    };
+    await expect.poll(after(() => arrivals.of(list).length - before)).toBeGreaterThan(3);
+    mend();
+    await expect.poll(after(() => page.evaluate('Ferrun.isSubscribedToPush()'))).toBe(true);
     await tokenOf(page);
 
     // Under the next token none is missing, although one could not be moved.

@@ -2,7 +2,7 @@ import { LOG } from '../../core/log.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { msSince, within } from '../../core/utils/waiting.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { FEW_RETRIES, logFailure, outlasting } from '../failures.ts';
+import { FEW_RETRIES, generateBackoffRandValues, isOutage, logFailure, outlasting } from '../failures.ts';
 import { usesPush } from '../session/authenticate.ts';
 import { cloud, getIsEnabled, ownId } from '../state.ts';
 import { push, TAG } from './state.ts';
@@ -15,6 +15,9 @@ const PATIENCE = 30_000;
 /** In ms. The platform ends a subscription after a week, and on a phone the app may run for longer. */
 const RENEWAL = 24 * 3600 * 1000;
 
+/** The pause after an outage, from and to, in ms. */
+const AFTER_OUTAGE = [30_000, 90_000] as const;
+
 let isSetUp = false;
 let isSubscribed = false;
 /** Whether pushes were asked for last. Unknown after a failure, and at the start: an earlier run may have left some. */
@@ -22,6 +25,7 @@ let asked: boolean | undefined;
 /** In ms since 1970. */
 let askedAt = 0;
 let lastChange: Promise<unknown> = Promise.resolve();
+let nextAttempt: ReturnType<typeof setTimeout> | undefined;
 /** Ends the last change's retries. */
 let retries = new AbortController();
 
@@ -85,6 +89,12 @@ function change(isWanted: boolean): Promise<void> {
     isSubscribed = isWanted;
     LOG.i(TAG, isWanted ? 'subscribed to push' : 'unsubscribed from push');
   });
-  lastChange = changed.catch(() => (asked = undefined));
+  lastChange = changed.catch((failure) => {
+    asked = undefined;
+    if (!isOutage(failure)) return;
+    // Without another attempt, a phone that sleeps would get nothing until the next status or start.
+    clearTimeout(nextAttempt);
+    nextAttempt = setTimeout(followPushSettings, generateBackoffRandValues(...AFTER_OUTAGE));
+  });
   return changed;
 }
