@@ -1,5 +1,12 @@
 import { Subject } from 'rxjs';
-import { itemsOf, messagesOf, timeOf, type Conversation, type Message } from '../records/message.ts';
+import {
+  itemsOf,
+  messagesOf,
+  separateTimes,
+  timeOf,
+  type Conversation,
+  type Message,
+} from '../records/message.ts';
 import type { Services } from './index.ts';
 import { log } from './log.ts';
 import { statusOf } from './retry.ts';
@@ -154,6 +161,6 @@ export class ListSync {
     outbox.confirm(page);
     const known = new Set((await cache.getUsers())?.map(({ principalId }) => principalId));
     await directory.getPrincipals(page.map(({ createdBy }) => createdBy).filter((id) => !known.has(id)));
-    return hub.echoWindow.complete(conversationId, page);
+    return separateTimes(hub.echoWindow.complete(conversationId, page));
   }
 }

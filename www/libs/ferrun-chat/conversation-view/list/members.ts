@@ -1,6 +1,6 @@
 import { chunk } from 'es-toolkit';
 import { pause } from '../../../../app/core/utils/waiting.ts';
-import { itemsOf, type Conversation, type Participant } from '../../records/message.ts';
+import { itemsOf, messagesOf, type Conversation, type Participant } from '../../records/message.ts';
 import { Utils } from '../../sdk/index.ts';
 import { batchSize } from '../../services/directory.ts';
 import { log } from '../../services/log.ts';
@@ -9,7 +9,8 @@ import { takeServiceDate } from '../live/reading.ts';
 import type { View } from '../state.ts';
 import { outlast, reportLoadFailure } from './failures.ts';
 import { loadConversation } from './load.ts';
-import { redrawReadIndicators, setIsSMSMessage } from './messages.ts';
+import { isListed } from './merge.ts';
+import { redrawReadIndicators, setIsSMSMessage, setMessages } from './messages.ts';
 import { Cursor } from './paging.ts';
 
 const where = 'chat.component.loadParticipantsFromConversation()';
@@ -66,6 +67,9 @@ function takeRecord(view: View, record: Conversation): void {
   const { conversations, directory } = view.services;
   const embedded = record._embedded?.participants;
   view.currentConversation = record;
+  // An answer to a single message is on no page, but may be unread.
+  const unlisted = messagesOf(record._embedded?.messages).filter((last) => !isListed(last, view.config));
+  if (unlisted.length) setMessages(view, [...view.messages, ...unlisted]);
   for (const message of view.config?.smsMode ? view.messages : []) {
     setIsSMSMessage(view, message);
     view.touch(message, 'parse');

@@ -1,7 +1,7 @@
 import type { OdataNextQuery } from '../../../ferrun-sdk.bundle/runtime/utils.ts';
 import { filterText } from '../../helpers/texts.ts';
 import { reactionEmojis } from '../../message-item/reactions.ts';
-import { itemsOf, messagesOf, type Message } from '../../records/message.ts';
+import { itemsOf, messagesOf, separateTimes, type Message } from '../../records/message.ts';
 import { Utils } from '../../sdk/index.ts';
 import { elasticDelay } from '../../services/hub/echo-window.ts';
 import { log } from '../../services/log.ts';
@@ -9,7 +9,7 @@ import { withRetries } from '../../services/retry.ts';
 import { hasFocus, markReadIfSeen, settleReading } from '../live/reading.ts';
 import type { View } from '../state.ts';
 import { clearPageFailure, reportLoadFailure } from './failures.ts';
-import { mergePage, reconcile, separateTimes } from './merge.ts';
+import { mergePage, reconcile } from './merge.ts';
 import { newestOf, prepare, setMessages } from './messages.ts';
 import { Cursor, type Paging } from './paging.ts';
 

@@ -36,8 +36,9 @@ export class EchoWindow {
     const isMissing = (recent: Message) =>
       recent.conversationId === conversationId &&
       !listed.has(recent.messageId) &&
-      timeOf(recent.createdOn) > timeOf(page[0]?.createdOn);
-    return this.correct([...this.recentMessages.filter(isMissing).map((recent) => ({ ...recent })), ...page]);
+      timeOf(recent.createdOn) >= timeOf(page[0]?.createdOn);
+    const missing = this.recentMessages.filter(isMissing).map((recent) => ({ ...recent }));
+    return this.correct([...missing.reverse(), ...page]);
   }
 
   /** Applies the latest changes to a page: removes what was deleted, and takes what was edited. */
