@@ -365,3 +365,15 @@ test('a message beyond the editor’s limit can be mended, but gets no longer', 
   await expect.poll(() => saved).toEqual([`${'x'.repeat(2000)}!`]);
   expect(warnings()).toBe(1);
 });
+
+test('the edit of one part of a split text comes back on that part only', async () => {
+  signIn();
+  const parts = ['One', 'Two', 'Three'].map((body) =>
+    messageOf(TEXT, body, { messageId: body, createdBy: 'ann', tag: '{"sendId":"s"}' }),
+  );
+  list.show(parts)[1]!.editMessage();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  list.show([]);
+  list.show(parts);
+  await expect.element(page.getByRole('textbox')).toHaveTextContent('Two');
+});

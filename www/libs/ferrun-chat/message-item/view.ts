@@ -52,8 +52,9 @@ export interface ItemOutputs {
   onMessageContextMenu: { userId: string; body: string; mouseEvent: MouseEvent };
 }
 
-/** The user's changes to a message. It is known by its send, as its id may still change. */
+/** The user's changes to a message. */
 export interface Edit {
+  /** The message's id; before the service has stored it, what `sendOf` gives, as the id will change. */
   send: string;
   text: string;
 }

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { focusedField } from '../../helpers/focused-field.ts';
-import { asMessage, isLocal, sendOf, timeOf } from '../../records/message.ts';
+import { asMessage, isLocal, sendOf, timeOf, type Message } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { log } from '../../services/log.ts';
 import { withRetries } from '../../services/retry.ts';
@@ -18,6 +18,8 @@ import { isComposing } from '../../../../app/core/input/composing.ts';
 
 /** A view has one open editor at most. */
 const openEditors = new WeakMap<ItemView, Editor>();
+
+const keyOf = (item: Message) => (isLocal(item) ? sendOf(item) : item.messageId);
 
 interface Session {
   view: ItemView;
@@ -64,7 +66,8 @@ export class Editor {
   /** Opens again with the text that the user has left in it, and leaves the focus where they are writing now. */
   resume(): void {
     const { item, liveView: view } = this.#owner;
-    if (view?.edit && view.edit.send === sendOf(item)) this.#begin(view, view.edit.text);
+    if (view?.edit && [item.messageId, sendOf(item)].includes(view.edit.send))
+      this.#begin(view, view.edit.text);
   }
 
   close(): void {
@@ -104,7 +107,7 @@ export class Editor {
     box.addEventListener('beforeinput', (event) => this.#keepLimit(event));
     box.addEventListener('paste', (event) => this.#paste(event));
     box.addEventListener('drop', (event) => event.preventDefault());
-    const keep = () => (view.edit = { send: sendOf(owner.item), text: this.#text });
+    const keep = () => (view.edit = { send: keyOf(owner.item), text: this.#text });
     box.addEventListener('input', () => {
       keep();
       owner.detectChanges();
@@ -242,7 +245,7 @@ export class Editor {
         return owner.view?.keepWords(conversationId, text);
       owner.report('wz_chat.errorSavingEditedMessage', `${source}: Error saving message`, error);
       this.#refused = text;
-      if (!owner.isConnected) owner.view?.keepEdit(conversationId, { send: sendOf(owner.item), text });
+      if (!owner.isConnected) owner.view?.keepEdit(conversationId, { send: keyOf(owner.item), text });
       const mayOpen = owner.isConnected && !owner.isReadOnly && !openEditors.has(owner.view!);
       // If the user is writing something else by now, the focus stays there.
       if (mayOpen && focusedField()) this.#begin(owner.view!, text);
