@@ -16,7 +16,8 @@ async function setVisibility(id: string, conversationVisibility: Visibility, sil
   try {
     const body = { conversationVisibility };
     const answer = await chatClient().updateParticipant({ conversationId: id, participantId: 'me', body });
-    if (answer?.conversationVisibility !== conversationVisibility) return false;
+    // Who hasn't hidden a conversation may have no visibility there.
+    if ((answer?.conversationVisibility ?? 'VISIBLE') !== conversationVisibility) return false;
   } catch (failure) {
     logFailure(`The conversation ${id} was not made ${conversationVisibility}`)(failure);
     return false;
