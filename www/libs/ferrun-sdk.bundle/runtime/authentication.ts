@@ -142,7 +142,8 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
   async #exchange({ refresh_token: refreshToken, scope }: Token, isStored: boolean): Promise<Token> {
     try {
       // With a time limit, as the requests of all windows wait for this answer.
-      return await inTime(this.createToken({ grantType: 'refresh_token', refreshToken, scope }));
+      const named = { refreshToken, ...(scope && { scope }) };
+      return await inTime(this.createToken({ grantType: 'refresh_token', ...named }));
     } catch (failure) {
       if (!isStatus(failure, 401, 403)) throw failure;
       // By now, the store may have another token. That one must not be deleted because an old copy was refused.
