@@ -10,7 +10,7 @@ import { logFailure, outlasting } from '../failures.ts';
 import { broadcast, cloud, ownId, updateBadge } from '../state.ts';
 import { deservesAutoReply } from './message-rules.ts';
 import { sendMessage } from './messages.ts';
-import { idIn, isStreamByConvId, readConversation, readMessage } from './records.ts';
+import { idIn, isStreamByConvId, readConversation, readMessage, timeOf } from './records.ts';
 import * as tables from './tables.ts';
 
 /** In ms: until a new member may write, and until the service's records no longer show a deleted message. */
@@ -67,7 +67,8 @@ async function participantChanged(participant: any): Promise<void> {
   if (!conversation && userId !== ownId()) {
     return void tables.participantsAwaitingConversation.push({ conversationId, userId });
   }
-  const hasJoined = !conversation && isStreamByConvId(conversationId) && createdOn === modifiedOn;
+  const hasJoined =
+    !conversation && isStreamByConvId(conversationId) && timeOf(createdOn) === timeOf(modifiedOn);
   // The service is asked, as a list that is on its way may be older than this change.
   conversation ??= await outlasting(() => tables.getConversation(conversationId));
   if (!conversation) return;
@@ -126,9 +127,14 @@ function tellOfDeletion(conversation: CloudContent): void {
   conversation.clearNotice();
 }
 
+/** The conversations that are about to be greeted: the change that leads here may come twice. */
+const greeting = new Set<string>();
+
 /** Tells the others that the user, who has only the basic licence, reads nothing here. */
 async function greet(id: string): Promise<void> {
-  if (!isBasicUser()) return;
+  if (!isBasicUser() || greeting.has(id)) return;
+  greeting.add(id);
   await pause(GREETING_DELAY);
   await sendMessage(id, Locale.S.FerrunChatBasicUserReply).catch(logFailure('The auto reply was not sent'));
+  greeting.delete(id);
 }
