@@ -44,8 +44,10 @@ export const keystoreRoutes: Record<string, Rest> = {
 
 type Sent = Record<string, unknown>;
 
-function onWire(context: RestContext, { index, ...entry }: KeystoreEntry): object {
-  return isAtLeast(context, '9.3') ? { ...entry, index } : entry;
+/** What holds for most entries isn't said, and a place is written as a text. */
+function onWire(context: RestContext, { key, value, index, editable }: KeystoreEntry): object {
+  const place = isAtLeast(context, '9.3') && index >= 0 ? { index: String(index) } : {};
+  return { key, value, ...place, ...(!editable && { editable }) };
 }
 
 function entryOf({ account }: RestContext, key: unknown): KeystoreEntry {

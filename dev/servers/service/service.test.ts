@@ -195,7 +195,7 @@ test('the keystore keeps entries until they are deleted', async () => {
   await keystore('PUT /list', [{ ...entry, value: '{"type":2}' }]);
   await keystore('PUT ', { ...entry, value: '{"type":3}', index: 0, editable: false });
   const [locked, last] = (await keystore('GET ')).json.slice(-2);
-  expect(last).toEqual({ key: entry.key, value: '{"type":3}', index: -1, editable: true });
+  expect(last).toEqual({ key: entry.key, value: '{"type":3}' });
   expect((await keystore(`DELETE /${locked.key}`)).status).toBe(403);
   expect((await keystore('PUT ', { ...entry, key: 'unknown' })).status).toBe(404);
   expect((await keystore('DELETE /17.5_shortcut')).json).toEqual({ deleted: true });

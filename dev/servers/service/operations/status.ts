@@ -19,8 +19,13 @@ const MOST_ALARMS = 25;
 /** The fields that the user may change even if the organisation manages the status. */
 const alwaysOwn = ['cliNumber', 'cliNumberType', 'selectedRemoteExtension', 'userDefinedRE'];
 
+/** The record with each number in it as a text, through all levels. */
+const inTexts = (record: object): unknown =>
+  JSON.parse(JSON.stringify(record), (_name, value) => (typeof value === 'number' ? String(value) : value));
+
 export const statusOperations: Operations = {
-  getStatuses: ({ account }) => ({ status: account.statuses }),
+  // Lists have their numbers as texts, and single records as numbers.
+  getStatuses: ({ account }) => ({ status: account.statuses.map(inTexts) }),
   createDefaultAccountStatusesForZamMobileUserV2(context) {
     const { statuses } = context.account;
     const missing = standardStatuses(context.company.softphones).filter(
@@ -78,7 +83,7 @@ export const statusOperations: Operations = {
   setCurrentStatusIMStatus: ({ company, person }, { imStatus }) =>
     change(company, person, { away: imStatus === 'Away' }),
 
-  getStatusAlarms: ({ account }) => ({ statusAlarm: account.alarms }),
+  getStatusAlarms: ({ account }) => ({ statusAlarm: account.alarms.map(inTexts) }),
   addStatusAlarm(context, { statusAlarm }) {
     if (context.account.alarms.length >= MOST_ALARMS) throw new AppError('TOO_MANY_ALARMS');
     const added = { ...checkedAlarm(statusAlarm), id: nextId(context.account.alarms) };

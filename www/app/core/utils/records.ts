@@ -35,6 +35,12 @@ export function asText(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
 
+/** The record with these fields as numbers, which servers write as texts, too. What is empty or missing stays so. */
+export function withNumbers<Wire extends object>(record: Wire, ...fields: (keyof Wire)[]): Wire {
+  const texts = fields.filter((field) => typeof record[field] === 'string' && record[field] !== '');
+  return { ...record, ...Object.fromEntries(texts.map((field) => [field, Number(record[field])])) };
+}
+
 /** The time in a field, in ms since 1970, whether it came as that or as a date. NaN where there is none. */
 export function asTime(value: unknown): number {
   const text = asText(value);

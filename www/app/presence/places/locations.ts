@@ -4,6 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
+import { withNumbers } from '../../core/utils/records.ts';
 import { ObjectNotFoundError, TooManyLocationsError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -105,7 +106,8 @@ export async function fetchCorpLocations(): Promise<StatusLocation[]> {
   const [listed] = await Promise.all([atServer.read(() => SERVICES.getCorporateLocations()), load()]);
   const choices = new Map(places.choices.map((choice) => [choice.id, choice]));
   places.corporate = {};
-  for (const location of (listed ?? []) as StatusLocation[]) {
+  for (const wire of (listed ?? []) as StatusLocation[]) {
+    const location = withNumbers(wire, 'id', 'latitude', 'longitude', 'radius');
     const { id } = location;
     if (!choices.has(id)) choices.set(id, { id, enable: false });
     places.corporate[id] = { ...location, ...choices.get(id) };

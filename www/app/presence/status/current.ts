@@ -5,7 +5,6 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { withShortName } from '../../core/text/long-text.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { newQueue, pause } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../../server/errors.ts';
@@ -17,7 +16,7 @@ import { keep } from '../../store/keep.ts';
 import { followChange } from './effects.ts';
 import { refreshMenu } from './list.ts';
 import { REPLACED, StatusQueue } from './queue.ts';
-import { TAG, type DynamicStatus } from './record.ts';
+import { readStatus, TAG, type DynamicStatus } from './record.ts';
 import {
   correctForwardStatusDestinations,
   namesRemoteExtension,
@@ -38,7 +37,7 @@ const queue = new StatusQueue(send, ({ id }) => id === statuses.current?.id);
 
 export async function fetchCurrentStatus(noStore = false): Promise<DynamicStatus> {
   const answer = await atServer.read(() => answerTo(SERVICES.getCurrentStatus));
-  const status = withShortName(checkHasResult<DynamicStatus>(answer));
+  const status = readStatus(checkHasResult<DynamicStatus>(answer));
   replaceInList(status.id, status);
   takeCurrent(status);
   correctForwardStatusDestinations(status.id);

@@ -1,3 +1,6 @@
+import { withShortName } from '../../core/text/long-text.ts';
+import { withNumbers } from '../../core/utils/records.ts';
+
 export const STATUS_MAX_LENGTH = 256;
 
 export const TAG = 'statuses';
@@ -49,6 +52,16 @@ export interface DynamicStatus {
 }
 
 type Status = DynamicStatus | null | undefined;
+
+export function readStatus(wire: DynamicStatus): DynamicStatus {
+  const status = withNumbers(withShortName(wire), 'id', 'callSourceId');
+  const { destinationIds, forwardList } = status;
+  if (destinationIds?.destinationId)
+    status.destinationIds = { destinationId: destinationIds.destinationId.map(Number) };
+  if (forwardList?.forward)
+    status.forwardList = { forward: forwardList.forward.map((each) => withNumbers(each, 'destinationId')) };
+  return status;
+}
 
 export const blocksCalls = (status: Status): boolean =>
   Boolean(status?.deviceSettings?.deviceSetting?.includes('DoNotDisturb'));
