@@ -122,6 +122,21 @@ test('a call stays on its phone when the user’s phones are fetched anew', asyn
   expect(stage.events.map(({ type }) => type)).toEqual(['newCall', 'callUpdated']);
 });
 
+test('a running call hides its number and finds its caller as soon as the directory tells of them', async () => {
+  const { Messenger } = await import('../../core/bus.ts');
+  const { setUnpublished } = await import('../../core/text/unpublished-numbers.ts');
+  const { makeEntry } = await import('../ui/list/entry.ts');
+  stage.report('Received 71_1 RING', { DI2_OTHER_DEVICE_NAME: '' });
+  const entry = makeEntry(stage.call('71'));
+  const shown = () => [entry.displayLabel, entry.displayNumber];
+  expect(shown()).toEqual(['2002', '2002']);
+  setUnpublished('2002', true);
+  Messenger.sendBroadcastMessage({ name: 'contactsmodel', type: 'syncdone' });
+  expect(stage.events.map(({ type }) => type)).toEqual(['newCall', 'callUpdated']);
+  expect([entry.update(false), ...shown()]).toEqual([true, '****', '****']);
+  setUnpublished('2002', false);
+});
+
 test('a meeting’s call is known again after a short outage, and not after a long one', async () => {
   const { forgetKeptProperties } = await import('../model/pending-properties.ts');
   const { CALLS, call, report } = stage;

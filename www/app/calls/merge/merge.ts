@@ -1,5 +1,4 @@
 import { LOG } from '../../core/log.ts';
-import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { absorb } from '../model/call-list.ts';
 import { tellSoftphone } from '../model/call-updates.ts';
 import type { CallV2 } from '../model/call.ts';
@@ -66,7 +65,6 @@ function takeFields(call: CallV2, absorbed: CallV2): void {
   for (const field of WHERE_SET) if (absorbed[field]) Object.assign(call, { [field]: absorbed[field] });
   const times = [call.timeActive, absorbed.timeActive].filter(Boolean);
   call.timeActive = times.length ? Math.min(...times) : 0;
-  call.published = !PHONE_CACHE.isUnpublished(call.displayNumber);
   Object.assign(call.props, absorbed.props);
 }
 

@@ -19,9 +19,3 @@ export function updateContacts(call: CallV2, clearIfUnknown: boolean, clearAlway
   call.contactLabel = call.contact ? getDisplayString(call.contact.firstName, call.contact.lastName) : '';
   return true;
 }
-
-/** Notes whether the other side's number may be shown: its owner may keep it private. */
-export function updatePublished(call: CallV2): void {
-  const number = call.displayNumber || (call.pspCall && call.pspDisplayNumber);
-  if (number) call.published = !PHONE_CACHE.isUnpublished(number);
-}

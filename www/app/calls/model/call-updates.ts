@@ -2,7 +2,6 @@ import { send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { getGroupSuffixed } from '../call-texts.ts';
 import { USER } from '../../server/user/index.ts';
-import { updatePublished } from './call-contact.ts';
 import { destinationsOf } from './call-destinations.ts';
 import { shouldUseCtiICFeatures, updateEhduNumber } from './call-states.ts';
 import type { CallV2 } from './call.ts';
@@ -108,7 +107,6 @@ function takeCaller(call: CallV2, caller: CtiCallerInfo, change: CtiChange): voi
     call.displayNumber = caller.callerNum;
     change.dataChanged = change.numberChanged = true;
     call.updateContacts(true);
-    updatePublished(call);
   }
   call.isUnknownCaller = caller.isUnknown;
   const texts = [
@@ -171,7 +169,6 @@ function takePspCaller(call: CallV2, { displayNumber, displayLabel }: PspCall, c
     logNumberChange('updatePspCall', call.pspDisplayNumber, displayNumber);
     call.pspDisplayNumber = displayNumber;
     change.dataChanged = change.numberChanged = true;
-    updatePublished(call);
   }
   if (displayLabel !== call.pspDisplayLabel) {
     if (!call.pspDisplayNumber && !call.pspDisplayLabel) change.numberChanged = true;

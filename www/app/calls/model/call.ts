@@ -1,4 +1,5 @@
 import { Locale } from '../../core/locale.ts';
+import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import { isEmergencyNumber } from '../dial/emergency.ts';
@@ -76,7 +77,6 @@ export class CallV2 {
   pspDisplayLabel = '';
   pspDisplayNumber = '';
   dialedNumber = '';
-  published = true;
   contact: ContactLite | null = null;
   contactLabel = '';
   /** Whose presence is shown: never a personal or an external contact. */
@@ -117,6 +117,11 @@ export class CallV2 {
   toBeDeleted?: boolean;
   debugDestination?: Destination;
 
+  /** Whether the other side's number may be shown: its owner may keep it private. The directory may say so only later. */
+  get published(): boolean {
+    const softphones = this.pspCall && this.pspDisplayNumber;
+    return !isUnpublished(this.displayNumber || softphones || this.dialedNumber);
+  }
   /** The number under which the user has called for help with it, on whichever phone. */
   get helpNumber(): string | undefined {
     const dialled = this.pspCall?.properties?.CallNumber || this.dialedNumber || this.pspDisplayNumber;

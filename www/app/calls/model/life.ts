@@ -8,17 +8,23 @@ export async function onStart(): Promise<void> {
   calls.debug = false;
   calls.debugLog = true;
   calls.acdMode = SETTINGS.isACD();
-  Messenger.addAppMessageListenerFunc(followDestinations);
+  Messenger.addAppMessageListenerFunc(followRecords);
 }
 
 /**
- * Gives running calls the new records when the user's phones were fetched anew. Phones are told apart by their records:
- * with the old ones, a busy phone would pass for idle, or be listed twice.
+ * Gives running calls the new records when the user's phones or the directory were fetched anew. Phones are told apart by
+ * their records: with the old ones, a busy phone would pass for idle, or be listed twice. Only the directory knows who
+ * calls, and which numbers are private.
  */
-function followDestinations(message: Message): void {
-  if (message.name !== 'userModel' || message.type !== 'destinations') return;
-  const running = calls.currentCtiCalls.slice();
-  for (const call of running) call.updateCtiDestinations();
+function followRecords(message: Message): void {
+  const arePhones = message.name === 'userModel' && message.type === 'destinations';
+  const isDirectory = message.name === 'contactsmodel' && message.type === 'syncdone';
+  if (!arePhones && !isDirectory) return;
+  const running = calls.currentCalls.slice();
+  for (const call of running) {
+    call.updateCtiDestinations();
+    if (!call.contact) call.updateContacts();
+  }
   for (const call of running)
     broadcastCallEvent('callUpdated', call, { sessionId: call.getFirstSession()?.sessionId });
 }

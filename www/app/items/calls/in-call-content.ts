@@ -12,7 +12,7 @@ import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { ContactRelatedContent } from '../person/contact-related-content.ts';
 import { offersChat } from '../person/quick-launch.ts';
 import type { ContextAction, Person, QuickLaunchOption, SelectInfo } from '../records.ts';
-import { hidesCallee, shownLabel, shownNumber, withDepartment } from './call-party.ts';
+import { hidesCallee, shownLabel, shownNumber, withDepartment } from '../../calls/call-party.ts';
 
 /** A call, the head of a conference, or somebody in that. */
 export interface InCallRow {

@@ -1,5 +1,6 @@
 import { cloneDeep } from 'es-toolkit';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
+import { shownLabel, shownNumber } from '../../call-party.ts';
 import type { CallV2 } from '../../model/call.ts';
 import { featuresOf, featuresSeenOutside, noFeatures, type Features } from './features.ts';
 import { answerDestsOf, destLabelOf } from './phones.ts';
@@ -12,8 +13,8 @@ function summaryOf(call: CallV2) {
   const { ctiCallId, pspCallId, pspCall, state, holdState, conferenceMaster } = call;
   const ctiType = pspCallId ? 'HYBRID' : 'CTI';
   return {
-    displayLabel: call.getDisplayLabel(),
-    displayNumber: call.getDisplayNumber(),
+    displayLabel: shownLabel(call),
+    displayNumber: shownNumber(call),
     type: ctiCallId ? ctiType : 'PSP',
     state,
     holdState,

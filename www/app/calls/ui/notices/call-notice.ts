@@ -4,7 +4,6 @@ import { Locale } from '../../../core/locale.ts';
 import { steadyTimeout } from '../../../core/steady-clock.ts';
 import { NOTIFICATIONS } from '../../../device/notices/index.ts';
 import { getGroupSuffixed } from '../../call-texts.ts';
-import { obfuscatedNumber } from '../../../store/contacts/helper.ts';
 import type { CallUiEntry } from '../list/entry.ts';
 import { isRinging } from '../list/primary.ts';
 
@@ -26,9 +25,9 @@ let current: InboundCallNotice | undefined;
 let callOff: (() => void) | undefined;
 
 function noticeOf({ displayNumber, displayLabel, callV2: call }: CallUiEntry): InboundCallNotice {
-  const name = obfuscatedNumber(displayLabel) || Locale.S.UnknownCaller;
+  const name = displayLabel || Locale.S.UnknownCaller;
   return {
-    callingNum: obfuscatedNumber(displayNumber),
+    callingNum: displayNumber,
     callerName: getGroupSuffixed(name, call.groupNumber, call.groupName),
     isPSP: Boolean(call.pspCall),
     isInbound: isRinging(call),

@@ -13,9 +13,10 @@ interface Row extends InCallRow {
 }
 
 function rowOf(entry: CallUiEntry): Row {
-  const { callV2, displayLabel: name, displayNumber: number, fTransfer, fConference } = entry;
+  const { callV2, displayLabel: name, fTransfer, fConference } = entry;
   if (callV2.isConferenceCall) return { key: entry.confParticipants, type: 'ConferenceHeader', callV2 };
   const { contact } = callV2;
+  const number = callV2.getDisplayNumber();
   return { key: callV2, name, number, contact, callV2, nrEntries: 1, confIndex: 0, fTransfer, fConference };
 }
 

@@ -6,7 +6,7 @@ import { Locale } from '../../../core/locale.ts';
 import type { PartsOf } from '../../../core/markup.ts';
 import { slots } from '../../../core/slots.ts';
 import { setContactColor } from '../../../core/utils/names.ts';
-import { hidesCallee, shownLabel } from '../../../items/calls/call-party.ts';
+import { hidesCallee, shownLabel } from '../../../calls/call-party.ts';
 import { imageBlock } from '../../../items/person/image-block.ts';
 import { groupTextOf } from '../../../calls/call-texts.ts';
 import { obfuscatedNumber } from '../../../store/contacts/helper.ts';

@@ -1,7 +1,7 @@
 import type { CallV2 } from '../../../calls/model/call.ts';
 import { Locale } from '../../../core/locale.ts';
 import { isPhoneNumber } from '../../../core/utils/addresses.ts';
-import { hidesCallee, shownName, shownNumber, withDepartment } from '../../../items/calls/call-party.ts';
+import { hidesCallee, shownName, shownNumber, withDepartment } from '../../../calls/call-party.ts';
 import { groupTextOf } from '../../../calls/call-texts.ts';
 import { USER } from '../../../server/user/index.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';

@@ -1,11 +1,13 @@
-import type { CallV2 } from '../../calls/model/call.ts';
-import { CALL_PUBLISH_STATE } from '../../calls/model/constants.ts';
-import { Locale } from '../../core/locale.ts';
-import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
-import { USER } from '../../server/user/index.ts';
-import { obfuscatedNumber } from '../../store/contacts/helper.ts';
-import type { ContactLite } from '../../store/contacts/types.ts';
-import type { Person } from '../records.ts';
+import { Locale } from '../core/locale.ts';
+import { PRIVATE_NUMBER } from '../core/text/unpublished-numbers.ts';
+import type { Person } from '../items/records.ts';
+import { USER } from '../server/user/index.ts';
+import { obfuscatedNumber } from '../store/contacts/helper.ts';
+import type { ContactLite } from '../store/contacts/types.ts';
+import type { CallV2 } from './model/call.ts';
+import { CALL_PUBLISH_STATE } from './model/constants.ts';
+
+// How the other side of a call is shown, on all screens and in all notices. Only the call itself has the number to dial.
 
 function wasDialledUnpublished(call: CallV2): boolean {
   return call.unpublishType() === CALL_PUBLISH_STATE.NUMBER;
@@ -33,6 +35,10 @@ export const shownLabel = (call: CallV2): string => shownName(call) || Locale.S.
 export function shownNumber(call: CallV2, number = call.getDisplayNumber()): string {
   return wasDialledUnpublished(call) && !masksDialledNumbers() ? number : obfuscatedNumber(number);
 }
+
+/** The name or, without one, the number. */
+export const shownParty = (call: CallV2): string =>
+  shownName(call) || shownNumber(call) || Locale.S.UnknownCaller;
 
 export function withDepartment(name: string, person?: Person | null): string {
   const { departmentName }: Partial<ContactLite> = person ?? {};
