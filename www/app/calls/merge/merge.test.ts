@@ -71,6 +71,7 @@ const cases: [psp: string, cti: string, rule: number | undefined, more?: Partial
   ['anonymous/', '/Unknown caller', undefined, old],
   ['****/Hale', '2002/Bob Hale', 19, { direction: 1 }, 'KOLBREK_Q8820'],
   ['anonymous/Hale', '2002/Bob Hale', 20, old],
+  ['anonymous/Hale', '2002/2002', 20, { contactLabel: 'Bob Hale' }],
   ['/', '/Somebody', 21],
   ['/', '/Somebody', undefined, old],
   ['/', '2002/Bob', undefined],

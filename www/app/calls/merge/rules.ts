@@ -121,7 +121,9 @@ export const rules: readonly Rule[] = groups
 const numberRank = ({ ctiNumber, pspNumber }: Pair) => rankNumberMatch(ctiNumber, pspNumber);
 const endRank = ({ ctiNumber, pspNumber }: Pair) => rankEndOfNumber(ctiNumber, pspNumber);
 const hasSameLabel = ({ cti, psp }: Pair) => cti.displayLabel && cti.displayLabel === psp.displayLabel;
-const hasSameLastWord = ({ cti, psp }: Pair) => isLastWordMatch(psp.displayLabel, cti.displayLabel);
+/** Not every server sends names: the directory may have one for the number. */
+const hasSameLastWord = ({ cti, psp }: Pair) =>
+  [cti.displayLabel, cti.contactLabel].some((label) => isLastWordMatch(psp.displayLabel, label));
 
 function wasDialled({ pspNumber, cti }: Pair): boolean {
   return pspNumber === cti.dialedNumber;
