@@ -180,13 +180,16 @@ test('two people chat in a room, and strangers can’t write into it', async () 
   expect((await ann.take({ service: 'chatRoomRemoved' })).message.corrId).toBe(18);
 });
 
+/** The client's next call event. It comes twice. */
+async function event(client: Device): Promise<Record<string, string>> {
+  const { message } = await client.take({ service: 'baseCallNotification' });
+  expect((await client.take({ service: 'baseCallNotification' })).message).toEqual(message);
+  return JSON.parse(message.nameValueList);
+}
+
 test('a desk phone call lives from dialling to the history', async () => {
   const ann = await device('ann').start();
   const bob = await device('bob').start('bob');
-  const event = async (client: Device) => {
-    const { message } = await client.take({ service: 'baseCallNotification' });
-    return JSON.parse(message.nameValueList) as Record<string, string>;
-  };
   const control = (as: string, last: Record<string, string>, feature: string) =>
     ask(company.port, `PUT /kvt/rest/api/v1/call/${last.SESSION_ID}`, {
       as,
@@ -210,7 +213,7 @@ test('a desk phone call lives from dialling to the history', async () => {
   expect(dialled).toMatchObject({
     EVENT__NAME: 'CallOriginatedEvent',
     EVENT_CAUSE_TEXT: 'NewCallInvoked',
-    DI2_OTHER_DEVICE_NAME: 'Bob Hale',
+    DI2_OTHER_DEVICE_DN: '2002',
     ALLOWED_FEATURES: '262144',
   });
   const delivered = await event(ann);
@@ -253,8 +256,7 @@ test('a call that nobody takes is missed, and one to a busy phone fails', async 
   company.actions.hangUp({ person: 'bob' });
   const names = [];
   for (let count = 0; count < 2; count++) {
-    const { message } = await ann.take({ service: 'baseCallNotification' });
-    names.push(JSON.parse(message.nameValueList).EVENT__NAME);
+    names.push((await event(ann)).EVENT__NAME);
   }
   expect(names).toEqual(['CallReceivedEvent', 'CallClearedEvent']);
   expect(company.company.accounts.get('c100')!.calls[0]).toMatchObject({ type: 'MISSED', unread: true });

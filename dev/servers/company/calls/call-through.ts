@@ -57,6 +57,7 @@ export function dialIn(company: Company, person: Person): boolean {
   return true;
 }
 
-function tell(session: Session, service: string, message: object): void {
-  send(session, { source: 'fmc', service, message });
+/** The request's id is a number for the client, and comes back as a text. */
+function tell(session: Session, service: string, message: Record<string, unknown>): void {
+  send(session, { source: 'fmc', service, message: { ...message, requestId: String(message.requestId) } });
 }

@@ -64,13 +64,21 @@ export function report(company: Company, leg: Leg, event: string, more: Fields =
 /** How far the count goes on within one tick of the clock by which events are timed. */
 const TICK = 4;
 
+/**
+ * One kind of call server repeats what was dialled, and names everybody. The other leaves colleagues' names to the
+ * directory, and tells everything twice.
+ */
+const isTalkative = ({ callServer }: Company) => callServer.startsWith('KOLBREK');
+
 export function tell(company: Company, person: Person, event: Fields, only?: Session): void {
   const time = Math.floor(++company.callClock / TICK);
   const message = { nameValueList: JSON.stringify({ ...event, EVENT_TIME: String(time) }) };
   inTurn(person, () => {
     for (const session of only ? [only] : company.sessions) {
       if (session.person !== person || !session.services.has('callNotif')) continue;
-      send(session, { source: 'callNotif', service: 'baseCallNotification', message });
+      const notification = { source: 'callNotif', service: 'baseCallNotification', message };
+      send(session, notification);
+      if (!isTalkative(company)) send(session, notification);
     }
   });
 }
@@ -86,8 +94,7 @@ function describe(company: Company, leg: Leg): Fields {
     ...referenceOf(leg),
     GLOBAL_CALL_ID: globalIdOf(leg),
     PRIMARY_CALL_ID: source && source.session !== leg.session ? globalIdOf(source) : undefined,
-    // Only one kind of call server repeats them.
-    DIALED_DIGITS: company.callServer.startsWith('KOLBREK') ? party.dialled : undefined,
+    DIALED_DIGITS: isTalkative(company) ? party.dialled : undefined,
     ...(leg.phone.hotDesk && { EHDU_NUMBER: leg.phone.number, EHDU_FLAG: leg.phone.number }),
     ...fieldsOf(company, 'CALLING', isCaller ? party : other),
     ...fieldsOf(company, 'CALLED', isCaller ? other : party),
@@ -106,7 +113,8 @@ function describe(company: Company, leg: Leg): Fields {
 
 export function fieldsOf(company: Company, role: string, who: Identity): Fields {
   if (who.withheld) return {};
-  return { [`DI2_${role}_DEVICE_DN`]: who.number, [`DI2_${role}_DEVICE_NAME`]: nameOf(company, who) };
+  const name = who.person && !isTalkative(company) ? undefined : nameOf(company, who);
+  return { [`DI2_${role}_DEVICE_DN`]: who.number, [`DI2_${role}_DEVICE_NAME`]: name };
 }
 
 /** The name of a party; undefined if the company doesn't know them. */

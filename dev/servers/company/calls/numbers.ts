@@ -11,6 +11,12 @@ export const dialRules = [
 
 export const voicemailNumber = '6000';
 
+/** The rules as clients get them. The first is written for another kind of regular expression than theirs. */
+export const rulesForClients = [
+  { search: '(?<ext>x++)$', replace: '', global: false, comment: 'No number ends like that' },
+  ...dialRules,
+];
+
 /** The feature code that moves a person's call to the phone that dials it. */
 export const handOffCode = '*60';
 

@@ -39,7 +39,11 @@ export function tellPickupGroup(company: Company, party: Party): void {
   const event: Fields = {
     EVENT__NAME: rings ? 'GroupCallPickupDelivered' : 'GroupCallPickupClear',
     ...call,
-    ...(rings && { displayOption: '3', notificationVisibleTime: '15' }),
+    ...(rings && {
+      // Each kind of call server has its own word for it.
+      displayOption: company.callServer === 'KOLBREK_Q8820' ? 'showAll' : '3',
+      notificationVisibleTime: '15',
+    }),
   };
   for (const member of new Set([...company.sessions].map(({ person }) => person))) {
     if (isColleague(party, member)) tell(company, member, { ...event, THIS_DEVICE_NUM: member.extension });

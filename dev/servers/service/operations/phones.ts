@@ -1,5 +1,5 @@
 import { cordlessOf, remoteDeviceId } from '../../company/terminal.ts';
-import { dialRules, remoteExtension } from '../../company/calls/index.ts';
+import { remoteExtension, rulesForClients } from '../../company/calls/index.ts';
 import { notify } from '../../company/notify.ts';
 import { addedRemoteExtensions } from './numbers.ts';
 import { requestClaim } from '../../company/claims.ts';
@@ -33,7 +33,7 @@ export const phoneOperations: Operations = {
     ],
   }),
 
-  getDialDigitRegex: () => ({ regex: dialRules }),
+  getDialDigitRegex: () => ({ regex: rulesForClients }),
   getEnterprisePeerDialPrefixs: () => ({ nameValues: [{ name: peerNode.key, value: peerNode.prefix }] }),
   makeSipRegistrationClaim: claim,
 
