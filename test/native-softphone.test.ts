@@ -123,7 +123,10 @@ test('a phone talks to a browser through its native stack, and hands the call on
   );
   await bob.page.evaluate(`PSP.makeCall('2001')`);
   await expect.poll(() => bob.page.evaluate('window.ended?.sipResponseCode')).toBe('486');
+  await ann.page.evaluate('shell.hands.push.sleep()');
   actions.befall({ number: '82001', mishap: 'End the mobile call' });
+  await until(ann.page, '!zamPlugin.getPhoneActiveState()');
+  await ann.page.evaluate('shell.hands.push.wake()');
   await until(ann.page, `${sent}.lastIndexOf(3015) > ${sent}.lastIndexOf(3016)`);
 
   // Switching the softphone off waits for the end of the call.

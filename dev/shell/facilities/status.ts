@@ -1,6 +1,6 @@
 import { html } from 'lit/html.js';
 import { app } from '../app.ts';
-import { answer, provide, shell, type Facility } from '../shell.ts';
+import { answer, page, provide, shell, type Facility } from '../shell.ts';
 
 const state = { isLocked: false, isOnOwnLine: false, names: [] as string[], isCurrent: [] as boolean[] };
 
@@ -39,9 +39,10 @@ export const statusMenu: Facility = {
     html`${state.names.map((name, at) => html`<button ?disabled=${state.isCurrent[at]} @click=${() => choose(name)}>${name}</button>`)}`,
 };
 
+/** An app in the background isn't told. */
 function useOwnLine(isOnOwnLine: boolean): void {
   change({ isOnOwnLine });
-  answer(() => app.ANDROID_PLUGIN.phoneStateChanged(isOnOwnLine));
+  if (!page.kivo.backgrounded) answer(() => app.ANDROID_PLUGIN.phoneStateChanged(isOnOwnLine));
 }
 
 export const ownLine: Facility = {

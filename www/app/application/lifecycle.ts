@@ -1,6 +1,7 @@
 import { WZAUTHMODEL } from '../deploy/cloud-sign-in/index.ts';
 import { DEPLOYU } from '../deploy/deployu.ts';
 import { WHITELIST } from '../presence/allowed/index.ts';
+import { PHONE } from '../calls/dial/phone.ts';
 import { CALL_UI } from '../calls/ui/index.ts';
 import { COMMS } from '../server/http/index.ts';
 import { MODEL } from './model/index.ts';
@@ -102,6 +103,8 @@ function catchUp(): void {
   if (build.ios) PRESENCE.restartPresences(true).catch(nullFunc);
   if (USER.contact) PRESENCE.replacePresence('selfpresence', [USER.contact]).catch(nullFunc);
   void check24Hour();
+  // A mobile call that has ended during the pause would keep the softphone busy.
+  void PHONE.startSync();
   if (PSP.isActiveCall() && PSP.isAnsweredCall()) CALL_UI.showView(CALL_UI.CALL_VIEW.CURRENT);
   else void DEPLOYU.checkUpdate();
   void fetchMissed();
