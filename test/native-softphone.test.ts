@@ -129,6 +129,15 @@ test('a phone talks to a browser through its native stack, and hands the call on
   await ann.page.evaluate('shell.hands.push.wake()');
   await until(ann.page, `${sent}.lastIndexOf(3015) > ${sent}.lastIndexOf(3016)`);
 
+  // She is back in the network before the phone wakes up.
+  await ann.page.context().setOffline(true);
+  await until(ann.page, 'PSP.getStackState() === PSP.PSP_Offline');
+  await ann.page.evaluate('shell.hands.push.sleep()');
+  await ann.page.context().setOffline(false);
+  await until(ann.page, 'navigator.onLine');
+  await ann.page.evaluate('shell.hands.push.wake()');
+  await until(ann.page, 'PSP.isPSPReady()');
+
   // Switching the softphone off waits for the end of the call.
   await ann.page.evaluate(`PSP.makeCall('1000')`);
   await until(ann.page, 'PSP.isAnsweredCall()');
