@@ -94,7 +94,8 @@ export function clearInboundCall(number?: string | null): void {
  * Whether a browser shows no notice of this call. Elsewhere false, as only a browser knows which of its notices stand.
  */
 export function isNotifNotActiveForInboundCall(number?: string | null): boolean {
-  return build.browser && !slots.BROWSER_PLUGIN?.active_notifications[`incoming-${digitsOf(number)}`];
+  const id = digitsOf(number) || madeUpIds.get('incoming');
+  return build.browser && !slots.BROWSER_PLUGIN?.active_notifications[`incoming-${id}`];
 }
 
 export function notifyPickupCall({ callerNum, callerName, calledName }: PickupCall): void {

@@ -46,6 +46,17 @@ test('Windows merges chats into one notice, which shrinks as they are read', asy
   expect(all('clearNotification')).toEqual([['chat-single'], ['chat']]);
 });
 
+test('a browser knows that its notice of a call stands, also when the caller’s number is hidden', async () => {
+  const { NOTIFICATIONS } = await start('browser');
+  const { slots } = await import('../../core/slots.ts');
+  for (const callingNum of ['2002', '****']) {
+    NOTIFICATIONS.notifyInboundCall({ isInbound: true, callingNum, callerName: 'Bob Hale' });
+    const [kind, id] = all('setNotification').at(-1)!;
+    Object.assign(slots, { BROWSER_PLUGIN: { active_notifications: { [`${kind}-${id}`]: {} } } });
+    expect(NOTIFICATIONS.isNotifNotActiveForInboundCall(callingNum)).toBe(false);
+  }
+});
+
 test.each([
   [['Ann'], 'Missed Call', 'Ann'],
   [['Ann', 'Ann'], '2 Missed Calls', 'Ann'],
