@@ -87,6 +87,7 @@ export async function onMeetInviteReceived(notice: {
   if (timestamp && Number(timestamp) + INVITATION_LIFE <= Date.now()) return;
   NOTIFICATIONS.notifyAdhocMeetStarted(meet);
   createNotificationDialog({
+    about: meet.meetId,
     isDue: () => isAwaited(state, meet.meetId),
     title: meet.meetName,
     text: format(Locale.S.AdhocMeetInviteNotif, inviterName),

@@ -149,6 +149,7 @@ export async function onMeetInviteReceived(record: unknown): Promise<void> {
   announce({ type: kinds.MEET_INVITE, meet });
   NOTIFICATIONS.notifyMeetStarted(meet);
   createNotificationDialog({
+    about: meetId,
     isDue: () => isAwaited(state, meetId),
     title: channelName,
     text: format(DavavaMeetInviteNotif, channelName),

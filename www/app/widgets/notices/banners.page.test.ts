@@ -69,6 +69,9 @@ const news = (title: string, more: BannerOptions = {}) =>
 
 test('what rings takes the place of what shows, invitations come before news, and of each subject the newest', () => {
   for (const title of ['Sales', 'Launch', 'Lunch']) news(title);
+  vi.advanceTimersByTime(1);
+  // It is told twice.
+  news('Sales');
   createNotificationDialog({ title: 'Invitation' });
   news('More of Launch', { about: 'Launch' });
   vi.advanceTimersByTime(5000);

@@ -19,7 +19,10 @@ const URGENT = 2;
 export interface BannerOptions {
   /** "invitation" if it isn't given. */
   kind?: (typeof order)[number];
-  /** The banner's subject. Of several banners that wait with the same one, only the newest is kept. */
+  /**
+   * The banner's subject. Of several banners that wait with the same one, only the newest is kept, and none that says
+   * what shows already.
+   */
   about?: string;
   /** Whether there is still a reason for the banner. Asked just before it shows, and again and again while it does. */
   isDue?(): boolean;
@@ -62,8 +65,11 @@ function showNext(isAsked = false): void {
 }
 
 function enqueue<Banner extends NotificationDialog>(banner: Banner): Banner | undefined {
-  if (isUnwanted(banner.options)) return undefined;
-  const { about } = banner.options;
+  const { about, text } = banner.options;
+  const isShown = queue.some(
+    ({ displayed, options }) => displayed && about && options.about === about && options.text === text,
+  );
+  if (isShown || isUnwanted(banner.options)) return undefined;
   const older = queue.findIndex((each) => about && each.options.about === about && !each.displayed);
   // The newer banner takes the older one's turn: at the queue's end, a subject with much news would never show.
   queue = older < 0 ? [...queue, banner] : queue.with(older, banner);
