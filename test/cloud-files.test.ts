@@ -41,7 +41,7 @@ const said = ({ messages, files }: Room) =>
 
 afterEach(() => {
   company.servers.troubles.end();
-  company.servers.actions.setPublications({ lag: 0, toDrop: 0, isDoubling: false, isHasty: false });
+  company.servers.actions.setPublications({ lag: 0, toDrop: 0, isHasty: false });
 });
 
 function roomWith(generateSystemMessages: boolean): Room {
@@ -129,7 +129,7 @@ test('a group ends whichever of its files fails, and doubles no message; the fil
   await button(page, 'Close: a.txt').waitFor();
 
   // All files of the same size have the same tag.
-  actions.setPublications({ lag: 0, toDrop: 0, isDoubling: true, isHasty: true });
+  actions.setPublications({ lag: 0, toDrop: 0, isHasty: true });
   troubles.make({
     at: 'chat POST /conversations/:/messages',
     times: 2,
@@ -145,7 +145,7 @@ test('a group ends whichever of its files fails, and doubles no message; the fil
   await raised(page, 'onUploadEnd "once.txt"').waitFor();
   expect(said(room).slice(5)).toEqual(['Only the answer is lost', 'once.txt']);
 
-  actions.setPublications({ lag: 0, toDrop: 1000, isDoubling: false, isHasty: false });
+  actions.setPublications({ lag: 0, toDrop: 1000, isHasty: false });
   await send('Never announced', 'd.txt');
   const afterAWhile = async () => (await page.clock.fastForward(3000), said(room).slice(7));
   await expect.poll(afterAWhile).toEqual(['Never announced']);

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { grantFor } from '../dev/servers/company/cloud.ts';
 import { startCompany } from '../dev/servers/start.ts';
 import type { Ferrun } from '../www/libs/ferrun-sdk.bundle/host.ts';
@@ -12,6 +12,10 @@ import { letPass, roundTrip, stopClock } from './page-time.ts';
 const company = useCompany();
 const browser = useBrowser(company.browserArgs);
 const plainBrowser = useBrowser();
+
+/** The SDK hands on all that comes, and here each change is counted. */
+const once = { isDoubling: false };
+beforeAll(() => company.servers.actions.setPublications(once));
 
 /** Globals of the page's scripts, followed by those of `openWindow`. */
 declare const ferrun: Ferrun;
@@ -187,6 +191,7 @@ test('a phone whose page is closed gets pushes, also under a new token, until it
 
 test('a debug page over plain http finds the platform at its own host', async () => {
   const servers = await startCompany();
+  servers.actions.setPublications(once);
   const page = plainBrowser.newPage();
   const ann = await openWindow('ann', { page, address: `http://localhost:${servers.port}/` });
   const { cloud: platform, names } = servers.company;

@@ -65,6 +65,7 @@ export function authenticationRoutes(platform: Platform): Routes {
       const fields = fieldsOf(call);
       const grant = grants[fields.grant_type ?? ''];
       if (!grant) throw badRequest('grant_type is none that the service knows');
+      if (fields.scope === 'null') throw badRequest('scope is none that the service knows');
       return created(tokens.issue(grant(fields), fields.scope));
     },
     'GET /token': ({ caller: { userId, accountId, role } }) => ({

@@ -19,7 +19,7 @@ import { askedHost, isForCloud, placeOf, type Place } from './place.ts';
 import { Publisher } from './publisher.ts';
 import { Rooms } from './rooms.ts';
 import { Tokens, type Grant } from './tokens.ts';
-import { findRoute, Refusal, Reply, type Call, type Routes } from './wire.ts';
+import { findRoute, Refusal, Reply, written, type Call, type Routes } from './wire.ts';
 
 interface Media {
   type: string;
@@ -173,7 +173,7 @@ export class Platform {
       ...(reply.body !== undefined && { 'Content-Type': 'application/json; charset=utf-8' }),
       ...reply.headers,
     });
-    response.end(isWritten ? reply.body : JSON.stringify(reply.body));
+    response.end(isWritten ? reply.body : written(reply.body));
   }
 
   async #serve(

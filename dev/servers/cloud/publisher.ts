@@ -5,6 +5,7 @@ import { Broker } from './broker.ts';
 import { isWished, type Change, type Wish } from './changes.ts';
 import { askedHost, asReachedBy } from './place.ts';
 import { Passes, type Grant } from './tokens.ts';
+import { written } from './wire.ts';
 
 interface Subscription extends Wish {
   subscriptionId: string;
@@ -32,7 +33,8 @@ export class Publisher {
   isHasty = false;
   /** How many of the next changes are lost. */
   toDrop = 0;
-  isDoubling = false;
+  /** Whether web sockets get each change twice, as MQTT allows. */
+  isDoubling = true;
 
   #subscriptions = new Map<string, Subscriber>();
   #keys = new Passes<Grant>();
@@ -51,19 +53,18 @@ export class Publisher {
     });
   }
 
-  /** Reports the change to everybody whom it concerns, once for each subscription that matches. */
+  /** Reports the change to everybody whom it concerns, for each subscription that matches. */
   publish(change: Change, concerns: (owner: Grant) => boolean): void {
     if (this.toDrop > 0) return void this.toDrop--;
     const deliveries = this.#live()
       .filter(({ owner, subscription }) => concerns(owner) && isWished(subscription, change))
       .map(({ subscription, host }) => {
-        const text = JSON.stringify({
+        const text = written({
           ...change,
           subscription: { subscriptionId: subscription.subscriptionId },
         });
         return () => this.deliver(subscription, asReachedBy(host, text));
       });
-    if (this.isDoubling) deliveries.push(...deliveries);
     const deliver = () => deliveries.forEach((delivery) => delivery());
     if (this.isHasty) deliver();
     else setImmediate(deliver);
@@ -71,8 +72,10 @@ export class Publisher {
 
   /** Sends any text, even if it is no change. */
   deliver({ subscriptionId, transport, deviceId }: Subscription, text: string): void {
-    if (transport === 'websocket') void this.#broker.publish(`${deviceId}/${subscriptionId}`, text);
-    else this.#phones.get(deviceId)?.write(`data: ${text}\n\n`);
+    if (transport === 'websocket') {
+      const topic = `${deviceId}/${subscriptionId}`;
+      for (const each of this.isDoubling ? [text, text] : [text]) void this.#broker.publish(topic, each);
+    } else this.#phones.get(deviceId)?.write(`data: ${text}\n\n`);
   }
 
   add(owner: Grant, subscription: Subscription): void {

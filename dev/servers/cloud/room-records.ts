@@ -13,7 +13,9 @@ export function expanded({ reactions, translations, ...message }: Message, expan
     ...(reactions.length && expand.includes('reactions') && { reactions: collection(reactions) }),
     ...(body && { translations: collection([{ conversationId, messageId, languageCode, body }]) }),
   };
-  return Object.keys(_embedded).length ? { ...message, _embedded } : message;
+  // The platform's own notices name what they lack, where other messages leave it out.
+  const lacks = message.createdBy === 'system' && { fallbackText: null, tag: null, parentMessageId: null };
+  return { ...lacks, ...message, ...(Object.keys(_embedded).length > 0 && { _embedded }) };
 }
 
 export const shown = (message: Message) => expanded(message, '');

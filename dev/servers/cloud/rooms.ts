@@ -84,7 +84,9 @@ export interface Room {
   tags: Map<string, { id: string; value?: string }>;
 }
 
-type Posted = Partial<Pick<Message, 'body' | 'contentType' | 'fallbackText' | 'tag' | 'parentMessageId'>>;
+type Posted = Partial<
+  Pick<Message, 'body' | 'contentType' | 'fallbackText' | 'tag' | 'parentMessageId' | 'createdOn'>
+>;
 
 const hex = (bytes: number) => randomBytes(bytes).toString('hex');
 
@@ -209,7 +211,7 @@ export class Rooms {
 
   post(room: Room, { userId }: Grant, posted: Posted): Message {
     const { record, messages, members } = room;
-    const createdOn = now();
+    const { createdOn = now() } = posted;
     const message = {
       messageId: hex(12),
       conversationId: record.conversationId,

@@ -15,7 +15,7 @@ export interface TokenPair {
   refresh_token: string;
   token_type: 'Bearer';
   expires_in: number;
-  scope?: string;
+  scope: string | null;
 }
 
 /** A code that an app or the sign-in page exchanges for a signed-in user's tokens. */
@@ -44,7 +44,7 @@ export class Tokens {
   #refresh = new Passes<Grant>();
   #codes = new Passes<Code>();
 
-  issue(grant: Grant, scope?: string): TokenPair {
+  issue(grant: Grant, scope: string | null = null): TokenPair {
     const access = this.#access.add(grant, this.accessSeconds);
     this.newest.set(grant.userId, access);
     return {
@@ -52,7 +52,7 @@ export class Tokens {
       refresh_token: this.#refresh.add(grant, refreshSeconds),
       token_type: 'Bearer',
       expires_in: this.accessSeconds,
-      ...(scope && { scope }),
+      scope,
     };
   }
 

@@ -17,6 +17,19 @@ export interface Call {
   address: string;
 }
 
+/**
+ * A record as it leaves the platform: without what clients take for granted, and with finer times than theirs. The
+ * state itself has neither.
+ */
+export function written(record: unknown): string {
+  return JSON.stringify(record, (name, value) => {
+    if (name === 'conversationVisibility' && value === 'VISIBLE') return undefined;
+    if (name === '_embedded' && value.items?.length === 0) return undefined;
+    if (name === 'createdOn' || name === 'modifiedOn') return String(value).replace(/(\.\d{3})Z$/, '$14567Z');
+    return name === 'lastReadMessageDate' ? String(value).replace(/(\.\d{3})Z$/, '$1+00:00') : value;
+  });
+}
+
 /** An answer with another status than 200, or that is no JSON. */
 export class Reply {
   status: number;
