@@ -462,7 +462,7 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   // Phone numbers in the place of addresses.
   const from = '<tel:+4930123;phone-context=+49>';
   await phone.call('3004', proxy!.plainPort, from);
-  expect(header(await phone.next(180), 'From')).toBe(`${from};tag=one`);
+  expect(header(await phone.next(180), 'From')).toBe(`${from} ;tag=one`);
   await ann.has('displayNumber', '+4930123');
 
   // The line accepts one device. After a reload, the page counts as the same one.

@@ -5,7 +5,7 @@ import { directNumber, type Company } from '../company/company.ts';
 import { domain, peerNode, type Person } from '../company/people.ts';
 import { newVia, token, type Link } from './link.ts';
 import { Media } from './media.ts';
-import { addressIn, cseqOf, header, named, userIn, type Header, type Message } from './message.ts';
+import { addressIn, cseqOf, header, named, parameter, userIn, type Header, type Message } from './message.ts';
 import { echoNumber } from './voices.ts';
 
 /** The SIP status for a call that ends before it is answered. Without a cause, somebody has declined. */
@@ -18,9 +18,26 @@ const causeOfStatus: Record<number, string> = {
 const UNAVAILABLE = 'DestinationUnavailable';
 /** How long a softphone with a running call may take to open its next socket, in ms. */
 const PATIENCE = 30_000;
+/** After so many ms without an ACK for its answer, a phone hangs up (RFC 3261, 13.3.1.4). */
+const ACK_PATIENCE = 32_000;
 
-const SDP: Header = ['Content-Type', 'application/sdp'];
-const CONTACT: Header = ['Contact', `<sip:switch@${domain};transport=ws>`];
+const SDP: Header = ['Content-Type', 'Application/SDP;charset=utf-8'];
+const NO_END: Header = ['Expires', String(2 ** 32 - 1)];
+const PARTS: Header = ['Content-Type', 'multipart/mixed;boundary="next part"'];
+
+/** An offer beside something that softphones don't know. */
+const amongParts = (offer: string) =>
+  [
+    '--next part',
+    'Content-Type: application/vnd.uc.floor+xml',
+    '',
+    '<floor>2</floor>',
+    '--next part',
+    'Content-Type: application/sdp',
+    '',
+    `${offer}--next part--`,
+    '',
+  ].join('\r\n');
 
 /** The phone of a softphone for the switch. A leg without a dialog was made by a request for its line. */
 export function phoneBehind(link: Link, number: string, dialogOf: (leg: Leg) => Dialog | undefined): Phone {
@@ -50,6 +67,11 @@ export class Dialog {
   private invite: Message | undefined;
   private ends = { callId: '', local: '', remote: '', target: '' };
   private cseq = 0;
+  /** How often this side has changed its address. Each answer to an offer does. */
+  private moves = 0;
+  /** The CSeq of the last offer that this side has answered. */
+  private answered = 0;
+  private ackTimer: NodeJS.Timeout | undefined;
   private answerSdp = '';
   /** The other party, as the softphone was last told. */
   private identity = '';
@@ -89,7 +111,7 @@ export class Dialog {
     // A call that is moved to this phone has no number, by which the softphone recognises it.
     const caller = leg.party.answered ? '' : dialog.otherSide();
     const local = `${caller || named('Anonymous', 'anonymous', 'anonymous.invalid')};tag=${dialog.tag}`;
-    dialog.open({ callId: token(), local, remote: named('', leg.phone.number, domain), target });
+    dialog.open({ callId: token(), local, remote: named('', leg.phone.number, domain, 'sips'), target });
     void dialog.call(leg.party.person!);
     return dialog;
   }
@@ -98,11 +120,21 @@ export class Dialog {
     const { company } = this.link;
     try {
       const [offer] = await Promise.all([this.media.offer(), pause(calls.inviteDelay(company))]);
-      if (this.state === 'early') this.invite = this.request('INVITE', [...this.introduce(), SDP], offer);
+      if (this.state === 'early')
+        this.invite = this.request('INVITE', [...this.introduce(), NO_END, PARTS], amongParts(offer));
     } catch {
       this.breakOff();
     }
     calls.releaseReports(company, person);
+  }
+
+  private get contact(): Header {
+    return ['Contact', `"Switch <1>" <sip:switch;at=${this.moves}/=@${domain};transport=ws>`];
+  }
+
+  /** How many moves of this side a request has missed. A few are usual: answers cross with it, or are lost. */
+  movesMissedBy({ target = '' }: Message): number {
+    return this.moves - Number(/^sip:switch;at=(\d+)\/=@/.exec(target)?.[1] ?? NaN);
   }
 
   get isConfirmed(): boolean {
@@ -113,8 +145,14 @@ export class Dialog {
     return this.media.isHolding;
   }
 
+  /** An ACK that goes elsewhere, or is for another answer, counts as none. */
+  onAck(ack: Message): void {
+    if (cseqOf(ack).number === this.answered && !this.movesMissedBy(ack)) clearTimeout(this.ackTimer);
+  }
+
   onRequest(request: Message): void {
     const { method } = request;
+    if (method !== 'CANCEL' && !(this.movesMissedBy(request) <= 2)) return this.reply(request, 404);
     if (method === 'BYE' || (method === 'CANCEL' && this.isCaller && this.state === 'early')) {
       this.reply(request, 200);
       this.refuse(487);
@@ -126,11 +164,13 @@ export class Dialog {
     }
   }
 
-  /** Handles a response to the INVITE. Only final ones matter. */
+  /** Handles a response to the INVITE. */
   onResponse(response: Message): void {
     const { status = 0 } = response;
-    if (cseqOf(response).method !== 'INVITE' || status < 200 || !this.invite) return;
-    this.ends.remote = header(response, 'To');
+    if (cseqOf(response).method !== 'INVITE' || !this.invite) return;
+    const to = header(response, 'To');
+    if (parameter(to, 'tag')) this.ends.remote = to;
+    if (status < 200) return;
     if (status < 300) return this.onPickedUp(response);
     this.follow('ACK');
     const number = status === 302 && this.state === 'early' && userIn(header(response, 'Contact'));
@@ -154,7 +194,8 @@ export class Dialog {
   onOthersChanged(leg: Leg): void {
     this.leg = leg;
     if (this.otherSide() === this.identity) return;
-    if (this.isConfirmed) this.request('UPDATE', this.introduce());
+    const isRinging = !this.isCaller && this.state === 'early' && parameter(this.ends.remote, 'tag');
+    if (this.isConfirmed || isRinging) this.request('UPDATE', this.introduce());
     else if (leg.state === 'calling') this.onRingBack(leg);
   }
 
@@ -195,8 +236,15 @@ export class Dialog {
     link.dialogs.set(callId, this);
   }
 
-  request(method: string, more: Header[] = [], body = '', cseq = ++this.cseq, via = newVia()): Message {
-    const { callId, local, remote, target } = this.ends;
+  request(
+    method: string,
+    more: Header[] = [],
+    body = '',
+    cseq = ++this.cseq,
+    via = newVia(),
+    remote = this.ends.remote,
+  ): Message {
+    const { callId, local, target } = this.ends;
     const headers: Header[] = [
       via,
       ['Max-Forwards', '70'],
@@ -204,7 +252,7 @@ export class Dialog {
       ['To', remote],
       ['Call-ID', callId],
       ['CSeq', `${cseq} ${method}`],
-      CONTACT,
+      this.contact,
       ...more,
     ];
     const message = { method, target, headers, body };
@@ -213,12 +261,25 @@ export class Dialog {
   }
 
   reply(request: Message, status: number, more: Header[] = [], body = ''): void {
-    this.link.respond(request, status, [CONTACT, ...more], body, this.tag);
+    const respond = () => this.link.respond(request, status, [this.contact, ...more], body, this.tag);
+    if (status === 200 && request.method === 'INVITE') {
+      this.moves++;
+      this.answered = cseqOf(request).number;
+      clearTimeout(this.ackTimer);
+      this.ackTimer = setTimeout(() => this.leg && calls.hangUp(this.link.company, this.leg), ACK_PATIENCE);
+      this.ackTimer.unref();
+      // An answer is repeated until its ACK arrives, and the two may cross.
+      respond();
+    }
+    respond();
   }
 
   /** Sends a request that belongs to the transaction of the INVITE. */
   private follow(method: string): void {
-    this.request(method, [], '', cseqOf(this.invite!).number, ['Via', header(this.invite!, 'Via')]);
+    const invite = this.invite!;
+    const via: Header = ['Via', header(invite, 'Via').split(',')[0]!];
+    const to = method === 'CANCEL' ? header(invite, 'To') : this.ends.remote;
+    this.request(method, [], '', cseqOf(invite).number, via, to);
   }
 
   private onPickedUp(response: Message): void {
@@ -277,6 +338,7 @@ export class Dialog {
   private close(): void {
     this.state = 'ended';
     clearTimeout(this.patience);
+    clearTimeout(this.ackTimer);
     this.link.dialogs.delete(this.ends.callId);
     this.link.stranded.delete(this.ends.callId);
     if (this.leg) this.link.mixer.remove(this.leg);

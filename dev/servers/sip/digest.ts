@@ -14,10 +14,13 @@ const md5 = (...parts: unknown[]) => createHash('md5').update(parts.join(':')).d
 export function authenticate(link: Link, request: Message): { person: Person; number: string } | undefined {
   const isRegister = request.method === 'REGISTER';
   const given = fieldsOf(header(request, isRegister ? 'Authorization' : 'Proxy-Authorization'));
+  const realm = isRegister ? domain : `calls.${domain}`;
   if (given.nonce !== link.nonce) {
-    const challenge = `Digest realm="${domain}", nonce="${link.nonce}", qop="auth", algorithm=MD5`;
-    if (isRegister) link.respond(request, 401, [['WWW-Authenticate', challenge]]);
-    else link.respond(request, 407, [['Proxy-Authenticate', challenge]]);
+    const name = isRegister ? 'WWW-Authenticate' : 'Proxy-Authenticate';
+    link.respond(request, isRegister ? 401 : 407, [
+      [name, `Digest realm="${realm}", nonce="${link.nonce}", qop="auth,auth-int", algorithm=md5`],
+      [name, `Bearer authz_server="https://sign-in.${domain}"`],
+    ]);
     return undefined;
   }
 
@@ -25,7 +28,7 @@ export function authenticate(link: Link, request: Message): { person: Person; nu
   const person = findDesk(link.company, number.slice(1));
   const line = person && softphoneOf(link.company, person, number);
   const proof = md5(
-    md5(number, domain, line?.zrgSipPassword),
+    md5(number, realm, line?.zrgSipPassword),
     nonce,
     nc,
     cnonce,

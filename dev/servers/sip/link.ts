@@ -64,4 +64,11 @@ export class Link {
   }
 }
 
-export const newVia = (): Header => ['Via', `SIP/2.0/WS ${domain};branch=z9hG4bK${token()}`];
+/** As if another server had passed the request on to this one. */
+export const newVia = (): Header => {
+  const [own, other] = [token(), token()];
+  return [
+    'Via',
+    `SIP/2.0/WS ${domain};branch=z9hG4bK${own}, SIP/2.0/TCP pbx.${domain};branch=z9hG4bK${other}`,
+  ];
+};

@@ -23,26 +23,6 @@ export class Malformed extends Error {
   }
 }
 
-const reasons: Record<number, string> = {
-  100: 'Trying',
-  180: 'Ringing',
-  200: 'OK',
-  202: 'Accepted',
-  400: 'Bad Request',
-  401: 'Unauthorized',
-  403: 'Forbidden',
-  404: 'Not Found',
-  405: 'Method Not Allowed',
-  407: 'Proxy Authentication Required',
-  410: 'Gone',
-  480: 'Temporarily Unavailable',
-  481: 'Call Does Not Exist',
-  486: 'Busy Here',
-  487: 'Request Terminated',
-  488: 'Not Acceptable Here',
-  603: 'Decline',
-};
-
 const shortNames = new Map(
   Object.entries({
     v: 'Via',
@@ -50,10 +30,13 @@ const shortNames = new Map(
     t: 'To',
     i: 'Call-ID',
     m: 'Contact',
+    c: 'Content-Type',
     l: 'Content-Length',
+    o: 'Event',
     r: 'Refer-To',
   }),
 );
+const shortForms = new Map([...shortNames].map(([short, name]) => [name, short]));
 
 /** The headers that every message has and a response repeats. */
 const essentials = ['Via', 'From', 'To', 'Call-ID', 'CSeq'];
@@ -64,7 +47,7 @@ export function parse(text: string): Message {
   const [start = '', ...lines] = head.replace(/\r\n[ \t]+/g, ' ').split('\r\n');
   const headers = lines.map(headerOf).filter((found) => found !== undefined);
   const [, method, target] = /^([A-Z]+) (sips?:\S+) SIP\/2\.0$/.exec(start) ?? [];
-  const status = Number(/^SIP\/2\.0 ([1-6]\d\d) /.exec(start)?.[1]) || undefined;
+  const status = Number(/^SIP\/2\.0 ([1-6]\d\d)\b/.exec(start)?.[1]) || undefined;
   const message = { method, target, status, headers, body };
 
   const missing = essentials.find((name) => !header(message, name));
@@ -92,14 +75,18 @@ export function cseqOf(message: Message): { number: number; method: string } {
   return { number: Number(number), method };
 }
 
-export const statusLine = (status: number) => `SIP/2.0 ${status} ${reasons[status] ?? 'Refused'}`;
+/** Without words: they are optional. */
+export const statusLine = (status: number) => `SIP/2.0 ${status} `;
 
+/** Writes a message correctly, but in the forms that softphones rarely meet: short names, capitals and folded lines. */
 export function write({ method, target, status, headers, body }: Message): string {
   const start = status ? statusLine(status) : `${method} ${target} SIP/2.0`;
   const all: Header[] = [...headers, ['Content-Length', String(Buffer.byteLength(body))]];
-  return [start, ...all.map(([name, value]) => `${name}: ${value.replace(/[\r\n]/g, ' ')}`), '', body].join(
-    '\r\n',
-  );
+  const lines = all.map(([name, value]) => {
+    const folded = value.replace(/[\r\n]/g, ' ').replace(/;(?=[^<>"]*$)/, '\r\n\t;');
+    return `${shortForms.get(name) ?? name.toUpperCase()} : ${folded}`;
+  });
+  return [start, ...lines, '', body].join('\r\n');
 }
 
 /** The headers that a response repeats from its request. The tag identifies this side of the dialog. */
@@ -131,7 +118,7 @@ export function parameter(value: string, name: string): string | undefined {
   return new RegExp(`;\\s*${name}=([^;,\\s]+)`, 'i').exec(value.slice(value.lastIndexOf('>') + 1))?.[1];
 }
 
-export function named(name: string | undefined, user: string, host: string): string {
+export function named(name: string | undefined, user: string, host: string, scheme = 'sip'): string {
   const shown = name ? `"${name.replace(/["\\]/g, '\\$&')}" ` : '';
-  return `${shown}<sip:${encodeURIComponent(user).replace('%2B', '+')}@${host}>`;
+  return `${shown}<${scheme}:${encodeURIComponent(user).replace('%2B', '+')}@${host}>`;
 }

@@ -7,7 +7,6 @@ export function refer(dialog: Dialog, request: Message): void {
   const target = header(request, 'Refer-To');
   if (!userIn(target)) return dialog.reply(request, 400);
   if (!dialog.isConfirmed) return dialog.reply(request, 403);
-  dialog.reply(request, 202);
   const status = carryOut(dialog, target);
   dialog.request(
     'NOTIFY',
@@ -18,6 +17,8 @@ export function refer(dialog: Dialog, request: Message): void {
     ],
     `${statusLine(status)}\r\n`,
   );
+  // The result may overtake the answer.
+  dialog.reply(request, 202);
 }
 
 function carryOut(dialog: Dialog, target: string): number {

@@ -1,7 +1,7 @@
 import { accountOf } from '../company/account.ts';
 import { touchClaims } from '../company/claims.ts';
 import type { Leg, Phone } from '../company/calls/index.ts';
-import type { Person } from '../company/people.ts';
+import { domain, type Person } from '../company/people.ts';
 import { Dialog, phoneBehind } from './dialog.ts';
 import { authenticate } from './digest.ts';
 import type { Link } from './link.ts';
@@ -34,7 +34,10 @@ export function register(link: Link, request: Message): void {
   binding.contact = addressIn(contact);
   clearTimeout(binding.timer);
   binding.timer = setTimeout(() => unbind(link), seconds * 1000).unref();
-  link.respond(request, 200, [['Contact', `<${binding.contact}>;expires=${seconds}`]]);
+  // The line also rings at a desk phone, whose registration ends sooner, and a gateway has put itself before this one.
+  const desk = `"Desk, 2nd floor" <sip:${line.number}@desk.${domain}>;expires=1`;
+  const gateway = `<sip:gateway.${domain}>${/;\+sip\.instance="[^"]*"/.exec(contact)?.[0] ?? ''}`;
+  link.respond(request, 200, [['Contact', `${desk}, ${gateway};expires=${seconds}`]]);
 }
 
 function bind(link: Link, person: Person, number: string): Binding {

@@ -7,6 +7,7 @@ import { answer, dial, hangUp, legsOf } from '../company/calls/index.ts';
 import { change } from '../company/presence.ts';
 import { startCompany, type Running } from '../start.ts';
 import { Media } from './media.ts';
+import { parse } from './message.ts';
 import { decode, encode, note } from './samples.ts';
 
 let servers: Running;
@@ -35,11 +36,19 @@ interface Asking {
   body?: string;
 }
 
+/** A message in one form, whichever it came in. A refusal of nonsense lacks too much for that. */
+function plain(text: string): string {
+  if (text.startsWith('SIP/2.0 400')) return text;
+  const { method, target, status, headers, body } = parse(text);
+  const lines = headers.map(([name, value]) => `${name.toLowerCase()}: ${value}`);
+  return [status ? `SIP/2.0 ${status}` : `${method} ${target}`, ...lines, '', body].join('\r\n');
+}
+
 /** Ann's softphone, written by hand. */
 async function connect() {
   const socket = new WebSocket(`ws://127.0.0.1:${servers.port}`, 'sip');
   const heard: string[] = [];
-  socket.on('message', (data: Buffer) => heard.push(String(data)));
+  socket.on('message', (data: Buffer) => heard.push(plain(String(data))));
   await once(socket, 'open');
   let cseq = 0;
 
@@ -75,12 +84,12 @@ async function connect() {
       password = softphoneOf(servers.company, person('ann'))!.zrgSipPassword,
     } = asking;
     send(method, asking);
-    const nonce = /nonce="(\w+)"/.exec(await next(/^SIP\/2\.0 40[17]/))![1];
+    const [, realm, nonce] = /realm="(\S+)", nonce="(\w+)"/.exec(await next(/^SIP\/2\.0 40[17]/))!;
     const proof = md5(
-      `${md5(`82001:uc.test:${String(password)}`)}:${nonce}:00000001:c:auth:${md5(`${method}:${uri}`)}`,
+      `${md5(`82001:${realm}:${String(password)}`)}:${nonce}:00000001:c:auth:${md5(`${method}:${uri}`)}`,
     );
     const credentials =
-      `${method === 'REGISTER' ? '' : 'Proxy-'}Authorization: Digest username="82001", realm="uc.test", ` +
+      `${method === 'REGISTER' ? '' : 'Proxy-'}Authorization: Digest username="82001", realm="${realm}", ` +
       `nonce="${nonce}", uri="${uri}", response="${proof}", qop=auth, cnonce="c", nc=00000001`;
     send(method, { ...asking, more: [credentials, ...(asking.more ?? [])] });
     return status();
@@ -144,14 +153,18 @@ test('a call that rings is declined, cancelled, or answered; that one goes on ov
 
   await ann.call('2002');
   answer(company, bobs());
-  expect(await ann.next(/^SIP\/2\.0 200/)).toContain('P-Asserted-Identity: "Bob Hale" <sip:2002@uc.test>');
+  const answered = await ann.next(/^SIP\/2\.0 200/);
+  expect(answered).toContain('p-asserted-identity: "Bob Hale" <sip:2002@uc.test>');
+  const target = /^contact: .*<(sip:.*)>/m.exec(answered)![1]!;
   expect(person('ann').now.phone).toBe('in a call');
   ann.socket.terminate();
   await expect.poll(registered).toBe(0);
   const back = await connect();
   expect(await back.ask('BYE', { password: 'pw1' })).toBe(403);
   expect(company.calls.size).toBe(1);
-  expect(await back.ask('BYE')).toBe(200);
+  expect(await back.ask('BYE')).toBe(404);
+  back.send('BYE', { target });
+  expect(await back.status()).toBe(200);
   expect([company.calls.size, person('ann').now.phone]).toEqual([0, 'idle']);
 });
 
@@ -159,7 +172,7 @@ test('a registered softphone rings with the desk phone, until the caller gives u
   const ann = await connect();
   await ann.ask('REGISTER');
   const bobs = dial(servers.company, person('bob'), '2001');
-  expect(await ann.next(/^INVITE sip:82001@a\.invalid/)).toContain('From: "Bob Hale" <sip:2002@uc.test>');
+  expect(await ann.next(/^INVITE sip:82001@a\.invalid/)).toContain('from: "Bob Hale" <sip:2002@uc.test>');
   expect(legsOf(servers.company, person('ann')).map(({ phone }) => phone.number)).toEqual(['82001', '2001']);
   hangUp(servers.company, bobs);
   await ann.next(/^CANCEL/);

@@ -34,10 +34,11 @@ export function sipServer(company: Company, arrivals: Arrivals, troubles: Troubl
     // An empty message only asks whether anybody is there.
     if (!text.trim()) return socket.send('\r\n');
     const message = parse(text);
-    if (!message.method) return link.dialogs.get(header(message, 'Call-ID'))?.onResponse(message);
+    const dialog = link.dialogs.get(header(message, 'Call-ID'));
+    if (!message.method) return dialog?.onResponse(message);
     const name = `sip ${message.method}`;
     arrivals.add({ server: 'sip', name, body: text });
-    if (message.method === 'ACK') return;
+    if (message.method === 'ACK') return dialog?.onAck(message);
     const trouble = await troubles.meet('sip', name);
     if (trouble?.cut) socket.terminate();
     else if (trouble?.answer) link.respond(message, trouble.answer.status ?? 500);
@@ -75,7 +76,11 @@ async function serve(link: Link, request: Message): Promise<void> {
     stranded.moveTo(link);
   }
   const dialog = link.dialogs.get(callId);
-  if (dialog) return method === 'REFER' ? refer(dialog, request) : dialog.onRequest(request);
+  if (dialog) {
+    const isChallenged = method === 'REFER' || method === 'INVITE';
+    if (isChallenged && !authenticate(link, request)) return;
+    return method === 'REFER' ? refer(dialog, request) : dialog.onRequest(request);
+  }
   if (method === 'CANCEL' || parameter(header(request, 'To'), 'tag')) return link.respond(request, 481);
   if (method === 'REGISTER') return register(link, request);
   if (method !== 'INVITE') return link.respond(request, method === 'OPTIONS' ? 200 : 405);

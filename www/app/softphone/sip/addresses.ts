@@ -1,7 +1,7 @@
 /** The host of an address that was a `tel:` URI. No real host ends so. */
 const HOST = 'tel.invalid';
 
-const ADDRESS_LINES = /^(?:from|f|to|t|contact|m|refer-to|r|p-asserted-identity)\s*:.*$/gim;
+const ADDRESS_LINES = /^(?:from|to|contact|refer-to|p-asserted-identity):.*$/gim;
 
 const BARE_NAME = /^([\w-]+\s*:)\s*(?!sips?:)([^"<\s][^<]*)(?=<)/i;
 const NEEDS_QUOTES = /[^\w\s.!%*+`'~-]/;
@@ -11,15 +11,15 @@ const NOT_IN_USER = /[^\w.!~*'()&=+$,;?/%-]/gu;
 const asSip = (number: string): string => `sip:${number}@${HOST};user=phone`;
 
 /**
- * Makes the addresses in a message readable for the library. It takes flawless `sip:` URIs only, and drops a message
- * with any other: nobody would get an answer, and the phone wouldn't ring.
+ * Makes the addresses in a message's head readable for the library. It takes flawless `sip:` URIs only, and drops a
+ * message with any other: nobody would get an answer, and the phone wouldn't ring.
  */
-export function mendAddresses(message: string): string {
-  const [head] = message.split('\r\n\r\n', 1);
-  const read = head!
+export function mendAddresses(head: string): string {
+  return head
     .replace(/^([A-Z]+) tel:(\S+)/, (_, method, number: string) => `${method} ${asSip(number)}`)
     .replace(ADDRESS_LINES, (line) =>
       line
+        .replace(/^(To:.*<)sips:([^<>]+)/i, '$1sip:$2;was=sips')
         .replace(/<tel:([^<>]+)>/gi, (_, number: string) => `<${asSip(number)}>`)
         .replace(/^([\w-]+\s*:\s*)tel:([^;,\s]+)/i, (_, name, number: string) => `${name}<${asSip(number)}>`)
         .replace(BARE_NAME, (start, header: string, name: string) =>
@@ -27,12 +27,13 @@ export function mendAddresses(message: string): string {
         )
         .replace(USER, (user) => user.replace(NOT_IN_USER, encodeURIComponent) || 'anonymous'),
     );
-  return read + message.slice(head!.length);
 }
 
-/** Puts the `tel:` URIs back into a message that leaves: the other side gets them as it wrote them. */
-export function restoreTelUris(message: string): string {
-  return message.replace(/sip:([^@\s<>]+)@tel\.invalid;user=phone/g, 'tel:$1');
+/** Puts the other schemes back into a message that leaves: the other side gets its addresses as it wrote them. */
+export function restoreAddresses(message: string): string {
+  return message
+    .replace(/sip:([^@\s<>]+)@tel\.invalid;user=phone/g, 'tel:$1')
+    .replace(/sip:([^\s<>]+);was=sips/g, 'sips:$1');
 }
 
 /** The number in an address, without the parameters that may follow it (`;phone-context=`). */

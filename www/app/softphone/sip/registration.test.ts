@@ -85,13 +85,14 @@ test('a phone that is off registers no more, whoever has doubts about its socket
 
 test.each([
   ['200 OK', '2 REGISTER', 'Contact: <sip:a@other>;expires=5, <sip:a@here>;expires=60', 60],
-  ['200 OK', '2 REGISTER', 'm: <sip:a@here>\r\nExpires: 90', 90],
+  ['200 OK', '2 REGISTER', 'Contact: <sip:a@x>;expires=5, <sip:a@y>;+sip.instance="own-id";expires=60', 60],
+  ['200 OK', '2 REGISTER', 'Contact: <sip:a@here>\r\nExpires: 90', 90],
   ['200 OK', '2 REGISTER', 'Contact: <sip:a@here>', 1800],
   ['200 OK', '2 REGISTER', 'Expires: 0', 0],
   ['401 Unauthorized', '2 REGISTER', '', undefined],
   ['200 OK', '2 INVITE', 'Contact: <sip:a@here>', undefined],
 ])('%s to %s with "%s" grants %s', (status, cseq, headers, expected) => {
-  expect(grantedTime(`SIP/2.0 ${status}\r\nCSeq: ${cseq}\r\n${headers}\r\n\r\n`, 'here', 1800)).toBe(
-    expected,
-  );
+  expect(
+    grantedTime(`SIP/2.0 ${status}\r\nCSeq: ${cseq}\r\n${headers}\r\n\r\n`, ['here', 'own-id'], 1800),
+  ).toBe(expected);
 });

@@ -123,16 +123,15 @@ function stayAwake(): () => void {
 }
 
 /**
- * The seconds for which a registrar's 200 OK grants the Contact at this host; none for any other message. The library
- * tells only of the first 200 OK, and takes any time for at least ten seconds.
+ * The seconds for which a registrar's 200 OK grants the Contact with one of these marks, the surest first; none for any
+ * other message. The library tells only of the first 200 OK, and takes any time for at least ten seconds.
  */
-export function grantedTime(message: string, host: string, wish: number): number | undefined {
-  if (!/^SIP\/2\.0 2\d\d/.test(message) || !/^CSeq\s*:\s*\d+\s+REGISTER/im.test(message)) return undefined;
-  const contacts = [...message.matchAll(/^(?:Contact|m)\s*:(.*)$/gim)].flatMap(([, list]) =>
-    list!.split(','),
-  );
-  // A gateway may have put its own address in the place of ours.
-  const own = contacts.find((contact) => contact.includes(host)) ?? contacts[0];
+export function grantedTime(message: string, marks: readonly string[], wish: number): number | undefined {
+  if (!/^SIP\/2\.0 2\d\d/.test(message) || !/^CSeq:\s*\d+\s+REGISTER/im.test(message)) return undefined;
+  const contacts = [...message.matchAll(/^Contact:(.*)$/gim)].flatMap(([, list]) => list!.split(','));
+  // A gateway may have put its own address in the place of ours, beside those of other phones.
+  const marked = marks.map((mark) => contacts.find((contact) => contact.includes(mark)));
+  const own = marked.find(Boolean) ?? contacts[0];
   if (own === undefined) return 0;
   const [, seconds = wish] = /;\s*expires=(\d+)/i.exec(own) ?? /^Expires\s*:\s*(\d+)/im.exec(message) ?? [];
   return Math.min(Number(seconds), LONGEST_GRANT);

@@ -2,7 +2,7 @@ import JsSIP from 'jssip';
 import type { IncomingRequest } from 'jssip/lib/SIPMessage.js';
 import type { RTCSessionEvent, UA } from 'jssip/lib/UA.js';
 import { callHeaders, commonHeaders, contactOf, LateHeaders, oneLine } from './headers.ts';
-import { sendRegister } from './library.ts';
+import { adaptToServer, sendRegister } from './library.ts';
 import { hasKnownCodec } from './media.ts';
 import { Microphone } from './microphone.ts';
 import { grantedTime, Registration } from './registration.ts';
@@ -76,6 +76,7 @@ export class SoftPhone {
       contact_uri: contactOf(config),
       no_answer_timeout: LONGEST_RING,
     });
+    adaptToServer(agent);
     const line = this.lineOf(config, agent);
     this.follow(agent, line);
     this.running = { agent, line, socket, registration: this.keepRegistered(agent, socket, config) };
@@ -177,7 +178,11 @@ export class SoftPhone {
     });
   }
 
-  private keepRegistered(agent: UA, socket: SteadySocket, { registerExpires }: PhoneConfig): Registration {
+  private keepRegistered(
+    agent: UA,
+    socket: SteadySocket,
+    { registerExpires, instanceId }: PhoneConfig,
+  ): Registration {
     const registration = new Registration({
       sendRegister: () => sendRegister(agent),
       isConnected: () => socket.isConnected(),
@@ -195,8 +200,9 @@ export class SoftPhone {
     // With a listener the library leaves the renewal to us. Its own timers would come late in a hidden page.
     agent.on('registrationExpiring', () => {});
     const { host } = JsSIP.URI.parse(String(agent.contact.uri));
+    const marks = instanceId ? [host, instanceId] : [host];
     socket.onText = (text) => {
-      const seconds = grantedTime(text, host, registerExpires);
+      const seconds = grantedTime(text, marks, registerExpires);
       if (seconds !== undefined) registration.onGranted(seconds);
     };
     return registration;

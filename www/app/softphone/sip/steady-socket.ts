@@ -1,7 +1,8 @@
 import JsSIP from 'jssip';
 import type { Socket } from 'jssip/lib/Socket.js';
 import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
-import { mendAddresses, restoreTelUris } from './addresses.ts';
+import { restoreAddresses } from './addresses.ts';
+import { readable } from './readable.ts';
 
 /** The waits before each next try, in seconds. The last one repeats. */
 const WAITS = [1, 2, 4, 8, 15];
@@ -50,8 +51,8 @@ export class SteadySocket implements Socket {
     wire.ondata = (data) => {
       // Only a message shows that the server is back: one that starts up may take connections and say nothing.
       this.failures = 0;
-      const text = data instanceof ArrayBuffer ? new TextDecoder().decode(data) : String(data);
-      this.ondata(mendAddresses(text));
+      const text = readable(data instanceof ArrayBuffer ? new TextDecoder().decode(data) : String(data));
+      this.ondata(text);
       this.onText(text);
     };
   }
@@ -76,7 +77,7 @@ export class SteadySocket implements Socket {
   }
 
   send(message: string): boolean {
-    return this.wire.send(restoreTelUris(message));
+    return this.wire.send(restoreAddresses(message));
   }
 
   isConnected(): boolean {
