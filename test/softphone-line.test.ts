@@ -133,6 +133,23 @@ test('the tone of a failed call ends when another one begins', async () => {
   await theCall('reject()');
 });
 
+test('the caller hears a ringing tone until a voice comes', async () => {
+  await page.evaluate(`{
+    const { play } = Audio.prototype;
+    window.tones = [];
+    Audio.prototype.play = function () {
+      tones.push(this);
+      return play.call(this);
+    };
+  }`);
+  const isRinging = `tones.some(({ src, paused }) => src.endsWith('ger_rbi.wav') && !paused)`;
+  await page.evaluate(`PSP.makeCall('2002')`);
+  await until(isRinging, true);
+  company.servers.actions.answer({ person: 'bob' });
+  await until(isRinging, false);
+  await theCall('hangup()');
+});
+
 test('a logout asks before it ends a call', async () => {
   await page.evaluate(`PSP.makeCall('1000')`);
   await hears(page, 'ann');

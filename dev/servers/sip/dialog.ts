@@ -179,9 +179,11 @@ export class Dialog {
     calls.deflect(this.link.company, this.leg!, number);
   }
 
+  /** Describes the sound early, though none comes before the answer. */
   onRingBack(leg: Leg): void {
     this.leg = leg;
-    if (this.isCaller && this.state === 'early') this.reply(this.invite!, 180, this.introduce());
+    if (this.isCaller && this.state === 'early')
+      this.reply(this.invite!, 180, [...this.introduce(), SDP], this.answerSdp);
   }
 
   onConnect(leg: Leg): void {
