@@ -88,7 +88,7 @@ test('a code and its PIN configure the client, and no line of the log shows eith
   await pin().fill('2468');
   const configured = configuredFor();
   await tap('Next');
-  expect(await configured).toBe('uc.test bob pw1');
+  expect(await configured).toBe('Uc.test Bob pw1');
   expect(asked().slice(-4)).toEqual([
     ...steps.map((step) => `redirect1 ${step}`),
     `configuration ${configStep}`,
@@ -133,7 +133,7 @@ test('the second server is asked when the first one gives no nonce, and only the
   company.servers.troubles.make({ at: 'redirect1', cut: true, times: 1 });
   const configured = configuredFor();
   await submit(anns!);
-  expect(await configured).toBe('uc.test ann pw1');
+  expect(await configured).toBe('Uc.test Ann pw1');
   expect(asked()).toEqual([
     `redirect1 ${nonceStep}`,
     ...steps.map((step) => `redirect2 ${step}`),
@@ -157,14 +157,14 @@ test('a spent token is replaced three times', async () => {
   answer(codeStep, expired, 3);
   const configured = configuredFor();
   await tap('Login');
-  expect(await configured).toBe('uc.test ann pw1');
+  expect(await configured).toBe('Uc.test Ann pw1');
 });
 
 test('a server of the older kind is asked in its own way', async () => {
   answer(configStep, { error: 'configtoken not found' });
   const configured = configuredFor();
   await submit(anns!);
-  expect(await configured).toBe('uc.test ann pw1');
+  expect(await configured).toBe('Uc.test Ann pw1');
   const [older] = company.servers.arrivals.of(`${configStep}/:token`);
   expect(older!.headers!.authorization).toBeUndefined();
 });
@@ -218,32 +218,32 @@ test('a scanned link brings the configuration from the device that shows it', as
   await tap('OK');
   const configured = configuredFor();
   await scan(link);
-  expect(await configured).toBe('uc.test ann pw1');
+  expect(await configured).toBe('Uc.test Ann pw1');
 });
 
 test('a link configures a new client at once; one that has an account asks first', async () => {
   const link = (to: string) => `dravix://redirectserver?authtoken=${to}&from=mail`;
   const open = (to: string) => page.goto(`${company.address}?open=${encodeURIComponent(link(to))}`);
   await open(anns!);
-  expect(await configuredFor()).toBe('uc.test ann pw1');
+  expect(await configuredFor()).toBe('Uc.test Ann pw1');
   await skipTour(page);
 
   await open('5550000004');
-  const question = page.getByText(/from uc\.test \(ann\) to uc\.test \(dev\)\?/);
+  const question = page.getByText(/from uc\.test \(Ann\) to uc\.test \(Dev\)\?/);
   await question.waitFor();
   await tap('Cancel');
   await question.waitFor({ state: 'detached' });
 
   // Only the PIN tells whose account it is. The page after it shows that.
   await page.evaluate((url) => onLoadFileRequest(url), link(bobs!));
-  await page.getByText(/from uc\.test \(ann\) to redirect/).waitFor();
+  await page.getByText(/from uc\.test \(Ann\) to redirect/).waitFor();
   await tap('OK');
   await pin().fill('2468');
   await tap('Next');
-  await page.getByText('Sign in to uc.test as bob').waitFor();
+  await page.getByText('Sign in to uc.test as Bob').waitFor();
   const stayed = configuredFor();
   await page.reload();
-  expect(await stayed).toBe('uc.test ann pw1');
+  expect(await stayed).toBe('Uc.test Ann pw1');
   await page.locator('.maindiv').first().waitFor();
 
   await page.evaluate((url) => {
@@ -269,7 +269,7 @@ test('a link configures a new client at once; one that has an account asks first
   await page.locator('dialog :focus', { hasText: 'Cancel' }).waitFor();
   const changed = configuredFor();
   await tap('OK');
-  expect(await changed).not.toContain('ann');
+  expect(await changed).not.toContain('Ann');
 
   // The question also names the server for future configurations. If that refuses the next user, nothing is said
   // about the present one.
@@ -287,7 +287,7 @@ test('a link configures a new client at once; one that has an account asks first
   expect(await page.locator('dialog[open]').count()).toBe(1);
   const kept = configuredFor();
   await page.reload();
-  expect(await kept).toContain('uc.test');
+  expect(await kept).toContain('Uc.test');
 });
 
 test('a newer code ends the one that is still on its way', async () => {
@@ -297,7 +297,7 @@ test('a newer code ends the one that is still on its way', async () => {
   const configured = configuredFor();
   await page.evaluate((newer) => DEPLOYU.submitAuthCode(newer), anns);
   release();
-  expect(await configured).toBe('uc.test ann pw1');
+  expect(await configured).toBe('Uc.test Ann pw1');
 });
 
 test('without a network the client says so, and lets the person try again', async () => {
@@ -308,5 +308,5 @@ test('without a network the client says so, and lets the person try again', asyn
   await tap('Retry');
   const configured = configuredFor();
   await tap('Login');
-  expect(await configured).toBe('uc.test ann pw1');
+  expect(await configured).toBe('Uc.test Ann pw1');
 });

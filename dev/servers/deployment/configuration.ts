@@ -94,15 +94,16 @@ function configurationOf(
       use_quorrel: '0',
       time_format: '24h',
       is_acd: company.callCentre ? '1' : '0',
+      conference_access_code: null,
     },
     accounts: {
       'name of account': {
         zam: {
-          server_ip: origin.startsWith('https:') ? domain : headers.host,
-          user_name: person.login,
+          server_ip: capitalised(origin.startsWith('https:') ? domain : headers.host!),
+          user_name: capitalised(person.login),
           password: isCloud ? '' : person.password,
           auth_provider: person.provider,
-          email: person.address,
+          email: capitalised(person.address),
         },
         pbx: { ...sip },
         quorrel: sip ? prefixed(sip) : { quorrel_sip_user_name: person.extension },
@@ -111,6 +112,9 @@ function configurationOf(
     },
   };
 }
+
+/** Administrators write names otherwise than users type them. */
+const capitalised = (name: string) => name[0]!.toUpperCase() + name.slice(1);
 
 function prefixed(account: object): object {
   return Object.fromEntries(Object.entries(account).map(([name, value]) => [`quorrel_${name}`, value]));

@@ -1,33 +1,9 @@
 import { isUnsent, openDatabase } from '../../libs/ferrun-chat/services/cache/schema.ts';
 import { nullFunc } from '../core/namespace.ts';
-import { getPrimaryEmail, zamServer, zamUser } from '../server/settings/account.ts';
 import { dropUnsent } from '../server/leaving.ts';
+import { currentOwner, isAnotherOwner, isSameServer, type Owner } from '../server/settings/owner.ts';
 import { keepCorpContactsTable } from '../server/settings/stored/previous-session.ts';
-import { loginName } from '../server/settings/refused.ts';
 import type { StoreName } from './datastore.ts';
-
-/** Whose data the local database holds. */
-export interface Owner {
-  server: string;
-  user: string;
-  email: string;
-}
-
-/** The user of the stored account; null while there is none. */
-export function currentOwner(): Owner | null {
-  const owner = { server: zamServer(), user: zamUser(), email: getPrimaryEmail() };
-  return owner.server && (owner.user || owner.email) ? owner : null;
-}
-
-/** Whether the two are different users. A name or address that only one of them has decides nothing. */
-export function isAnotherOwner(before: Owner, now: Owner): boolean {
-  const differ = (a: string, b: string) => Boolean(a && b) && a.toLowerCase() !== b.toLowerCase();
-  return (
-    differ(before.server, now.server) ||
-    differ(before.email, now.email) ||
-    differ(loginName(before.user), loginName(now.user))
-  );
-}
 
 /**
  * The stores that may be emptied: all, or all but the directory where it is to be kept. Phones keep it while the
@@ -47,7 +23,7 @@ export function storesToClear(
   const now = currentOwner();
   // A damaged record counts as another user's.
   const another = before && now && (typeof before.user !== 'string' || isAnotherOwner(before, now));
-  return clean || another ? clearable(names, !another || before.server === now.server) : [];
+  return clean || another ? clearable(names, !another || isSameServer(before.server, now.server)) : [];
 }
 
 /** How many messages in the chat library's database were never sent. Works without the app being up. */

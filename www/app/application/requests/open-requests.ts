@@ -12,6 +12,7 @@ import { DeploymentFailure, RedirectFailure, RedirectResults } from '../../deplo
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { mayLeave } from '../../server/leaving.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { realHost } from '../../server/settings/owner.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { InfoDialog, SpinnerDialog } from '../../widgets/dialogs/dialogs.ts';
@@ -108,7 +109,7 @@ async function askBefore(app: App, link: DeployLink, present: string): Promise<v
   }
   if (signal.aborted) return;
   const { ConfigureThisClient, ConfigureThisClientConfirm } = Locale.S;
-  const from = nameOf({ server: present, user: SETTINGS.zamUser(true) });
+  const from = nameOf({ server: realHost(present), user: SETTINGS.zamUser(true) });
   const to = chosen ? targetOf(chosen) : hostOf(build.settings.redirectServers[0]!);
   const text = format(ConfigureThisClientConfirm, from, to);
   const ask = () => {

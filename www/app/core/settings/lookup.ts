@@ -3,7 +3,7 @@ import type { SettingPath, SettingValues } from './paths.ts';
 import { settings, type Section, type SettingRecord, type SettingsTree } from './tree.ts';
 
 /** The user may see and change the setting (1, 2), and so may the administrator (4, 8). */
-const ALL_ACCESS = 15;
+export const ALL_ACCESS = 15;
 
 /**
  * The record at a dotted path. Missing records on the way are created, and may replace a plain value there. With

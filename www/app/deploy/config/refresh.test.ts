@@ -11,7 +11,13 @@ const onNoChange = vi.fn();
 
 /** What the server sends, in the older form, which comes without encryption. */
 const config = (account = {}, general = {}) => ({
-  general: { config_version: '7', time_format: '24h', ...general },
+  general: {
+    config_version: '7',
+    time_format: '24h',
+    conference_access_code: null,
+    emergency_numbers: ['112', '5555'],
+    ...general,
+  },
   accounts: {
     'name of account': {
       zam: { server_ip: 'uc.test', user_name: 'ann', password: 'pw1', auth_provider: 'ZAM', ...account },
@@ -51,7 +57,11 @@ async function signedIn(): Promise<void> {
 
 test('what has not changed restarts nothing, and its version is noted', async () => {
   client.SETTINGS.setAuthProvider('ZAM');
-  await refresh(config({}, { config_version: '8' }));
+  for (const name of ['conference_access_code', 'emergency_numbers'] as const) {
+    client.SETTINGS.get(`general.${name}`);
+  }
+  const account = { server_ip: 'UC.test', user_name: 'Ann' };
+  await refresh(config(account, { config_version: '8' }));
   expect(client.sent.map(({ url, headers }) => [url, headers.authorization])).toEqual([
     ['https://config.test/jxrapi/v1/getconfigforuser?version=9.6.1', 'Bearer c-1'],
     [`${address}?version=9.6.1`, undefined],

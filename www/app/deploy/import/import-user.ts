@@ -3,6 +3,7 @@ import { slots } from '../../core/slots.ts';
 import { checkHasResult, checkHasResultMember, ERROR_TYPE, isServerError } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { isSameName, isSameServer } from '../../server/settings/owner.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { statusOf } from '../login/verify-login.ts';
@@ -90,10 +91,9 @@ type AccountData = Pick<ImportCredentials, 'contactID' | 'destinations'>;
 /** What the app already knows of the account, if the credentials are the logged-in user's. */
 function knownAccount({ host, login }: Login): AccountData | undefined {
   const { zamServer, zamUser, zamUsername } = SETTINGS;
-  const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
   const isOwn =
-    isSame(host, zamServer()) &&
-    [zamUser(), zamUsername(), zamUser(true)].some((name) => isSame(name, login));
+    isSameServer(host, zamServer()) &&
+    [zamUser(), zamUsername(), zamUser(true)].some((name) => isSameName(name, login));
   const { account, destinations } = USER;
   if (!isOwn || !account.contactID || !destinations?.length) return undefined;
   LOG.i('deployu', 'importUser().getAccountData() - user account exists');

@@ -136,7 +136,7 @@ export function hostIn(text: string): string {
 /** "ann@uc.test" is Ann on that server. With the server twice in it, or first, it is a name of another kind. */
 export function withoutServer(user: string, server: string): string {
   const suffix = `@${server}`;
-  const at = user.indexOf(suffix);
+  const at = user.toLowerCase().indexOf(suffix.toLowerCase());
   const isSuffix = at > 0 && at + suffix.length === user.length;
   return server && isSuffix && !SETTINGS.isWZAuthEnable() ? user.slice(0, at) : user;
 }

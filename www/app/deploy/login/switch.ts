@@ -2,9 +2,8 @@ import { build } from '../../core/build.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { replaceSettings, settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { deepCopy } from '../../core/utils/records.ts';
-import { urlAt } from '../../server/http/server.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { loginName } from '../../server/settings/refused.ts';
+import { isAnotherOwner, isSameServer, ownerIn, type Owner } from '../../server/settings/owner.ts';
 import { holdSaves } from '../../server/settings/stored/persistence.ts';
 import { forgetStoredToken } from '../cloud-sign-in/authentication.ts';
 import { forgetPending } from '../cloud-sign-in/pending.ts';
@@ -16,8 +15,7 @@ import type { DeploymentConfig } from '../config/config.ts';
 
 interface Former {
   tree: SettingsTree;
-  server: string;
-  user: string;
+  owner: Owner;
   restoreSignIn(): void;
 }
 
@@ -46,8 +44,7 @@ export function beginSwitch({ url }: DeploymentConfig): void {
   if (!hasAccount()) return;
   former ??= {
     tree: deepCopy(settings),
-    server: SETTINGS.zamServer(),
-    user: SETTINGS.zamUser(),
+    owner: ownerIn(settings.accounts?.name_of_account?.zam),
     restoreSignIn: keepSignInState(),
   };
   holdSaves(true);
@@ -74,16 +71,10 @@ export function endSwitch(): void {
 
 /** Whether the way leads away from the server that knows the user. */
 export function leavesServer(next: string): boolean {
-  return former !== undefined && realHost(next) !== realHost(former.server);
+  return former !== undefined && !isSameServer(next, former.owner.server);
 }
 
 /** Whether the way leads to somebody else's account, there or elsewhere. */
-export function leavesAccount(server: string, user: string): boolean {
-  return leavesServer(server) || (former !== undefined && loginName(user) !== loginName(former.user));
-}
-
-/** The host to which requests to a server go, whatever else its text names. */
-export function realHost(server: string): string {
-  const url = urlAt(server, '/');
-  return URL.canParse(url) ? new URL(url).host : server;
+export function leavesAccount(next: Owner): boolean {
+  return former !== undefined && isAnotherOwner(former.owner, next);
 }

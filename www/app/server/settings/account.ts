@@ -48,7 +48,8 @@ export function zamUser(preferEmail = false): string {
 export function zamUsername(preferEmail = false): string {
   const user = zamUser(preferEmail);
   const suffix = `@${zamServer()}`;
-  return suffix !== '@' && !isWZAuthEnable() && user.endsWith(suffix) ? user.slice(0, -suffix.length) : user;
+  const namesServer = suffix !== '@' && user.toLowerCase().endsWith(suffix.toLowerCase());
+  return namesServer && !isWZAuthEnable() ? user.slice(0, -suffix.length) : user;
 }
 
 /** A text for the present account. Compare it after a wait: another user may have signed in. */

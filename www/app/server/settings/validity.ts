@@ -2,8 +2,9 @@ import { roof } from '../../core/roof.ts';
 import { LOG } from '../../core/log.ts';
 import { unmakeBasicAuth } from '../../core/utils/credentials.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
+import { loginName } from './owner.ts';
 import { save } from './stored/persistence.ts';
-import { hasExpired, loginName, refusalKey, type Channel, type Refusal } from './refused.ts';
+import { hasExpired, refusalKey, type Channel, type Refusal } from './refused.ts';
 import { settings } from '../../core/settings/tree.ts';
 
 /**

@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import type { StoreName } from '../datastore.ts';
-import { currentOwner, type Owner } from '../owner.ts';
+import { currentOwner, type Owner } from '../../server/settings/owner.ts';
 import { result } from './requests.ts';
 import { transact } from './run.ts';
 

@@ -2,18 +2,12 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { currentOwner, isAnotherOwner, type Owner } from '../../server/settings/owner.ts';
 import { save } from '../../server/settings/stored/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { showDatabaseError } from '../database-error.ts';
 import type { StoreLifecycle, StoreName } from '../datastore.ts';
-import {
-  clearable,
-  currentOwner,
-  isAnotherOwner,
-  storesToClear,
-  type Owner,
-  deleteChatDatabase,
-} from '../owner.ts';
+import { clearable, storesToClear, deleteChatDatabase } from '../owner.ts';
 import { startsInTurn } from '../starts.ts';
 import { clear, storedOwner, storeOwner, storesOf } from './clean.ts';
 import { dbMigrationDeferred, onMigrationData } from './migration.ts';

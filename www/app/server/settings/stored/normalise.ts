@@ -1,4 +1,4 @@
-import { get } from '../../../core/settings/lookup.ts';
+import { ALL_ACCESS, get } from '../../../core/settings/lookup.ts';
 import { build } from '../../../core/build.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { LOG } from '../../../core/log.ts';
@@ -17,7 +17,7 @@ const ACCESS = 28;
 export function updateSettings(config: SettingsTree): void {
   const general = (config.general ??= {});
   const account = config.accounts?.name_of_account ?? {};
-  for (const section of [general, ...Object.values(account)]) wrapPlainValues(section);
+  for (const section of [general, ...Object.values(account)]) completeRecords(section);
 
   asSwitch(general.use_quorrel);
   if (needsRemoteWorkerService()) put(general, 'use_quorrel', true);
@@ -48,10 +48,13 @@ export function updateSettings(config: SettingsTree): void {
   config.logLevel = effectiveLogMask(mask);
 }
 
-/** Wraps plain booleans into records, as readers expect them. */
-function wrapPlainValues(section: Section): void {
+/**
+ * Wraps plain booleans into records, as readers expect them. What came without a value gets the access that a lookup
+ * gives it, or the next configuration would differ.
+ */
+function completeRecords(section: Section): void {
   for (const [name, value] of Object.entries(section)) {
-    if (typeof value === 'boolean') section[name] = { value, access: ACCESS };
+    section[name] = typeof value === 'boolean' ? { value, access: ACCESS } : { access: ALL_ACCESS, ...value };
   }
 }
 
