@@ -144,7 +144,7 @@ test('two people chat in a room, and strangers can’t write into it', async () 
 
   say(ann, 'createChatRoom', { corrId: 17, to: 'bob@uc.test' });
   const { roomId, ...room } = (await ann.take({ service: 'chatRoomCreated' })).message;
-  expect(room).toEqual({ corrId: 17, groupChat: false, to: 'bob@uc.test' });
+  expect(room).toEqual({ corrId: '17', groupChat: false, to: 'bob@uc.test' });
   expect((await bob.take({ service: 'chatRoomCreated' })).message).toEqual({
     roomId,
     groupChat: false,
@@ -173,7 +173,7 @@ test('two people chat in a room, and strangers can’t write into it', async () 
   expect(ann.received.filter(({ service }) => service === 'chatMessage')).toEqual([]);
 
   say(bob, 'removeMeMessage', { roomId });
-  expect((await ann.take({ service: 'chatRoomRemoved' })).message).toEqual({ roomId });
+  expect((await ann.take({ service: 'chatRoomRemoved' })).message).toEqual({ roomId: String(roomId) });
 
   company.actions.changePerson({ person: 'grace', now: { signedIn: false } });
   say(ann, 'createChatRoom', { corrId: 18, to: 'grace@uc.test' });

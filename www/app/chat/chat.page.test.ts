@@ -57,6 +57,17 @@ test.each<[string, Frame[], string[]]>([
     ['bob: a | b'],
   ],
   [
+    'a text after the end of its room, and a time as text',
+    [
+      room('1', 'bob'),
+      text('1', 'bob', 'a'),
+      end('1'),
+      text('1', 'bob', 'b', { time: '1700000000000' }),
+      text('2', 'bob', 'lost'),
+    ],
+    ['bob: a | b'],
+  ],
+  [
     'two people in the same ms, each heard twice',
     [
       room('1', 'bob'),

@@ -11,7 +11,7 @@ import { addToHistory, getChatMessages } from './history.ts';
 import { recordParticipantChange } from './membership.ts';
 import { ownLogin, withUser } from './participants.ts';
 import { announce, markChatsAsRead } from './reading.ts';
-import type { ActiveRoom, CorrId, NewMessage, ServerChatMessage } from './records.ts';
+import type { ActiveRoom, CorrId, NewMessage, ServerChatConversation, ServerChatMessage } from './records.ts';
 import { leaveRoom, roomOf } from './rooms.ts';
 import { chat, echoKey, logFailure, newId, postChange, type RoomQueue } from './state.ts';
 
@@ -29,7 +29,7 @@ export interface Filed {
 
 /** Files a message into its room's conversation. Answers nothing for one that waits, or that is there already. */
 export async function onChatMessage(message: NewMessage): Promise<Filed | undefined> {
-  const room = roomOf(message.roomId);
+  const room = roomOf(message.roomId) ?? endedRoom(message.roomId);
   if (!room) {
     leaveRoom(message.roomId!);
     throw new Error('Processing chat - roomId not found in activeChats');
@@ -38,6 +38,16 @@ export async function onChatMessage(message: NewMessage): Promise<Filed | undefi
   LOG.d(TAG, 'Processing chat - no participants yet');
   earlyQueueOf(room).chatMessages.push(message);
   return undefined;
+}
+
+/** A text can come after the end of its room. Its conversation still knows that. */
+function endedRoom(roomId: RoomId | undefined): ActiveRoom | undefined {
+  const isFiled = ({ roomIds }: ServerChatConversation) =>
+    roomIds?.some((id) => String(id) === String(roomId));
+  const conversation = [...chat.conversations.values()].find(isFiled);
+  return (
+    conversation && { roomId: roomId!, participants: conversation.participants, convId: conversation.id }
+  );
 }
 
 /** A group's text can come before its members, and later ones may not overtake it. */

@@ -88,7 +88,8 @@ const RESERVED = new Set([
 /** What a frame says is checked here, once. Each reader throws for a frame that it can't use. */
 export const read = {
   text(fields: Fields, service: string): NewMessage {
-    const { time, message } = fields;
+    const { message } = fields;
+    const time = Number(fields.time);
     const messageId = idIn(fields.messageId);
     const isText = typeof message === 'string';
     if (!isText && service !== 'chatFileLinkMessage') throw new Error('"message" is no text');
@@ -147,9 +148,7 @@ function textIn(fields: Fields, name: string): string {
   return typeof value === 'string' && value ? value : missing(name);
 }
 
-function isTime(value: unknown): value is number {
-  return typeof value === 'number' && new Date(value).getTime() > 0;
-}
+const isTime = (value: number) => new Date(value).getTime() > 0;
 
 function missing(name: string): never {
   throw new Error(`"${name}" is missing`);

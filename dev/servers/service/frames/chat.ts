@@ -61,7 +61,7 @@ function isOwn({ company, session, message }: FrameContext): boolean {
 
 /** The room that the message names. A client that isn't in it is told that it is gone. */
 function roomOf({ company, session, message }: FrameContext): Room | undefined {
-  const room = company.rooms.get(message.roomId);
+  const room = company.rooms.get(String(message.roomId));
   if (room?.members.has(session.person)) return room;
   tell(company, session.person, 'chatRoomRemoved', { roomId: message.roomId });
   return undefined;
