@@ -18,6 +18,9 @@ export interface RestContext extends Context {
   params: Record<string, string>;
 }
 
+/** What the administrator has said nothing of. */
+const nothingSet = { enableAutoStart: null, enableCallThrough: null, enableDravixTelephonyOnlyMode: null };
+
 /** Handles a request. Without a result, the answer is empty with status 200. */
 export type Rest = (context: RestContext) => Answer | Promise<Answer> | void;
 
@@ -54,7 +57,7 @@ export const restRoutes: Record<string, Rest> = {
     for (const other of named(context)) askForPresence(context.company, context.person, other);
   },
   [`GET ${api}/me/presence/pendingrequest`]: ({ account }) =>
-    json([...account.asked].map(([imAddress, date]) => ({ imAddress, date }))),
+    json([...account.asked].map(([imAddress, date]) => ({ imAddress, date: String(date) }))),
   [`DELETE ${api}/me/presence/pendingrequest/delete`]: (context) =>
     settleRequests(context.company, context.person, named(context), 2048),
 
@@ -62,7 +65,7 @@ export const restRoutes: Record<string, Rest> = {
   ...channelRoutes,
   ...meetRoutes,
   [`GET ${api}/me/adminsettings`]: ({ company }) => {
-    if (company.adminSettings) return json(company.adminSettings);
+    if (company.adminSettings) return json({ ...nothingSet, ...company.adminSettings });
   },
 
   [`GET ${api}/me/ferrun/token`]: ({ company, person, account }) => {

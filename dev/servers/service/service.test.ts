@@ -46,7 +46,8 @@ test('a login and the first sync find all they ask for, in their order', async (
     calstatusEnabled: 0,
   });
   const current = (await servlet(port, 'getCurrentStatus')).result;
-  expect(destination.map(({ id }: { id: number }) => id)).toContain(current.destinationIds.destinationId[0]);
+  const ids = destination.map(({ id }: { id: string }) => Number(id));
+  expect(ids).toContain(current.destinationIds.destinationId[0]);
   expect((await ask(port, 'GET /kvt/rest/api/v1/me/adminsettings', { as: 'ann:pw1' })).text).toBe('');
   const channels = await ask(port, 'GET /kvt/rest/api/v1/channels/deployment', { as: 'ann:pw1' });
   expect(channels.json._links.wssUrl.href).toMatch(/^ws:/);

@@ -10,7 +10,10 @@ const digitsOf = (number: unknown) => String(number).replace(/\D/g, '');
 
 /** A person's phones, and the numbers that they have added. */
 export const numberOperations: Operations = {
-  getDestinations: ({ account }) => ({ destination: account.destinations }),
+  // Here the ids are text. Everywhere else they are numbers.
+  getDestinations: ({ account }) => ({
+    destination: account.destinations.map((each) => ({ ...each, id: String(each.id) })),
+  }),
   addDestination(context, { destination }) {
     const { account } = context;
     const added: Destination = { ...destination, id: nextId(account.destinations) };
@@ -21,7 +24,7 @@ export const numberOperations: Operations = {
   editDestination(context, { destination: { removeRE, ...destination } }) {
     const entry = entryOf(context.account.destinations, destination.id);
     if (destination.number !== entry.number) refuseTwin(context.account, { ...entry, ...destination });
-    Object.assign(entry, destination, removeRE && { remoteExtension: false });
+    Object.assign(entry, destination, { id: entry.id }, removeRE && { remoteExtension: false });
     return announce(context, entry);
   },
   removeDestination(context, { destinationId }) {

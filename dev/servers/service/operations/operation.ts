@@ -27,6 +27,10 @@ export class AppError extends Error {
   }
 }
 
+/** The record as clients get it: what says nothing is left out. */
+export const withoutEmpty = (record: object): object =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== ''));
+
 /** The entry with this id. Refused if there is none. */
 export function entryOf<T extends { id: number }>(list: T[], id: unknown): T {
   const entry = list.find((candidate) => candidate.id === Number(id));

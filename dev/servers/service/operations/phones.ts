@@ -3,7 +3,7 @@ import { remoteExtension, rulesForClients } from '../../company/calls/index.ts';
 import { notify } from '../../company/notify.ts';
 import { addedRemoteExtensions } from './numbers.ts';
 import { requestClaim } from '../../company/claims.ts';
-import { AppError, entryOf, type Context, type Operations, type Req } from './operation.ts';
+import { AppError, entryOf, withoutEmpty, type Context, type Operations, type Req } from './operation.ts';
 import { numberInId, peerNode } from '../../company/people.ts';
 
 /** Phones, the rules for dialling, and the history of calls. */
@@ -37,9 +37,11 @@ export const phoneOperations: Operations = {
   getEnterprisePeerDialPrefixs: () => ({ nameValues: [{ name: peerNode.key, value: peerNode.prefix }] }),
   makeSipRegistrationClaim: claim,
 
-  getCallLogs: ({ account }, { type }) => ({ callLog: account.calls.filter((call) => call.type === type) }),
+  getCallLogs: ({ account }, { type }) => ({
+    callLog: account.calls.filter((call) => call.type === type).map(withoutEmpty),
+  }),
   getCallLogsByDate: ({ account }, { type, dateTime }) => ({
-    callLog: account.calls.filter((call) => call.type === type && call.date >= dateTime),
+    callLog: account.calls.filter((call) => call.type === type && call.date >= dateTime).map(withoutEmpty),
   }),
 };
 
@@ -56,8 +58,8 @@ function devices({ company, person, account }: Context, destination: string) {
 }
 
 function claim({ company, person, account }: Context, { sipRegistrationClaim: request }: Req) {
-  entryOf(account.destinations, request.destinationId);
-  const { destinationId, guid, type } = request;
+  const { id: destinationId } = entryOf(account.destinations, request.destinationId);
+  const { guid, type } = request;
   if (!guid || !['START', 'RECLAIM', 'FINISH', 'RELEASE'].includes(type)) throw new AppError('INVALID_CLAIM');
   return { val: requestClaim(company, person, { destinationId, guid, type }) };
 }

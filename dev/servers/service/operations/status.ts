@@ -123,6 +123,7 @@ function checked({ account }: Context, status: Req, nameIsTaken: string): Status
     ...destinationIds.destinationId,
     ...forwardList.forward.map(({ destinationId }) => destinationId),
   ];
+  if (!ids.every(Number.isInteger)) throw new AppError('INVALID_STATUS');
   for (const id of ids) if (id > 0) entryOf(account.destinations, id);
   if (!deviceSettings.deviceSetting || !availabilities.availability) throw new AppError('INVALID_STATUS');
   return { ...(status as Status), callSourceId: Number(status.callSourceId) || 0, isEditable: true };

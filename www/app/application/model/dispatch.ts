@@ -60,8 +60,8 @@ export function handlePushMessage(message: ServerMessage): void {
   else LOG.w('model', `A push brought a message of source ${message.source}`);
 }
 
-function loadConfiguration(version?: number): void {
-  if (version && Number(version)) DEPLOYU.handleNotification(version);
+function loadConfiguration(version?: number | string): void {
+  if (Number(version)) DEPLOYU.handleNotification(Number(version));
 }
 
 /** After each login hundreds of messages come at once: their text is made only when it will be written. */

@@ -3,7 +3,8 @@ import type { PresenceRequest } from '../../store/datastore.ts';
 /** A request as the server lists it. */
 interface PendingRequest {
   imAddress: string;
-  date: number;
+  /** In ms since 1970. */
+  date: number | string;
 }
 
 /** Adds a request. There is one for each login: that of somebody who asks again is unread again, and the last. */
@@ -23,7 +24,8 @@ export function mergeRequests(
 ): PresenceRequest[] {
   const logins = new Set(listed.map(({ imAddress }) => imAddress));
   let merged = held.filter(({ contactLogin }) => logins.has(contactLogin));
-  for (const { imAddress, date } of listed) {
+  for (const { imAddress, ...request } of listed) {
+    const date = Number(request.date);
     const isKnown = merged.some(({ contactLogin, time }) => contactLogin === imAddress && time === date);
     if (!isKnown) merged = withRequest(merged, imAddress, date);
   }

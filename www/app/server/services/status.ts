@@ -231,7 +231,7 @@ export const statusOperations = define({
   getPendingRequestsPresencePrivacy: {
     path: PENDING,
     counter: 'WhiteListRequestReceive',
-    result: typed<{ imAddress: string; date: number }[] | undefined>,
+    result: typed<{ imAddress: string; date: number | string }[] | undefined>,
     failure: ['Presence Privacy', 'Failed to get presence request'],
   },
   rejectRequestPresencePrivacy: (logins: readonly string[]) => ({

@@ -48,6 +48,17 @@ test('call-through starts with every fetch, and with an update only when it chan
   expect(callThrough).toEqual([true, true, false]);
 });
 
+test('null means that the administrator has set nothing', async () => {
+  const { device, SETTINGS, server, callThrough } = await connected('win10');
+  const nothing = { enableAutoStart: null, enableCallThrough: null, enableDravixTelephonyOnlyMode: null };
+  server.profile = nothing;
+  await SETTINGS.fetchAdminSettings();
+  SETTINGS.updateAdminSettings({ enableAddStatus: false });
+  SETTINGS.updateAdminSettings(server.profile);
+  expect([callThrough, device.restarts]).toEqual([[], []]);
+  expect(SETTINGS.IsAutoStartAdminControlled()).toBe(false);
+});
+
 test('a start without the server goes by the last telephony mode', async () => {
   const { app, SETTINGS, server } = await connected('win10');
   for (const on of [true, false]) {

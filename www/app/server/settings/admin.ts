@@ -1,3 +1,4 @@
+import { omitBy } from 'es-toolkit';
 import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { post } from '../../core/bus.ts';
@@ -19,7 +20,7 @@ import { save } from './stored/persistence.ts';
 import { getTOLastScreenPosition } from './preferences.ts';
 import { settings } from '../../core/settings/tree.ts';
 
-/** What the administrator has set for the user. A missing field means that nothing was set. */
+/** What the administrator has set for the user. Where nothing was set, a field is missing. */
 export interface AdminSettings {
   enableAutoStart?: boolean;
   enableCallThrough?: boolean;
@@ -31,6 +32,9 @@ export interface AdminSettings {
 
 /** The administrator's settings. They are not stored, as the server has them. */
 let adminSettings: AdminSettings = {};
+
+/** Some servers write null where nothing was set. */
+const read = (sent: AdminSettings): AdminSettings => omitBy(sent, (value) => value === null);
 
 export function getAdminSettings(): AdminSettings {
   return adminSettings;
@@ -55,7 +59,7 @@ export async function fetchAdminSettings(keepTelephonyMode = false): Promise<voi
     LOG.d('settings', 'Getting default user profile.');
     return;
   }
-  adminSettings = fetched;
+  fetched = adminSettings = read(fetched);
   applyAutoStart();
   if (fetched.enableCallThrough !== undefined && (build.android || build.ios)) {
     roof.CALLTHROUGH_HANDLER.onStart(fetched.enableCallThrough);
@@ -65,11 +69,11 @@ export async function fetchAdminSettings(keepTelephonyMode = false): Promise<voi
 }
 
 /** Takes the administrator's changed settings from the server's notification. */
-export function updateAdminSettings(changed?: AdminSettings): void {
-  LOG.i('settings', `admin profile settings updated = ${LOG.stringifyRedacted(changed)}`);
-  if (!changed) return;
+export function updateAdminSettings(sent?: AdminSettings): void {
+  LOG.i('settings', `admin profile settings updated = ${LOG.stringifyRedacted(sent)}`);
+  if (!sent) return;
   const old = adminSettings;
-  adminSettings = changed;
+  const changed = (adminSettings = read(sent));
   applyAutoStart();
   const { enableCallThrough, enableDravixTelephonyOnlyMode } = changed;
   if (enableCallThrough !== undefined && enableCallThrough !== old.enableCallThrough) {

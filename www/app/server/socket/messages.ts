@@ -11,7 +11,7 @@ export interface ServerMessage {
   version?: string;
   WspCommand?: string;
   /** The version of the configuration that the server has. */
-  configFileID?: number;
+  configFileID?: number | string;
   [field: string]: unknown;
 }
 

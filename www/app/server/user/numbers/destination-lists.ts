@@ -12,7 +12,7 @@ export function getSrcDestinations(): Destination[] {
 
 /** The destination with this id; undefined when several have it. */
 export function getSrcDestination(id: number | string): Destination | undefined {
-  const found = getSrcDestinations().filter((destination) => destination.id === id);
+  const found = getSrcDestinations().filter((destination) => isSameId(destination.id, id));
   return found.length === 1 ? found[0] : undefined;
 }
 

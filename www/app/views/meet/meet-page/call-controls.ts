@@ -8,6 +8,7 @@ import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { STATUS } from '../../../presence/status/index.ts';
 import { AudioPaths, lineFlags } from '../../../softphone/constants.ts';
 import { PSP } from '../../../softphone/index.ts';
+import { isSameId } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 
 // What the meeting screen's buttons know of the user's calls, and do to them.
@@ -31,7 +32,9 @@ export function callFacts() {
 
 function sendsToVoicemail(): boolean {
   const mailbox = USER.destinations?.find(({ type }) => type === 'Voicemail');
-  return Boolean(STATUS.getCurrentStatus()?.destinationIds?.destinationId?.some((id) => id === mailbox?.id));
+  return Boolean(
+    STATUS.getCurrentStatus()?.destinationIds?.destinationId?.some((id) => isSameId(id, mailbox?.id)),
+  );
 }
 
 export function toggleMute(then: () => void): void {
