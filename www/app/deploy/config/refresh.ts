@@ -66,8 +66,8 @@ export async function getConfig(onNoChange?: () => void, loginRefused = false): 
 }
 
 async function takeNews(config: SettingsTree, loginRefused: boolean, onNoChange?: () => void): Promise<void> {
-  keepSpelling(config);
   const isSignedIn = WSP.getStatus() === WSP.WSP_Success;
+  keepNames(config, isSignedIn && !loginRefused);
   const current = SETTINGS.zamPassword();
   const offered = valueAt(config, PASSWORD) || current;
   const version = valueAt(config, VERSION);
@@ -97,12 +97,18 @@ async function takeNews(config: SettingsTree, loginRefused: boolean, onNoChange?
   if (changed.isCloud && (changed.email || changed.provider)) signInAnew(asText(valueAt(config, EMAIL)));
 }
 
-/** A name that the configuration only writes differently is no news, and stays as it is. */
-function keepSpelling(config: SettingsTree): void {
+/**
+ * A name that the configuration only writes differently is no news, and stays as it is. So does a login that works,
+ * where the configuration has another one of the same user's: they would pass for somebody else.
+ */
+function keepNames(config: SettingsTree, loginWorks: boolean): void {
+  const own = (path: SettingPath) => asText(valueAt(settings, path));
+  const isOwn = (path: SettingPath) =>
+    own(path) !== '' && isSameName(own(path), asText(valueAt(config, path)));
   for (const path of [`${ACCOUNT}.server_ip`, USER_NAME, EMAIL] as const) {
-    const own = asText(valueAt(settings, path));
-    if (own && isSameName(own, asText(valueAt(config, path)))) put(config, path, own);
+    if (isOwn(path)) put(config, path, own(path));
   }
+  if (loginWorks && isOwn(EMAIL) && own(USER_NAME)) put(config, USER_NAME, own(USER_NAME));
 }
 
 interface Changes {

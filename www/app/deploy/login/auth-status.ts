@@ -4,6 +4,7 @@ import { convertUPN } from '../../core/utils/credentials.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { urlAt } from '../../server/http/server.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { asText } from '../../core/utils/records.ts';
 
 /** How a user signs in, as the server tells it. */
 export interface WzAuthStatus {
@@ -44,12 +45,12 @@ export async function checkUserAuthorization(
   }
 }
 
-/** Reads the server's answer. Fields of a wrong type are left out. */
+/** Reads the server's answer. Its texts may come as numbers. */
 function read(answer: Record<string, unknown> | null): WzAuthStatus | null {
   if (typeof answer !== 'object' || answer === null) return null;
   const texts = ['email', 'username', 'loginid', 'accountId', 'auth_provider']
-    .map((name) => [name, answer[name]])
-    .filter(([, value]) => typeof value === 'string');
+    .map((name) => [name, asText(answer[name])])
+    .filter(([, value]) => value);
   return {
     status: answer.status === true,
     error_code: Number(answer.error_code),
