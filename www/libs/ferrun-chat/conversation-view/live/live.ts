@@ -81,8 +81,8 @@ export function applyChanges(view: View): void {
   const newest = newestOf(view);
   const isLater = newest !== before && (!before || view.messages.includes(before));
   const hasNews = isLater || view.unlistedOn !== unlistedOn;
-  const isOwn = newest?.createdBy === view.services.session.userId;
-  if (hasNews && (isOwn || (hasFocus(view) && isNewsInView(view)))) markRead(view);
+  const isOwn = isLater && newest?.createdBy === view.services.session.userId;
+  if (isOwn || (hasNews && hasFocus(view) && isNewsInView(view))) markRead(view);
   else updateHasUnreadMessage(view);
   if (hasNews && scrolling.isNearBottom()) scrolling.scrollToBottom();
 }
