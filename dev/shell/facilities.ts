@@ -13,6 +13,7 @@ import { androidVersion } from './facilities/android-version.ts';
 import { chatFiles } from './facilities/chat-files.ts';
 import { collaboration } from './facilities/collaboration/index.ts';
 import { nativeLayers } from './facilities/layers.ts';
+import { network } from './facilities/network.ts';
 import { outsideApps } from './facilities/outside-apps.ts';
 import { location } from './facilities/location.ts';
 import { mediaDevices } from './facilities/softphone/devices.ts';
@@ -36,6 +37,7 @@ export const facilities: Facility[] = [
   chatFiles,
   screenLock,
   statusMenu,
+  network,
   ownLine,
   location,
   notices,

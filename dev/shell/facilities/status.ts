@@ -45,19 +45,10 @@ function useOwnLine(isOnOwnLine: boolean): void {
   if (!page.kivo.backgrounded) answer(() => app.ANDROID_PLUGIN.phoneStateChanged(isOnOwnLine));
 }
 
-/** What the network does is no news for it either. */
-function loseNetworkNews(): void {
-  const { networkStateChanged } = app.ANDROID_PLUGIN;
-  app.ANDROID_PLUGIN.networkStateChanged = (...status) => {
-    if (!page.kivo.backgrounded) networkStateChanged(...status);
-  };
-}
-
 export const ownLine: Facility = {
   name: 'The phone’s own line',
   platforms: ['android'],
   install() {
-    addEventListener('load', loseNetworkNews);
     shell.hands.ownLine = { use: useOwnLine };
     provide('zamPlugin', { getPhoneActiveState: () => state.isOnOwnLine });
   },

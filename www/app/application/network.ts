@@ -25,6 +25,8 @@ export function followNetwork(): void {
     window.addEventListener('offline', () => onNetworkStateChange(0));
   } else {
     slots.PLATFORM_PLUGIN?.onNetworkStateChange(onNetworkStateChange);
+    // A Windows host says nothing before it is asked.
+    if (build.win10) slots.PLATFORM_PLUGIN?.initNetworkListener();
   }
 }
 
