@@ -2,9 +2,15 @@ import { fullName, personPart, type Channel, type Member } from '../company/chan
 import type { Person } from '../company/people.ts';
 import { parse, Refusal, type Incoming } from '../front/messages.ts';
 
+/** People's addresses stand as they have typed them, and not as in the company's directory. */
 export function userRecord(person: Person, origin: string): object {
   const { id, unique_id } = personPart(person);
-  return { id, unique_id, name: fullName(person), picture_uri: `${origin}/svc/pictures/${person.login}` };
+  return {
+    id,
+    unique_id: unique_id.toUpperCase(),
+    name: fullName(person),
+    picture_uri: `${origin}/svc/pictures/${person.login}`,
+  };
 }
 
 /**

@@ -1,5 +1,6 @@
 import { get as getSetting } from '../settings/lookup.ts';
 import { LOG } from '../log.ts';
+import { asText } from './records.ts';
 
 export interface Named {
   firstName?: string | null;
@@ -73,7 +74,8 @@ export function setContactColor(id?: string | number | null, personal?: boolean)
   }
 }
 
-/** Whether two mail addresses are one. People, directories and services write them in capitals or not. */
-export function isSameAddress(a?: string | null, b?: string | null): boolean {
-  return (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
-}
+/** A mail address as it is compared: people, directories and services write it in capitals or not. */
+export const addressKey = (address: unknown): string => asText(address).toLowerCase();
+
+export const isSameAddress = (a?: string | null, b?: string | null): boolean =>
+  addressKey(a) === addressKey(b);

@@ -18,6 +18,7 @@ import {
   hasPublishedNumber,
 } from '../../store/contacts/helper.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { isUnpublished, PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import type { IconName } from '../../widgets/icon.ts';
 import type { Person, QuickLaunchOption, SelectInfo } from '../records.ts';
@@ -56,7 +57,7 @@ function canMeetInApp(person: Person | null): boolean {
   const email = getPrimEmail(person);
   return Boolean(
     (person.ferrunGuid && person.ferrunGuid !== contact?.ferrunGuid) ||
-    (email && email !== contact?.primaryEmail),
+    (email && !isSameAddress(email, contact?.primaryEmail)),
   );
 }
 

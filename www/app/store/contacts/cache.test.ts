@@ -61,7 +61,7 @@ test('a number that moves to somebody else, and a new name, show at the next cal
 
 test('an address belongs to the first of the own node; a login to the last who has it', () => {
   const shared = {
-    primaryEmail: 'team@uc.test',
+    primaryEmail: 'Team@UC.test',
     presences: { presence: [{ login: 'team', presenceType: 'VorlundRAD' }] },
   };
   const ids = ['x1#7', 'b', '20', 'x2#8', '3'];

@@ -2,7 +2,7 @@ import { roof } from '../../core/roof.ts';
 import { isEqual, omit } from 'es-toolkit';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
-import { compareCodeUnits } from '../../core/utils/names.ts';
+import { addressKey, compareCodeUnits } from '../../core/utils/names.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { ContactHelper } from './helper.ts';
 import { ContactQuery, currentReading, MARKED, NO_MARKS, type Searchable } from './query.ts';
@@ -214,7 +214,7 @@ export class ContactCache {
   getAllByPrimaryEmail(address: string): ContactLite[] {
     let holder: Kept | undefined;
     const others: Kept[] = [];
-    for (const card of inTurn(this.byEmail.get(address))) {
+    for (const card of inTurn(this.byEmail.get(addressKey(address)))) {
       if (!holder) {
         holder = card;
       } else if (holder.contact.id.includes('#')) {
@@ -246,7 +246,7 @@ export class ContactCache {
     const card: Kept = { ...cardOf(contact, this.reading), turn };
     this.kept.set(contact.id, card);
     this.byLogin.add(contact.login, card);
-    this.byEmail.add(contact.primaryEmail, card);
+    this.byEmail.add(addressKey(contact.primaryEmail), card);
     this.byGuid.add(contact.ferrunGuid, card);
     this.byText.add(card);
     this.byName.add(card);
@@ -264,7 +264,7 @@ export class ContactCache {
   private takeOut(card: Kept): void {
     const { contact } = card;
     this.byLogin.remove(contact.login, card);
-    this.byEmail.remove(contact.primaryEmail, card);
+    this.byEmail.remove(addressKey(contact.primaryEmail), card);
     this.byGuid.remove(contact.ferrunGuid, card);
     this.byText.remove(card);
     this.byName.remove(card);
