@@ -64,6 +64,7 @@ test.each<[string, Frame[], string[]]>([
       end('1'),
       text('1', 'bob', 'b', { time: '1700000000000' }),
       text('2', 'bob', 'lost'),
+      text('1', 'carla', 'of a later room with the same id'),
     ],
     ['bob: a | b'],
   ],

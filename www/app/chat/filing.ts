@@ -29,7 +29,7 @@ export interface Filed {
 
 /** Files a message into its room's conversation. Answers nothing for one that waits, or that is there already. */
 export async function onChatMessage(message: NewMessage): Promise<Filed | undefined> {
-  const room = roomOf(message.roomId) ?? endedRoom(message.roomId);
+  const room = roomOf(message.roomId) ?? endedRoom(message);
   if (!room) {
     leaveRoom(message.roomId!);
     throw new Error('Processing chat - roomId not found in activeChats');
@@ -40,11 +40,14 @@ export async function onChatMessage(message: NewMessage): Promise<Filed | undefi
   return undefined;
 }
 
-/** A text can come after the end of its room. Its conversation still knows that. */
-function endedRoom(roomId: RoomId | undefined): ActiveRoom | undefined {
-  const isFiled = ({ roomIds }: ServerChatConversation) =>
-    roomIds?.some((id) => String(id) === String(roomId));
-  const conversation = [...chat.conversations.values()].find(isFiled);
+/**
+ * A text can come after the end of its room. Its conversation still knows that. Servers may give a room's id again, so
+ * the writer has to be in the conversation, too.
+ */
+function endedRoom({ roomId, from }: NewMessage): ActiveRoom | undefined {
+  const isFiled = ({ roomIds, participants }: ServerChatConversation) =>
+    participants.includes(from) && roomIds?.some((id) => String(id) === String(roomId));
+  const conversation = [...chat.conversations.values()].findLast(isFiled);
   return (
     conversation && { roomId: roomId!, participants: conversation.participants, convId: conversation.id }
   );
