@@ -242,13 +242,15 @@ describe.each(backEnds)('%s', (_name, store, rows) => {
     ['a clean start', 'a.example', 'ann', true, ''],
     ['another user', 'a.example', 'bob', false, ''],
     ['another server', 'b.example', 'ann', false, ''],
-  ])('%s finds the right data', async (_case, server, user, clean, expected) => {
-    signIn('a.example', 'ann');
+    ['the same user by another name', 'a.example', 'a.lee', false, 'kept', 'c1'],
+    ['the ann of another company', 'a.example', 'ann@other', false, '', 'c2'],
+  ])('%s finds the right data', async (_case, server, user, clean, expected, id = '') => {
+    signIn('a.example', 'ann', id && 'c1');
     await store.onStart();
     await store.setValue(4, 0, 'kept');
     await store.updateDeviceContacts([{ id: 'private' }]);
 
-    signIn(server, user);
+    signIn(server, user, id);
     const start = store.onStart(clean);
     const early = store.getInitPromise().then(() => store.setValue(9, 0, 'early'));
     await start;

@@ -1,6 +1,7 @@
 import { textIn } from '../../core/settings/lookup.ts';
 import type { Section } from '../../core/settings/tree.ts';
 import { urlAt } from '../http/server.ts';
+import { user as known } from '../user/state.ts';
 import { getPrimaryEmail, zamServer, zamUser } from './account.ts';
 
 // Configurations, servers and people write the same names in any case. Whoever asks whose an account is asks here.
@@ -10,7 +11,11 @@ export interface Owner {
   server: string;
   user: string;
   email: string;
+  /** The server's id of the user, if it has told that in this run. */
+  id?: string | undefined;
 }
+
+type Difference = 'server' | 'email' | 'user';
 
 /** Whose account a configuration brings. */
 export function ownerIn(account: Section | undefined): Owner {
@@ -20,15 +25,20 @@ export function ownerIn(account: Section | undefined): Owner {
 
 /** The user of the stored account; null while there is none. */
 export function currentOwner(): Owner | null {
-  const owner = { server: zamServer(), user: zamUser(), email: getPrimaryEmail() };
+  const { contactID: id } = known.account;
+  const owner = { server: zamServer(), user: zamUser(), email: getPrimaryEmail(), id };
   return owner.server && (owner.user || owner.email) ? owner : null;
 }
 
 /** What makes the two different accounts. A name or address that only one of them has decides nothing. */
-export function differenceOf(before: Owner, now: Owner): keyof Owner | undefined {
+export function differenceOf(before: Owner, now: Owner): Difference | undefined {
   const same = { server: isSameServer, email: isSameName, user: isSameLogin };
-  const names = ['server', 'email', 'user'] as const;
-  return names.find((name) => before[name] && now[name] && !same[name](before[name], now[name]));
+  const differs = (name: Difference) => before[name] && now[name] && !same[name](before[name], now[name]);
+  if (differs('server')) return 'server';
+  // A user may sign in by several names, and each company on a server may have an "ann".
+  if (before.id && before.id === now.id) return undefined;
+  if (before.id && now.id && !isSameName(before.user, now.user)) return 'user';
+  return (['email', 'user'] as const).find(differs);
 }
 
 export const isAnotherOwner = (before: Owner, now: Owner): boolean => differenceOf(before, now) !== undefined;
