@@ -77,7 +77,8 @@ function tap(payload: CloudPush): void {
 
 /** Starts the app with a push, as if the system had ended it before the user's tap. */
 async function startBy(payload: CloudPush): Promise<void> {
-  sessionStorage.setItem(TAPPED, JSON.stringify({ payload }));
+  // Nobody has read it by then: the payload is still the text that came.
+  sessionStorage.setItem(TAPPED, JSON.stringify({ payload: JSON.stringify(payload) }));
   await allWritten();
   location.reload();
 }

@@ -1,4 +1,4 @@
-import { onLocalNotifAction, type NotificationAction } from './requests/notification-actions.ts';
+import { onLocalNotifAction, readAction } from './requests/notification-actions.ts';
 import { COMMS } from '../server/http/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { settings } from '../core/settings/tree.ts';
@@ -178,9 +178,9 @@ function logStart({ mode, loadUrl, staticData, openRequest }: StartCall): void {
 function payloadForLog(loadUrl: string): string {
   if (!loadUrl) return '';
   try {
-    const start = JSON.parse(loadUrl);
-    delete start?.message;
-    const content = start?.payload?.content;
+    const start = readAction(JSON.parse(loadUrl));
+    delete start.message;
+    const content = start.payload?.content;
     if (typeof content?.body === 'string') content.body = `${content.body.slice(0, 2)}...`;
     return LOG.hideSecrets(LOG.stringifyRedacted(start));
   } catch {
@@ -225,7 +225,7 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
   app.initEventHandlers();
   for (const area of [ViewUtils.mainDiv, ViewUtils.mainDivBlocker]) area?.classList.add('unselectabletext');
   App.startModeIsPush = mode === 'push';
-  if (mode === 'localNotification' || mode === 'push') onLocalNotifAction(readPayload(loadUrl));
+  if (mode === 'localNotification' || mode === 'push') onLocalNotifAction(fromJson(loadUrl));
 
   kivo.getPlatformData((data) =>
     tryCall(() => {
@@ -239,9 +239,4 @@ export function start2(app: App, { mode, loadUrl }: StartCall): void {
   if (!build.browser) return;
   askBeforeReload();
   void watchForUpdate();
-}
-
-/** What the notice or push that has started the app is about. */
-function readPayload(loadUrl: string): NotificationAction {
-  return { ...Object(fromJson(loadUrl)) };
 }

@@ -3,7 +3,7 @@ import { en } from '../../../lang/en.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { App } from '../app.ts';
-import { onLocalNotifAction, pushTypeDetail, type NotificationAction } from './notification-actions.ts';
+import { onLocalNotifAction, pushTypeDetail } from './notification-actions.ts';
 
 beforeEach(() => {
   Object.assign(Locale, en);
@@ -13,7 +13,7 @@ beforeEach(() => {
 
 const payload = { content: { conversationId: 'c1', body: 'see you at noon' } };
 
-test.each<[NotificationAction, object | null]>([
+test.each<[object, object | null]>([
   [
     { type: 'chat', convId: '7' },
     { type: 'chat', convId: '7' },
@@ -26,6 +26,7 @@ test.each<[NotificationAction, object | null]>([
   [{ type: 'missedcall' }, { type: 'caller' }],
   [{ type: 'networkaddresschange' }, { name: 'showPage', pageName: 'settings' }],
   [{ payload }, { type: 'FerrunChat', convId: 'c1', fromPush: true, payload }],
+  [{ payload: JSON.stringify(payload) }, { type: 'FerrunChat', convId: 'c1', fromPush: true, payload }],
   [{ type: 'constructor' }, null],
 ])('%j leads to its place once the main view can show it', (action, expected) => {
   onLocalNotifAction(action);
@@ -45,6 +46,7 @@ test('the push that started the app opens home first, and its conversation later
 test('message texts stay out of the log', () => {
   const log = vi.spyOn(LOG, 'log').mockImplementation(() => {});
   onLocalNotifAction({ type: 'chat', message: 'see you at noon', payload });
+  onLocalNotifAction({ payload: JSON.stringify(payload) });
   expect(JSON.stringify(log.mock.calls)).toContain('onLocalNotifAction');
   expect(JSON.stringify(log.mock.calls)).not.toContain('noon');
   log.mockRestore();

@@ -2,6 +2,7 @@ import { Ferrun } from '../../cloud/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { post } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
+import { fromJson } from '../../core/utils/records.ts';
 import { App } from '../app.ts';
 import { queueShowRequest, requestPlaceOf, requestShow } from './show-requests.ts';
 
@@ -24,8 +25,16 @@ interface PushedConversation {
   payload: { content?: unknown };
 }
 
+/** Reads what the phone hands over. A push's payload travels as JSON text, and may still be that. */
+export function readAction(given: unknown): NotificationAction {
+  const action = { ...Object(given) };
+  if (typeof action.payload === 'string') action.payload = fromJson(action.payload);
+  return action;
+}
+
 /** Opens what a notice is about, as soon as the main view can. */
-export function onLocalNotifAction(action: NotificationAction): void {
+export function onLocalNotifAction(given: unknown): void {
+  const action = readAction(given);
   LOG.d('App', `onLocalNotifAction -> msg: ${withoutTexts(action)}`);
   if (USER.isTelephonyOnlyMode()) post('to-on-notification-click');
   const { type = '', convId = null, isStream, payload } = action;
