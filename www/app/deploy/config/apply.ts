@@ -18,7 +18,7 @@ import {
   markAuthenticated,
   noteNewServer,
 } from '../../server/settings/stored/previous-session.ts';
-import { differenceOf, ownerIn, type Owner } from '../../server/settings/owner.ts';
+import { differenceOf, isSameName, ownerIn, type Owner } from '../../server/settings/owner.ts';
 import { replaceSettings, settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { keepLocally } from '../../core/local-store.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -51,8 +51,10 @@ function takeOver(config: SettingsTree, replace: boolean): boolean {
   settings.defaultCallingMode = config.defaultCallingMode = video ? PSP_VIDEO : PSP_AUDIO;
 
   const now = ownerIn(account());
-  // The first server counts as a new one.
-  const difference = before.server ? differenceOf(before, now) : 'server';
+  // The first server counts as a new one. What replaces the settings comes from the user's own address: another login
+  // with the same e-mail address is their new one.
+  const isRenamed = replace && before.email !== '' && isSameName(before.email, now.email);
+  const difference = before.server ? differenceOf(before, isRenamed ? { ...now, user: '' } : now) : 'server';
   noteForNextStart(difference);
   if (difference) {
     const shown = (owner: Owner) =>

@@ -85,8 +85,9 @@ async function takeNews(config: SettingsTree, loginRefused: boolean, onNoChange?
     void SETTINGS.save();
     return onNoChange?.();
   }
-  if (!changed.isCloud && loginRefused && offered === current && !isSignedIn) {
-    LOG.e('deployu', "getConfig() auth failed but the password didn't change - forcefully failing!");
+  const isRenamed = isOwn(config, EMAIL) && valueAt(merged, USER_NAME) !== valueAt(settings, USER_NAME);
+  if (!changed.isCloud && loginRefused && offered === current && !isRenamed && !isSignedIn) {
+    LOG.e('deployu', "getConfig() auth failed but the login didn't change - forcefully failing!");
     return onNoChange?.();
   }
 
@@ -98,18 +99,20 @@ async function takeNews(config: SettingsTree, loginRefused: boolean, onNoChange?
 }
 
 /**
- * A name that the configuration only writes differently is no news, and stays as it is. So does a login that works,
- * where the configuration has another one of the same user's: they would pass for somebody else.
+ * A name that the configuration only writes differently is no news, and stays as it is. So does a login for as long as it
+ * works, where the configuration has another one of the same user's.
  */
 function keepNames(config: SettingsTree, loginWorks: boolean): void {
-  const own = (path: SettingPath) => asText(valueAt(settings, path));
-  const isOwn = (path: SettingPath) =>
-    own(path) !== '' && isSameName(own(path), asText(valueAt(config, path)));
   for (const path of [`${ACCOUNT}.server_ip`, USER_NAME, EMAIL] as const) {
-    if (isOwn(path)) put(config, path, own(path));
+    if (isOwn(config, path)) put(config, path, own(path));
   }
-  if (loginWorks && isOwn(EMAIL) && own(USER_NAME)) put(config, USER_NAME, own(USER_NAME));
+  if (loginWorks && isOwn(config, EMAIL) && own(USER_NAME)) put(config, USER_NAME, own(USER_NAME));
 }
+
+const own = (path: SettingPath): string => asText(valueAt(settings, path));
+
+const isOwn = (config: SettingsTree, path: SettingPath): boolean =>
+  own(path) !== '' && isSameName(own(path), asText(valueAt(config, path)));
 
 interface Changes {
   /** The account signs in through the cloud platform from now on, or still does. */
