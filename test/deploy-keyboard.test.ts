@@ -27,5 +27,5 @@ test('a new user gets in by the keyboard alone', async () => {
   const restart = page.waitForEvent('load');
   await type('Enter PIN', '2468');
   await restart;
-  await expect.poll(() => page.evaluate('SETTINGS.zamUser()')).toBe('bob');
+  await expect.poll(() => page.evaluate('SETTINGS.zamUser()')).toBe('Bob');
 });
