@@ -289,11 +289,16 @@ test('a start brings a list of any length; a page that opens later asks for its 
 });
 
 test('somebody whom the directory doesn’t know is found by name, in the search and in the inbox', async () => {
-  const { people, rooms } = platform();
+  const { people, contacts, rooms } = platform();
   const mia = { userId: 'mia', accountId: 'a1', role: 'USER' as const };
   people.push({ ...mia, loginId: 'mia', email: 'mia@partner.example', firstName: 'Mia', lastName: 'Moreau' });
   rooms.post(rooms.chatOf([idOf('dev')], mia).room, mia, { body: 'Salut' });
-  const mend = company.servers.troubles.make({ at: 'admin GET /users', ...refusal });
+  const bot = { ...mia, userId: 'bot' };
+  contacts.push({ contactId: 'bot', name: 'Help Bot', email: 'bot@dravix.example' });
+  const help = rooms.stream('Help', 'PRIVATE', bot);
+  rooms.join(help, idOf('dev'), bot);
+  rooms.post(help, bot, { body: 'Ask me' });
+  const mend = company.servers.troubles.make({ at: 'admin', ...refusal });
   const { page } = await arrive('dev');
   const inbox = page.locator('.maindiv main').first();
   await inbox.getByText('Salut').waitFor();
@@ -303,8 +308,10 @@ test('somebody whom the directory doesn’t know is found by name, in the search
     await roundTrip(page);
   }
   mend();
-  const name = inbox.getByText('Mia Moreau');
-  await expect.poll(async () => (await page.clock.fastForward(10_000), name.isVisible())).toBe(true);
+  for (const name of ['Mia Moreau', 'Help Bot: Ask me']) {
+    const shown = () => inbox.getByText(name).isVisible();
+    await expect.poll(async () => (await page.clock.fastForward(10_000), shown())).toBe(true);
+  }
   const box = page.getByPlaceholder('Search or Dial');
   await box.fill('moreau');
   await page.getByRole('search').getByRole('option', { name: 'Mia Moreau' }).waitFor();

@@ -112,8 +112,10 @@ async function fetchOther(id: string): Promise<void> {
     const answer = await outlasting(() => admin().getEntities(query), FEW_RETRIES);
     const name = itemsOf(answer).find(({ entityId }) => entityId === id)?.name;
     if (name) otherNames.set(id, name);
+    unanswered.delete(id);
   } catch (failure) {
     logFailure('Failed to get entity')(failure);
+    if (isOutage(failure)) unanswered.add(id);
     otherRequests.delete(id);
   }
 }

@@ -151,12 +151,17 @@ export function getUnreadCount(ofStreams: boolean): number {
   return [...(ofStreams ? streams : conversations).values()].filter((each) => each.getUnread()).length;
 }
 
-/** Names people whom the platform couldn't tell of when their conversations came. */
-async function findUnanswered(): Promise<void> {
-  await getUsers([...unanswered]);
-  await Promise.all(everything().map((each) => each.findStrangers()));
-  announceChanges(false);
-  announceChanges(true);
+/** Names people of whom the platform couldn't tell when their conversations came. It never rejects. */
+export async function findUnanswered(): Promise<void> {
+  try {
+    await getUsers([...unanswered]);
+    const named = (each: CloudContent) => [each.findStrangers(), each.lastChatMessage?.replaceMentions()];
+    await Promise.all(everything().flatMap(named));
+    announceChanges(false);
+    announceChanges(true);
+  } catch (failure) {
+    logFailure('Some people are still unknown')(failure);
+  }
 }
 
 /**
@@ -172,6 +177,6 @@ export function followDirectory(): void {
     announceChanges(false);
     announceChanges(true);
   });
-  const look = () => findUnanswered().catch(logFailure('Some members are still unknown'));
-  lookOut({ isNeeded: () => unanswered.size > 0 && !isOffline(), newest: () => unanswered.size, look });
+  const isNeeded = () => unanswered.size > 0 && !isOffline();
+  lookOut({ isNeeded, newest: () => unanswered.size, look: findUnanswered });
 }

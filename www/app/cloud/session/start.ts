@@ -14,7 +14,7 @@ import { FerrunNotificationService } from '../channel/notification-service.ts';
 import { constants, TAG } from '../constants.ts';
 import { createWebSocketSubscriptions } from '../conversations/events.ts';
 import { getConversations, getStreams } from '../conversations/list-fetch.ts';
-import { everything, followDirectory, getClientCacheConversation } from '../conversations/tables.ts';
+import { findUnanswered, followDirectory, getClientCacheConversation } from '../conversations/tables.ts';
 import { convertTagsToVisibilityProperty } from '../conversations/visibility.ts';
 import { Backoff, isOutage, logFailure, statusOf } from '../failures.ts';
 import { syncAvatarWithFerrun } from '../profile.ts';
@@ -128,7 +128,7 @@ function makeServices(): void {
 function comeOnline(): void {
   cloud.startedOffline = false;
   roof.WZ_CHAT_VIEW.setHeaderButtons(isOffline());
-  for (const conversation of everything()) void conversation.findStrangers();
+  void findUnanswered();
 }
 
 async function fetchLists(): Promise<void> {

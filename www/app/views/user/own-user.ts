@@ -1,4 +1,6 @@
 import { on } from '../../core/bus.ts';
+import { nullFunc } from '../../core/namespace.ts';
+import { lookOut } from '../../core/utils/looking.ts';
 import type { Person } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
 import { USER } from '../../server/user/index.ts';
@@ -24,6 +26,9 @@ export function ownUser(
   );
   for (const name of ['calendarSettingsChanged', 'calSettingsChangeNotif'] as const)
     on(name, () => block.setInformation(), signal);
+  // The block stays all day, and a picture that didn't load comes without a change.
+  const look = () => block.loadPicture();
+  lookOut({ isNeeded: () => block.lacksPicture, newest: nullFunc, look }, signal);
 }
 
 /**

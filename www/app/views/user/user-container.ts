@@ -127,6 +127,10 @@ export class UserContainer {
     this.circlesCont.ariaDescription = this.imageBlock.presenceWords;
   }
 
+  get lacksPicture(): boolean {
+    return !this.photo && Boolean(this.contentObject.person?.pictureUrl);
+  }
+
   private get blocks(): imageBlock[] {
     return this.userInfoPopup ? [this.imageBlock, this.userInfoPopup.picture] : [this.imageBlock];
   }
