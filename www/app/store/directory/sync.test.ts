@@ -27,15 +27,18 @@ test.each([
   expect([CONTACTS.isSyncDone(), getContacts.mock.calls.length, stored]).toEqual([true, 1, timestamp]);
 });
 
-test('a sync that an outage has ended begins again with the link, or after six hours', async () => {
+test('a sync that an outage has ended begins again with the link, or after six hours, and is told of once', async () => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
   const { SERVICES } = await import('../../server/services/index.ts');
   const { CONTACTS } = await import('../contacts/index.ts');
   const { DialogUtils } = await import('../../widgets/dialogs/dialog-utils.ts');
+  const { Locale } = await import('../../core/locale.ts');
   const { handleWSPStatus } = await import('../../application/model/session-status.ts');
   useDatastore({ loadContacts: done, clearContacts: done } as never);
-  Object.assign(DialogUtils, { showToast: () => {} });
+  const showToast = vi.fn();
+  Object.assign(DialogUtils, { showToast });
+  Object.assign(Locale, { S: {} });
   const getChangedContacts = vi.fn(() => Promise.reject(new Error('down')));
   Object.assign(SERVICES, { getChangedContacts });
   vi.useFakeTimers();
@@ -52,5 +55,6 @@ test('a sync that an outage has ended begins again with the link, or after six h
   getChangedContacts.mockClear();
   await vi.advanceTimersByTimeAsync(6 * 3_600_000);
   expect(getChangedContacts).toHaveBeenCalled();
+  expect(showToast).toHaveBeenCalledOnce();
   vi.useRealTimers();
 });

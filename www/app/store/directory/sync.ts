@@ -154,7 +154,9 @@ function syncLater(): void {
   nextSync = setTimeout(() => void startSync(), CONTACTS_REFRESH_RATE);
 }
 
+/** Tells the user once: until they ask for a refresh, the contacts page goes on saying so, however often this is tried. */
 function tellMissing(): void {
+  if (offersRefresh) return;
   const { ContactsMissingMessage, ContactsMissingTitle } = Locale.S;
   DialogUtils.showToast(ContactsMissingMessage, ContactsMissingTitle);
 }
