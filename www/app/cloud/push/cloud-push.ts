@@ -1,8 +1,10 @@
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
+import { lookOut } from '../../core/utils/looking.ts';
 import { msSince, within } from '../../core/utils/waiting.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { FEW_RETRIES, generateBackoffRandValues, isOutage, logFailure, outlasting } from '../failures.ts';
+import { FEW_RETRIES, isOutage, logFailure, outlasting } from '../failures.ts';
 import { usesPush } from '../session/authenticate.ts';
 import { cloud, getIsEnabled, ownId } from '../state.ts';
 import { push, TAG } from './state.ts';
@@ -15,9 +17,6 @@ const PATIENCE = 30_000;
 /** In ms. The platform ends a subscription after a week, and on a phone the app may run for longer. */
 const RENEWAL = 24 * 3600 * 1000;
 
-/** The pause after an outage, from and to, in ms. */
-const AFTER_OUTAGE = [30_000, 90_000] as const;
-
 let isSetUp = false;
 let isSubscribed = false;
 /** Whether pushes were asked for last. Unknown after a failure, and at the start: an earlier run may have left some. */
@@ -25,7 +24,8 @@ let asked: boolean | undefined;
 /** In ms since 1970. */
 let askedAt = 0;
 let lastChange: Promise<unknown> = Promise.resolve();
-let nextAttempt: ReturnType<typeof setTimeout> | undefined;
+/** Whether an outage has ended the last one. A phone that sleeps would get nothing until the next status or start. */
+let isOwed = false;
 /** Ends the last change's retries. */
 let retries = new AbortController();
 
@@ -37,6 +37,7 @@ export function isSubscribedToPush(): boolean {
 export async function setUpCloudPush(): Promise<void> {
   if (!usesPush() || !push.ordinary.token || !getIsEnabled()) return;
   LOG.i(TAG, 'Triggered ferrun push setup');
+  if (!isSetUp) lookOut({ isNeeded: () => isOwed, newest: nullFunc, look: followPushSettings });
   isSetUp = true;
   await followPushSettings();
   push.cloudIsSetUp.resolve();
@@ -87,14 +88,12 @@ function change(isWanted: boolean): Promise<void> {
     // A retry after that time would undo a later change.
     await within(PATIENCE, outlasting(attempt, FEW_RETRIES, own.signal)).finally(() => own.abort());
     isSubscribed = isWanted;
+    isOwed = false;
     LOG.i(TAG, isWanted ? 'subscribed to push' : 'unsubscribed from push');
   });
   lastChange = changed.catch((failure) => {
     asked = undefined;
-    if (!isOutage(failure)) return;
-    // Without another attempt, a phone that sleeps would get nothing until the next status or start.
-    clearTimeout(nextAttempt);
-    nextAttempt = setTimeout(followPushSettings, generateBackoffRandValues(...AFTER_OUTAGE));
+    isOwed = isOutage(failure);
   });
   return changed;
 }

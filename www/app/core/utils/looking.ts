@@ -11,9 +11,9 @@ interface Lookout {
 }
 
 /**
- * Looks for changes while nothing tells of them: a proxy may block web sockets for good, and a service may be away for
- * hours. The longer nothing new has come, the more rarely it looks, and each client at times of its own, as an outage has
- * them all ask.
+ * Looks again and again for what nothing else would bring: a proxy may block web sockets for good, and a service may be
+ * away for hours. The longer nothing new has come, the more rarely it looks, and each client at times of its own, as an
+ * outage has them all ask.
  */
 export function lookOut({ isNeeded, newest, look }: Lookout, signal?: AbortSignal): void {
   let known: unknown;
