@@ -1,5 +1,5 @@
 import { connectFloors } from '../../application/floors.ts';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { kivo } from '../../core/kivo.ts';
 import { namespace } from '../../core/namespace.ts';
 import { Ferrun } from '../../cloud/index.ts';
@@ -9,6 +9,7 @@ import { SERVICES } from '../services/index.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import type { Account } from './account-record.ts';
 import { USER } from './index.ts';
+import { user } from './state.ts';
 
 connectFloors();
 
@@ -36,7 +37,7 @@ beforeEach(() => {
     const operation = async () => {
       asked.push(name);
       await Promise.resolve();
-      if (name === broken) throw new Error(`${name} fails`);
+      if (name === broken) throw Object.assign(new Error(`${name} fails`), { data: { status: 500 } });
       return name === 'getServerVersion' ? result() : { result: structuredClone(result()) };
     };
     Object.assign(SERVICES, { [name]: operation });
@@ -69,10 +70,16 @@ test.each([
   expect(asked).toEqual(expected);
 });
 
-test('a server that can’t describe itself keeps nobody out', async () => {
+test('a server that can’t describe itself keeps nobody out, and is asked again', async () => {
+  vi.useFakeTimers();
+  user.cloudServiceProvider = undefined;
   broken = 'getServerInfo';
   await logIn();
   expect(asked).toContain('getDestinations');
+  broken = '';
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(user.cloudServiceProvider).toBe('x');
+  vi.useRealTimers();
 });
 
 test('the login goes on whatever becomes of the caller-line numbers', async () => {

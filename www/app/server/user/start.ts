@@ -1,11 +1,13 @@
 import { roof } from '../../core/roof.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { executePromiseList } from '../../core/utils/steps.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { STORAGE } from '../../store/storage.ts';
+import { askAgain } from '../ask-again.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { getAccountInfo, setAccount } from './account.ts';
 import { getTqSevenCLINumbers, loadCallerLines } from './phones/caller-lines.ts';
@@ -49,11 +51,11 @@ async function askServer(throttle: boolean): Promise<void> {
 
 /** Asks which services the server has. Only conferences need that, so the wait is short. */
 async function askForServerInfo(): Promise<void> {
-  try {
-    await within(INFO_WAIT, getServerInfo());
-  } catch (error) {
+  const info = getServerInfo().catch((error) => {
     LOG.w('User', `No server info: ${stringifyError(error)}`);
-  }
+    askAgain(askForServerInfo, error);
+  });
+  await within(INFO_WAIT, info).catch(nullFunc);
 }
 
 /** Loads the numbers that called people see. The start doesn't wait for them. */
