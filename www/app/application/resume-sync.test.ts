@@ -55,6 +55,14 @@ test('only a complete sync counts, and for an hour', async () => {
   expect(syncs).toBe(4);
 });
 
+test('while one of the other services can’t be had, a return asks for that one only', async () => {
+  const getAdhocMeets = vi.fn(() => Promise.reject(new Error('too old')));
+  await playModels({ ZEBCREATE_MODEL: { getAdhocMeets } });
+  await sync.syncHourly();
+  await sync.syncHourly();
+  expect([syncs, getAdhocMeets.mock.calls.length]).toEqual([1, 2]);
+});
+
 test('a return while a sync runs begins no other; one that never ends is given up, and tried again', async () => {
   outcome = () => new Promise(() => {});
   void sync.syncHourly();

@@ -13,7 +13,7 @@ import { nullFunc } from '../core/namespace.ts';
 import { msSince } from '../core/utils/waiting.ts';
 import { GROUPS } from '../store/groups/index.ts';
 import { notified } from './model/missed-notifications.ts';
-import { askFor, askOwed, type NamedStep } from './model/owed.ts';
+import { apart, askFor, askOwed, type NamedStep } from './model/owed.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../meet/adhoc/index.ts';
 
@@ -102,12 +102,12 @@ function steps(throttle: boolean): NamedStep[] {
     { name: 'groups', method: () => GROUPS.startSync(throttle) },
     { name: 'places', method: () => LOCATIONS.startSync() },
     { name: 'schedules', method: () => SCHEDULES.startSync() },
-    { name: 'ring groups', method: () => RINGGROUP.startSync() },
-    { name: 'conferences', method: () => ZEBCREATE_MODEL.getAdhocMeets(true) },
+    apart({ name: 'ring groups', method: () => RINGGROUP.startSync() }),
+    apart({ name: 'conferences', method: () => ZEBCREATE_MODEL.getAdhocMeets(true) }),
     ...(DAVAVA.isEnabled()
       ? [
-          { name: 'team channels', method: () => DAVAVA.startSync(false, throttle) },
-          { name: 'meets', method: () => MEET_MODEL.getMeets(true) },
+          apart({ name: 'team channels', method: () => DAVAVA.startSync(false, throttle) }),
+          apart({ name: 'meets', method: () => MEET_MODEL.getMeets(true) }),
         ]
       : []),
     ...(build.ios ? [{ name: 'devices', method: () => USER.getDestinations(true, throttle) }] : []),

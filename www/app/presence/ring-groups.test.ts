@@ -78,7 +78,8 @@ test('who comes back into all groups has the choices that they made elsewhere me
 
 test.each([
   [503, 'fails'],
-  [500, 'ends'],
+  [500, 'fails'],
+  [404, 'ends'],
 ])('a sync whose groups are answered with %i %s', async (status, outcome) => {
   const { RINGGROUP, SERVICES } = await start();
   const { CommsFailError } = await import('../server/errors.ts');

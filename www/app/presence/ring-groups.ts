@@ -8,7 +8,7 @@ import { isMinServer } from '../core/utils/versions.ts';
 import { ServerCopy } from '../core/utils/server-copy.ts';
 import { askAgain } from '../server/ask-again.ts';
 import { ObjectNotFoundError } from '../server/errors.ts';
-import { isOutOfReach } from '../server/http/probe.ts';
+import { mayBeAnsweredLater } from '../server/http/probe.ts';
 import { SERVICES } from '../server/services/index.ts';
 import { SETTINGS } from '../server/settings/index.ts';
 import { user } from '../server/user/state.ts';
@@ -76,11 +76,11 @@ const serverRemembers = (): boolean => isMinServer('9.2.0.104');
 
 const findGroup = (number: unknown) => groups?.find(({ groupNumber }) => groupNumber === String(number));
 
-/** Fails if the server can't be reached. One that has no such groups may refuse, which is no failure of the sync. */
+/** Fails if the server gives no answer. One that has no such groups may refuse, which is no failure of the sync. */
 async function startSync(): Promise<void> {
   LOG.i('SYNC', 'ringgroupModel sync START');
   await fetchForUser().catch((error) => {
-    if (isOutOfReach(error)) throw error;
+    if (mayBeAnsweredLater(error)) throw error;
   });
   LOG.i('SYNC', 'ringgroupModel sync COMPLETE');
 }

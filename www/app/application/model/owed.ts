@@ -37,6 +37,12 @@ export async function askFor(steps: readonly NamedStep[], isThrottled = false): 
   return !steps.some(isOwed);
 }
 
+/** Asks a service of its own: all else is complete without it, and what it has comes later. */
+export const apart = (step: NamedStep): NamedStep => ({
+  name: `${step.name}, once`,
+  method: () => askFor([step]),
+});
+
 /** Asks for what is missing, one after another. */
 export function askOwed(): Promise<void> {
   return inTurn(async () => {

@@ -18,7 +18,7 @@ import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 import { SEARCHES } from '../../items/recent-searches.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
-import { askFor, type NamedStep } from './owed.ts';
+import { apart, askFor, type NamedStep } from './owed.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
 
@@ -31,12 +31,6 @@ const LIMIT = 60_000;
 const step = (name: string, run: () => unknown): NamedStep => ({
   name,
   method: () => within(LIMIT, new Promise((resolve) => resolve(run()))),
-});
-
-/** The same for a service of its own: without it the app starts all the same, and what it has comes later. */
-const service = (name: string, run: () => unknown): NamedStep => ({
-  name: `${name}, once`,
-  method: () => askFor([step(name, run)]),
 });
 
 /** The steps that load what the device holds. They run side by side, also on a slow server. */
@@ -55,9 +49,11 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step('settings', () => SETTINGS.onStart(clean)),
   step('dialling', () => DIALER.startSync(throttle)),
   step('directory', () => CONTACTS.onStart(clean)),
-  service('collaboration', async () => {
-    if (await DAVAVA.onStart(throttle)) void askFor([step('meets', () => MEET_MODEL.onStart())]);
-  }),
+  apart(
+    step('collaboration', async () => {
+      if (await DAVAVA.onStart(throttle)) void askFor([step('meets', () => MEET_MODEL.onStart())]);
+    }),
+  ),
   step('conferences', async () => {
     await ZEBCREATE_MODEL.onStart();
     // That ends well without a list, too.
@@ -80,7 +76,7 @@ export const lateStartSteps = (clean: boolean, throttle: boolean): NamedStep[] =
   step('presence', () => PRESENCE.startSync()),
   step('allowed list', () => WHITELIST.startSync(throttle)),
   // The call server may be out of reach while all else can be asked.
-  service('ring groups', () => RINGGROUP.startSync()),
+  apart(step('ring groups', () => RINGGROUP.startSync())),
   // A clean start of the voicemail has asked already.
   ...(clean ? [] : [step('voicemail messages', () => VOICEMAIL.startSync())]),
 ];
