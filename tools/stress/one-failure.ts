@@ -11,6 +11,8 @@ import { enter, withDesk, type Desk } from './desk.ts';
 
 const FAILS = 30_000;
 const LATER = 180_000;
+/** In ms: what a page shows only for so long is no lasting lack. */
+const PAGE_TIME = 20_000;
 /** In ms: how far the page's clock goes at a time. The servers answer in between. */
 const STEP = 2000;
 /** In ms of real time: for so long they get the chance. */
@@ -57,9 +59,10 @@ async function stateOf(page: Page): Promise<State> {
   flatten(JSON.parse(await page.evaluate<string>(`JSON.stringify(${knowledge})`)), 'known', state);
   for (const pageName of pages.split(' ')) {
     await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showPage', pageName: '${pageName}' })`);
-    await letPass(page, 2 * STEP);
+    await letPass(page, PAGE_TIME);
     const text = await page.evaluate<string>('document.body.innerText');
-    for (const line of text.split('\n')) state[`${pageName}: ${line.trim().replace(/\d+/g, '0')}`] = 'shown';
+    for (const line of new Set(text.split('\n').map((each) => `"${each.trim().replace(/\d+/g, '0')}"`)))
+      state[line] = `${state[line] ?? 'on'} ${pageName}`;
   }
   return state;
 }
@@ -124,18 +127,23 @@ const differences = (one: State, other: State): string[] =>
   Object.keys({ ...one, ...other }).filter((what) => one[what] !== other[what]);
 
 await withDesk({ selfDeployment: 'everybody', ...(platform && { platform, shell: true }) }, async (desk) => {
-  // The first start reads what is new. What differs between the others is chance.
+  // The first start reads what is new. What differs between the other clean ones is chance, or the company's own life.
   await play(desk);
-  const [clean, second] = [await play(desk), await play(desk)];
-  const chance = new Set(differences(clean.state, second.state));
+  const chance = new Set<string>();
+  let clean = await play(desk);
+  const compare = (state: State) => differences(clean.state, state).filter((each) => !chance.has(each));
   const names = clean.requests.filter((name) => !wanted.length || wanted.some((word) => name.includes(word)));
   for (const at of names.sort()) {
     console.log(`\n${at}`);
     try {
       const { said, state } = await play(desk, { at, ...failure });
       if (said) console.log(`  no start at first: ${said}`);
-      for (const what of differences(clean.state, state).filter((each) => !chance.has(each)))
-        console.log(`  ${what}: ${clean.state[what]} -> ${state[what]}`);
+      if (compare(state).length > 0) {
+        const before = clean;
+        clean = await play(desk);
+        for (const what of compare(before.state)) chance.add(what);
+      }
+      for (const what of compare(state)) console.log(`  ${what}: ${clean.state[what]} -> ${state[what]}`);
     } catch (error) {
       console.log(`  no start: ${error}`);
     }
