@@ -24,14 +24,14 @@ import {
   updateChannel,
 } from './lists.ts';
 import {
+  asMember,
   isOwnedBy,
   readMembers,
-  withBinder,
   type CategoryRecord,
   type ChannelRecord,
   type Member,
 } from './record.ts';
-import { model, tell, type CategoryNews } from './state.ts';
+import { LIST_LAG, model, tell, type CategoryNews } from './state.ts';
 
 // A change that the service has made resolves, also when the list can't be read afterwards.
 
@@ -93,7 +93,8 @@ export async function acceptInvite(channel: ChannelRecord): Promise<void> {
   const isMember = () => getChannelForID(channel.binder.id)?.binder.status === CHANNEL_MEMBER;
   await unlessListed(DAVAVASERVICE.acceptInvite(channel.binder.id), isMember);
   // Without this, the channel's row would offer to accept once more until the list has caught up.
-  updateChannel(withBinder(getChannelForID(channel.binder.id) ?? channel, { status: CHANNEL_MEMBER }));
+  model.accepted.set(channel.binder.id, performance.now() + LIST_LAG);
+  updateChannel(asMember(getChannelForID(channel.binder.id) ?? channel));
   void refreshSoon();
 }
 

@@ -68,6 +68,20 @@ test('a channel that was left doesn’t come back with a list that learns of it 
   expect(DAVAVA.getChannelForID('a')).toBeNull();
 });
 
+test('an invitation that was accepted isn’t offered again by a list that learns of it late', async () => {
+  Object.assign(DAVAVASERVICE, {
+    acceptInvite: async () => {},
+    getChannelList: async () => [{ binder: { id: 'a', name: 'Sales', status: 'BOARD_INVITED' } }],
+  });
+  const [sales] = await DAVAVA.getChannelList(true);
+  await DAVAVA.acceptInvite(sales!);
+  await vi.advanceTimersByTimeAsync(500);
+  const statuses = async () => (await DAVAVA.getChannelList(true)).map(({ binder }) => binder.status);
+  expect(await statuses()).toEqual(['BOARD_MEMBER']);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await statuses()).toEqual(['BOARD_INVITED']);
+});
+
 test('where only the answer to a change was lost, the list shows it soon, and no channel is made twice', async () => {
   const users = [{ user: { id: '1' }, type: 'BOARD_OWNER' }];
   const binders = [{ id: 'a', name: 'Sales', status: 'BOARD_INVITED', users }];

@@ -12,6 +12,7 @@ import { compareChannelLists, countUnread } from './compare.ts';
 import { CHANNEL_UPDATED, ENABLED_STATE_CHANGE } from './constants.ts';
 import { showNotice } from './notices.ts';
 import {
+  asMember,
   isInvitation,
   readCategories,
   readChannels,
@@ -67,7 +68,11 @@ async function fetchChannels(): Promise<readonly ChannelRecord[]> {
     kivo.app.launchedWithoutServer ? DATASTORE.getChannels() : DAVAVASERVICE.getChannelList(),
     model.channels && getMe().catch(nullFunc),
   ]);
-  const fetched = readChannels(list).filter(({ binder }) => (model.removed.get(binder.id) ?? -1) < askedAt);
+  const isOlder = (times: Map<string, number>, { binder }: ChannelRecord) =>
+    askedAt <= (times.get(binder.id) ?? -1);
+  const fetched = readChannels(list)
+    .filter((channel) => !isOlder(model.removed, channel))
+    .map((channel) => (isOlder(model.accepted, channel) ? asMember(channel) : channel));
   const { isChanged, channels, updated, notices } = compareChannelLists(
     model.channels,
     fetched,

@@ -136,3 +136,6 @@ export function newestFirst(
 export function withBinder(channel: ChannelRecord, change: Partial<Binder>): ChannelRecord {
   return { ...channel, binder: { ...channel.binder, ...change } };
 }
+
+export const asMember = (channel: ChannelRecord): ChannelRecord =>
+  withBinder(channel, { status: CHANNEL_MEMBER });

@@ -20,6 +20,8 @@ export const model = {
   open: new Map<string, { channel: ChannelRecord; view: View }>(),
   /** By id, channels that are gone for the user: lists asked for before the time (`performance.now`) still have them. */
   removed: new Map<string, number>(),
+  /** By id, invitations that the user has accepted: lists asked for before the time still offer them. */
+  accepted: new Map<string, number>(),
   /** How many have news or wait for an answer. */
   badge: 0,
 };
