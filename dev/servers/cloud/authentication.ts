@@ -70,7 +70,7 @@ export function authenticationRoutes(platform: Platform): Routes {
     },
     'GET /token': ({ caller: { userId, accountId, role } }) => ({
       principalId: userId,
-      uniqueUserId: userId,
+      uniqueUserId: people.find((person) => person.userId === userId)?.uniqueUserId ?? userId,
       accountId,
       role,
       languageCode: 'en-US',

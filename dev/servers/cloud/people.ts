@@ -3,6 +3,8 @@ import type { Grant, Role } from './tokens.ts';
 export interface Person {
   /** A GUID in lower case. */
   userId: string;
+  /** By which the company's own server knows the user. Missing if it is the same one. */
+  uniqueUserId?: string;
   accountId: string;
   loginId: string;
   /** Missing if the company's own server checks it. */

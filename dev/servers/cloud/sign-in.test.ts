@@ -95,7 +95,7 @@ test('each refresh gives a new pair, and the site lets in the newest only', asyn
 
   const headers = { authorization: `Bearer ${second.access_token}` };
   const claims = (await ask(company.port, 'GET /cloud/authentication/2017-09-01/token', { headers })).json;
-  expect(claims).toMatchObject({ principalId: claims.uniqueUserId, accountId: 'a1' });
+  expect(claims).toMatchObject({ uniqueUserId: `unique-${claims.principalId}`, accountId: 'a1' });
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_601_000 });
   expect(await enter(second.access_token)).toBe(401);
 });

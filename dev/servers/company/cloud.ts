@@ -22,9 +22,14 @@ export const cloudOf = (people: Person[], outsiders: Outsider[]): Platform =>
     domain: buildSettings.apiDomain,
   });
 
+/** The id in somebody's account. For who signs in at the platform, it isn't the one that signs their messages. */
+export const uniqueIdOf = ({ guid, provider }: Person): string =>
+  provider === 'Ferrun' ? `unique-${guid}` : guid;
+
 const onPlatform = (person: Person): CloudPerson => ({
   accountId,
   userId: person.guid,
+  uniqueUserId: uniqueIdOf(person),
   loginId: person.login,
   get password() {
     return person.provider === 'Ferrun' ? person.password : undefined;

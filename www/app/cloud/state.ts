@@ -84,9 +84,9 @@ export function isOffline(): boolean {
   return cloud.startedOffline || !hasNetwork();
 }
 
-/** The user's id on the platform. */
+/** The user's id on the platform. Who signs in there may have another one in the account. */
 export function ownId(): string {
-  return user.account.ferrunGuid ?? '';
+  return cloud.userClaims?.principalId ?? user.account.ferrunGuid ?? '';
 }
 
 /** What the model tells on the bus. */

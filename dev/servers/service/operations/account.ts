@@ -1,4 +1,5 @@
 import { handOffCode, hasPickupGroups, pickupCode, voicemailNumber } from '../../company/calls/index.ts';
+import { uniqueIdOf } from '../../company/cloud.ts';
 import { extensionLength } from '../../company/company.ts';
 import { touch } from '../../company/directory.ts';
 import { notify } from '../../company/notify.ts';
@@ -75,7 +76,10 @@ function accountRecord(context: Context): Record<string, unknown> {
     displayName: `${person.firstName} ${person.lastName}`,
     primaryEmail: person.address,
     ...(company.collaboration.isOn && { channelsSettings: { channelsServiceFlag: !isGuest(person) } }),
-    ...(!person.isOffCloud && { ferrunGuid: person.guid, ferrunEnabledOnServer: company.chat !== 'server' }),
+    ...(!person.isOffCloud && {
+      ferrunGuid: uniqueIdOf(person),
+      ferrunEnabledOnServer: company.chat !== 'server',
+    }),
     ...(person.provider === 'Ferrun' && company.chat !== 'server' && { vorlundMeetingFlag: true }),
     sipUserID: person.address,
     extensionLength: extensionLength(company),

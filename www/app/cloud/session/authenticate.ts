@@ -5,11 +5,12 @@ import { slots } from '../../core/slots.ts';
 import { authentication, logCorrelationId } from '../../deploy/cloud-sign-in/authentication.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
+import { user } from '../../server/user/state.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { TAG } from '../constants.ts';
 import { everything, updateStoredCopy } from '../conversations/tables.ts';
 import { logFailure } from '../failures.ts';
-import { cloud, getIsEnabled, hasNetwork, ownId } from '../state.ts';
+import { cloud, getIsEnabled, hasNetwork } from '../state.ts';
 
 export const FOREIGN_TOKEN = 'Token is not valid for current user';
 
@@ -41,8 +42,9 @@ async function checkIdentity(): Promise<Claims> {
   // A proxy may have answered with a page of its own, which says nothing about the token.
   if (!claims?.principalId) throw new Error('The platform named nobody');
   const owner = SETTINGS.isWZAuthEnable() ? claims.uniqueUserId : claims.principalId;
-  if (owner && owner === ownId()) return claims;
-  LOG.e(TAG, `authenticate -> The token belongs to ${owner}, not to ${ownId()}`);
+  const { ferrunGuid } = user.account;
+  if (owner && owner === ferrunGuid) return claims;
+  LOG.e(TAG, `authenticate -> The token belongs to ${owner}, not to ${ferrunGuid}`);
   cloud.authToken = undefined;
   await authentication().logout();
   throw FOREIGN_TOKEN;

@@ -1,5 +1,6 @@
 import { Ferrun } from '../../../cloud/index.ts';
 import { showOkDialog } from '../../../cloud/ok-dialog.ts';
+import { ownId } from '../../../cloud/state.ts';
 import { build } from '../../../core/build.ts';
 import { send } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -7,7 +8,6 @@ import { Locale } from '../../../core/locale.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import { searchFilter } from '../../../core/utils/search.ts';
 import { confirmHide, confirmLeave, hideAction, leaveAction } from '../../../items/chat/cloud/questions.ts';
-import { USER } from '../../../server/user/index.ts';
 import { chatWords, findsPeople, type ChatSource } from './conversation-list.ts';
 
 /** Whether the cloud doesn't support this browser. The user is told so, and the list only says that it is empty. */
@@ -74,7 +74,5 @@ export const cloudStreams: ChatSource = {
   removal: leaveAction,
   confirm: () => confirmLeave(Locale.S.WantToLeaveStreamsQuestion),
   remove: (streams) =>
-    Promise.all(
-      streams.map(({ id }) => Ferrun.deleteParticipant(String(id), USER.getFerrunGuid()!).catch(nullFunc)),
-    ),
+    Promise.all(streams.map(({ id }) => Ferrun.deleteParticipant(String(id), ownId()).catch(nullFunc))),
 };
