@@ -75,23 +75,21 @@ export function timeOf(date: string | null | undefined): number {
 export const oldestFirst = (a: { createdOn: string | null }, b: { createdOn: string | null }): number =>
   timeOf(a.createdOn) - timeOf(b.createdOn);
 
-/** The page oldest first, with equal times a millisecond apart. Only pages that lead on to newer messages rise. */
+/**
+ * The page oldest first, with equal times a millisecond apart. The newest keeps its own, up to which others have read.
+ * Only pages that lead on to newer messages rise.
+ */
 export function separateTimes(page: readonly Message[]): Message[] {
-  let last = -Infinity;
+  let next = Infinity;
   const isRising = timeOf(page[0]?.createdOn) < timeOf(page.at(-1)?.createdOn);
-  return (isRising ? [...page] : page.toReversed()).sort(oldestFirst).map((message) => {
+  const newestFirst = (isRising ? page.toReversed() : [...page]).sort((a, b) => oldestFirst(b, a));
+  const separated = newestFirst.map((message) => {
     const time = Date.parse(message.createdOn);
     if (Number.isNaN(time)) return message;
-    last = Math.max(time, last + 1);
-    if (last === time) return message;
-    const createdOn = new Date(last).toISOString();
-    // A message whose two times differ shows as edited.
-    return {
-      ...message,
-      createdOn,
-      modifiedOn: timeOf(message.modifiedOn) === time ? createdOn : message.modifiedOn,
-    };
+    next = Math.min(time, next - 1);
+    return next === time ? message : { ...message, createdOn: new Date(next).toISOString() };
   });
+  return separated.reverse();
 }
 
 /** Whether the user wrote the message, and the service has not confirmed it. */

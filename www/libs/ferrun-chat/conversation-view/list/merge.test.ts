@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { contentTypes } from '../../records/content-types.ts';
 import { ids, message, start } from '../../records/message.fixture.ts';
-import { messagesOf, separateTimes, timeOf } from '../../records/message.ts';
+import { isEdited, messagesOf, separateTimes, timeOf } from '../../records/message.ts';
 import { arrange, isContinuationMessage, mergePage, reconcile } from './merge.ts';
 import { Cursor } from './paging.ts';
 
@@ -18,11 +18,11 @@ test.each([
 ])('equal times on a page that comes %s move apart in order, and none looks edited', (_, page) => {
   const apart = separateTimes(page);
   expect(apart.map((each) => [each.messageId, timeOf(each.createdOn) - start])).toEqual([
-    ['a', 0],
-    ['b', 1],
-    ['c', 2],
+    ['a', -1],
+    ['b', 0],
+    ['c', 1],
   ]);
-  expect(apart.every((each) => each.createdOn === each.modifiedOn)).toBe(true);
+  expect(apart.some(isEdited)).toBe(false);
 });
 
 test('a page changes shown records in place, but never back to an older copy', () => {
