@@ -93,6 +93,13 @@ test('for 15 s after its last change, a message makes up for a page that lags', 
   expect(window.recentMessages).toEqual([]);
 });
 
+test('what the user has just sent and deleted doesn’t come back with a page that lags', () => {
+  const { hub } = new Services();
+  hub.echoWindow.change(message('a'));
+  hub.sendMessagesDeleted('a');
+  expect([[], [message('a')]].map((page) => hub.echoWindow.complete('c', page))).toEqual([[], []]);
+});
+
 /** A hub whose subscriptions get these statuses; the others are placed. */
 function subscribing(answers: Record<string, number>) {
   const { hub } = new Services();

@@ -183,6 +183,7 @@ export class Hub extends OnlineState {
   }
 
   sendMessagesDeleted(messageId: string, fromCache = false): void {
+    this.echoWindow.delete(messageId);
     this.messagesDeleted$.next(messageId);
     if (fromCache) void this.deleteDatabaseMessage(messageId);
   }

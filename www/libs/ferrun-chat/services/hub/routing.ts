@@ -52,10 +52,7 @@ export const participants: Route = (hub, publication) => {
 
 export const messages: Route = (hub, publication) => {
   const where = 'chat-ferrun.service.subscribeMessages():';
-  if (publication.method === 'DELETE') {
-    hub.echoWindow.delete(idOf(publication));
-    return hub.sendMessagesDeleted(idOf(publication), true);
-  }
+  if (publication.method === 'DELETE') return hub.sendMessagesDeleted(idOf(publication), true);
   const message = asMessage(publication.content);
   if (!message?.createdOn) return log.error(`${where} No message in publication`, publication.subject);
   const { conversationId, messageId } = message;
