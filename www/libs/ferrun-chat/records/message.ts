@@ -1,5 +1,6 @@
 import type { Message as ServiceMessage } from '../../ferrun-sdk.bundle/chat/records.ts';
 import { recordsIn } from '../helpers/records.ts';
+import { newUuid } from '../helpers/texts.ts';
 import { contentTypes } from './content-types.ts';
 
 export type {
@@ -117,15 +118,21 @@ export function sendOf({ messageId, createdBy, tag, contentType, body }: Sent): 
 
 /** The service may split a text that has more characters. Each part then has the tag. */
 const longestWhole = 1024;
+const splitMark = '-split';
+
+/** Identifies a new send, and tells whether the service may split it. */
+export function newSendId({ body, contentType }: Pick<Sent, 'contentType' | 'body'>): string {
+  const mayBeSplit = contentType === contentTypes.TEXT && body.length > longestWhole;
+  return newUuid() + (mayBeSplit ? splitMark : '');
+}
 
 /**
  * Whether two of the service's records are one message to its readers. If a connection breaks before the answer, the
- * browser itself repeats the request, and the service stores both. But equal texts from one send may also be parts of a
- * long one, unless they are too short for that.
+ * browser itself repeats the request, and the service stores both. But parts of one long text may be equal, too.
  */
 export function isSameMessage(one: Sent, other: Sent): boolean {
   if (one.messageId === other.messageId) return true;
-  const mayBeParts = one.contentType === contentTypes.TEXT && 2 * one.body.length > longestWhole;
+  const mayBeParts = String(one.tag).includes(splitMark);
   return !mayBeParts && one.body === other.body && sendOf(one) === sendOf(other);
 }
 

@@ -6,6 +6,7 @@ import {
   asMessage,
   isCopyOf,
   messagesOf,
+  newSendId,
   oldestFirst,
   sendOf,
   timeOf,
@@ -47,7 +48,7 @@ const answerTime = 30_000;
 const lockOf = (conversationId: string) => `wz-chat-outbox ${conversationId}`;
 
 function newTag(message: Message): void {
-  message.wzCompChat_sendId = newUuid();
+  message.wzCompChat_sendId = newSendId(message);
   message.tag = JSON.stringify({ sendId: message.wzCompChat_sendId });
 }
 
