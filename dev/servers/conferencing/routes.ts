@@ -84,8 +84,11 @@ function list(context: RestContext, isAdhoc: boolean): Answer {
 function details(context: InMeet): Answer {
   const { company, meet } = context;
   const { dialingPrefix, callbackPrefix } = company.conferencing.switches;
+  const { zebConfType, ...record } = recordOf(context);
   return json({
-    ...recordOf(context),
+    ...record,
+    // Only lists name what goes without saying.
+    ...((!zebConfType.audio || !zebConfType.web) && { zebConfType }),
     channelName: meet.name,
     participantId: Number(meet.accessCode),
     participants: whoIsIn(meet),

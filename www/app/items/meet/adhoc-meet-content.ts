@@ -3,7 +3,7 @@ import { format } from '../../core/namespace.ts';
 import { dateString, timeString } from '../../core/text/times.ts';
 import { createRealUUID } from '../../core/utils/credentials.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
-import { startOf } from '../../meet/meets/record.ts';
+import { modesOf, startOf } from '../../meet/meets/record.ts';
 import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { CustomContextMenuOptions as kinds } from '../../widgets/menus/context-menu-options.ts';
@@ -54,7 +54,8 @@ export class AdhocMeetContent extends MeetingContent {
   }
 
   async updateAdhocMeet(): Promise<void> {
-    const { meetId, meetName = '', zebConfType } = this.item;
+    const { meetId, meetName = '' } = this.item;
+    const { audio, web } = modesOf(this.item);
     if (opening.has(meetId)) return;
     opening.add(meetId);
     const invitees = await DAVAVASERVICE.getAdhocMeetParticipants(meetId);
@@ -65,8 +66,8 @@ export class AdhocMeetContent extends MeetingContent {
         dialogName: format(Locale.S.UpdateAdhocMeet, meetName),
         meetId,
         isNewAdhocMeeting: false,
-        isMeetingModeAudio: zebConfType?.audio,
-        isMeetingModeWeb: zebConfType?.web,
+        isMeetingModeAudio: audio,
+        isMeetingModeWeb: web,
       },
     );
   }

@@ -7,7 +7,7 @@ import { capture, release } from '../meets/capture.ts';
 import { adhocConstants as kinds } from '../meets/constants.ts';
 import { askHowToDial, dialIn, ownNumber } from '../meets/dial-dialog.ts';
 import { adhocCode } from '../meets/dial-in.ts';
-import { joinAnswerOf, type JoinAnswer, type MeetId, type MeetRecord } from '../meets/record.ts';
+import { joinAnswerOf, modesOf, type JoinAnswer, type MeetId, type MeetRecord } from '../meets/record.ts';
 import { adhocState as state, knownMeet } from '../meets/state.ts';
 import { inOwnLanguage, webAddressOf } from '../meets/web-address.ts';
 import { openOutside } from '../open-outside.ts';
@@ -25,7 +25,7 @@ export async function bringIn(meet: MeetRecord): Promise<void> {
   const answer = joinAnswerOf(meet);
   if (!answer) return;
   const signal = beginVisit(meet);
-  const { audio, web } = meet.zebConfType ?? {};
+  const { audio, web } = modesOf(meet);
   const isCalling = audio && (await bringVoice(meet, answer, signal));
   if (isCalling && build.ios) await pause(IOS_DELAY);
   const address = inOwnLanguage(webAddressOf(answer));
