@@ -359,11 +359,13 @@ test('a message beyond the editor’s limit can be mended, but gets no longer', 
   const { chat } = signIn();
   const saved: string[] = [];
   Object.assign(chat, { updateMessage: async ({ body }: { body: Message }) => void saved.push(body.body) });
-  list.show([messageOf(TEXT, `${'x'.repeat(2000)}?`)])[0]!.editMessage();
+  const [item] = list.show([messageOf(TEXT, `${'x'.repeat(2000)}?`)]);
+  item!.editMessage();
   await expect.element(page.getByRole('textbox')).toHaveFocus();
   await userEvent.keyboard('{Backspace}!!{Enter}');
-  await expect.poll(() => saved).toEqual([`${'x'.repeat(2000)}!`]);
-  expect(warnings()).toBe(1);
+  // It shows the new text, although the service's answer doesn't repeat that.
+  await expect.poll(() => item!.item.body).toBe(`${'x'.repeat(2000)}!`);
+  expect([warnings(), saved]).toEqual([1, [item!.item.body]]);
 });
 
 test('the edit of one part of a split text comes back on that part only', async () => {

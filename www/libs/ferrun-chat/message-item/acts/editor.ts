@@ -230,7 +230,7 @@ export class Editor {
     this.saving = text;
     await services.outbox.settled(owner.item);
     if (signal.aborted) return;
-    const { conversationId, messageId } = owner.item;
+    const { conversationId, messageId, modifiedOn } = owner.item;
     try {
       const body = { body: editedBody(owner.item, text) };
       const answer = await withRetries(
@@ -238,7 +238,8 @@ export class Editor {
         () => services.conversations.editMessage({ conversationId, messageId, body }),
         { retryOn404: !isLocal(owner.item), retryOnCut: true, signal },
       );
-      this.#take(answer);
+      // The service may just say that it is done.
+      this.#take(asMessage(answer) ?? { ...body, modifiedOn });
     } catch (error) {
       if (signal.aborted) return;
       if (services.hub.recentDeletedMessages.has(messageId))
@@ -256,11 +257,10 @@ export class Editor {
   }
 
   /** Shows the new text as soon as it is saved: the announcement of the change may come much later. */
-  #take(answer: unknown): void {
+  #take({ body, modifiedOn }: Pick<Message, 'body' | 'modifiedOn'>): void {
     const { item } = this.#owner;
-    const saved = asMessage(answer);
-    if (!saved || timeOf(saved.modifiedOn) <= timeOf(item.modifiedOn)) return;
-    Object.assign(item, { body: saved.body, modifiedOn: saved.modifiedOn });
+    if (item.body === body || timeOf(modifiedOn) < timeOf(item.modifiedOn)) return;
+    Object.assign(item, { body, modifiedOn });
     delete item._embedded?.translations;
   }
 
