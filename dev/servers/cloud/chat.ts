@@ -70,7 +70,7 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
         message: messages,
         participant: [...members.values()],
       });
-      return listOf(call, found, { fields, show: conversationOf });
+      return listOf(call, found, { fields, show: conversationOf, isCutFirst: true });
     },
     'POST /conversations'(call) {
       const { stream, name, visibility, participants, generateSystemMessages } = jsonOf(call);
@@ -128,7 +128,8 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
       expanded(messageOf(enter(call, id!), messageId!), call.query.get('$expand') ?? ''),
     'PUT /conversations/:/messages/:'(call, id, messageId) {
       const message = ownMessage(enter(call, id!), call, messageId!);
-      return rooms.edit(rooms.find(id!), message, call.caller, { body: String(jsonOf(call).body) });
+      rooms.edit(rooms.find(id!), message, call.caller, { body: String(jsonOf(call).body) });
+      return done;
     },
     'DELETE /conversations/:/messages/:'(call, id, messageId) {
       const room = enter(call, id!);
@@ -166,6 +167,7 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
 
     'GET /conversations/:/participants': (call, id) =>
       listOf(call, [...rooms.visit(id!, call.caller).members.values()], {
+        largestPage: 60,
         show: (member) => (call.query.get('$select') === 'userId' ? { userId: member.userId } : member),
       }),
     'POST /conversations/:/participants'(call, id) {
@@ -281,7 +283,11 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
     'GET /users/:/conversations'(call, userId) {
       const own = ownId(call, userId!);
       const fields = ({ record }: Room) => record;
-      return listOf(call, rooms.of(own), { fields, show: (room) => seenBy(room, own, call) });
+      return listOf(call, rooms.of(own), {
+        fields,
+        show: (room) => seenBy(room, own, call),
+        isCutFirst: true,
+      });
     },
     'GET /users/:/conversations/:': (call, userId, id) =>
       seenBy(enter(call, id!), ownId(call, userId!), call),

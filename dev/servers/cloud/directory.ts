@@ -3,6 +3,9 @@ import { listOf } from './lists.ts';
 import { findPeople, type Contact, type Person } from './people.ts';
 import { done, notFound, Refusal, type Call, type Routes } from './wire.ts';
 
+/** Smaller than clients' batches: one that doesn't say how many it wants gets no more. */
+const pageSize = 5;
+
 /** The part of the administration service that is the company's directory. */
 export function directoryRoutes(platform: Platform): Routes {
   const { people, contacts, photos } = platform;
@@ -27,7 +30,7 @@ export function directoryRoutes(platform: Platform): Routes {
       const isById = (call.query.get('itemKeys') ?? 'userId') === 'userId';
       const some = isById ? picked(call, colleagues(call), ['userId']) : colleagues(call);
       const records = some.map((person) => userOf(platform, person));
-      return listOf(call, picked(call, records, ['userId']), { searched: ['name'] });
+      return listOf(call, picked(call, records, ['userId']), { searched: ['name'], pageSize });
     },
     'GET /users/:': (call, id) => userOf(platform, personOf(call, id!)),
     'HEAD /users/:'(call, id) {
@@ -57,7 +60,7 @@ export function directoryRoutes(platform: Platform): Routes {
         avatar: photoUrl,
       });
       const entities = [...users(call).map(colleague), ...contacts.map(entityOf)];
-      return listOf(call, picked(call, entities, ['entityId']), { searched: ['name', 'email'] });
+      return listOf(call, picked(call, entities, ['entityId']), { searched: ['name', 'email'], pageSize });
     },
   };
 }

@@ -10,6 +10,10 @@ interface ListOptions<T> {
   searched?: string[];
   /** The size of a page if the request doesn't say. */
   pageSize?: number;
+  /** The size of a page if the request wants more. */
+  largestPage?: number;
+  /** Whether pages are cut before they are filtered: every second one then has no items, and still a next. */
+  isCutFirst?: boolean;
   /** The fields that identify and order items. With them, a page's token names the last item and not a position. */
   anchor?: { id: string; order: string };
 }
@@ -26,12 +30,15 @@ export function listOf<T extends object>(call: Call, all: readonly T[], options:
     ),
     query.get('$orderby'),
   );
-  const top = wholeNumber(query.get('$top')) ?? pageSize;
+  const top = Math.min(wholeNumber(query.get('$top')) ?? pageSize, options.largestPage ?? Infinity);
   const start = (anchor && startAfter(query, wanted, anchor)) ?? startOf(query, top);
-  const items = wanted.slice(start, start + top).map(({ item }) => show(item));
+  const isEmptied = placeIn(query).startsWith('e=');
+  const items = isEmptied ? [] : wanted.slice(start, start + top).map(({ item }) => show(item));
   const end = start + items.length;
   const last = wanted[end - 1]?.values ?? {};
-  const place = anchor ? `a=${last[anchor.id]} ${last[anchor.order]}` : `o=${end}`;
+  const place = anchor
+    ? `a=${last[anchor.id]} ${last[anchor.order]}`
+    : `${options.isCutFirst && !isEmptied ? 'e' : 'o'}=${end}`;
   return {
     count: items.length,
     _embedded: { items },
@@ -47,11 +54,16 @@ function linkTo(place: string, top: number, { query, self }: Call): string {
   return `${self}?${pairs.map(([name, value]) => `${name}=${encodeURIComponent(value!)}`).join('&')}`;
 }
 
+/** What the token says. Empty for one that clients have written in another way. */
+function placeIn(query: URLSearchParams): string {
+  const token = query.get('$skipToken') ?? '';
+  return token.includes('%') ? '' : Buffer.from(token, 'base64').toString();
+}
+
 /** The position after the item that the token names. If that is gone, the place where it would be. */
 function startAfter<T>(query: URLSearchParams, list: Entry<T>[], anchor: { id: string; order: string }) {
-  const token = query.get('$skipToken') ?? '';
-  const [, id, order = ''] = /^a=(\S+) (\S+)$/.exec(Buffer.from(token, 'base64').toString()) ?? [];
-  if (!id || token.includes('%')) return undefined;
+  const [, id, order = ''] = /^a=(\S+) (\S+)$/.exec(placeIn(query)) ?? [];
+  if (!id) return undefined;
   const at = list.findIndex(({ values }) => values[anchor.id] === id);
   if (at >= 0) return at + 1;
   const isRising = /^\w+(?:[ ,]asc)?$/.test(query.get('$orderby') ?? '');
@@ -67,8 +79,8 @@ function startOf(query: URLSearchParams, top: number): number {
     if (skip + top > 10_000) throw badRequest('$skip and $top are above 10000 together');
     return skip;
   }
-  const start = /^o=(\d+)$/.exec(Buffer.from(token, 'base64').toString())?.[1];
-  if (!start || token.includes('%')) throw badRequest('$skipToken is none of ours');
+  const start = /^[eo]=(\d+)$/.exec(placeIn(query))?.[1];
+  if (!start) throw badRequest('$skipToken is none of ours');
   return Number(start);
 }
 

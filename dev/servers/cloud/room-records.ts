@@ -1,6 +1,6 @@
 import type { Message, Room } from './rooms.ts';
 
-const embeddedMembers = 10;
+const embeddedMembers = 3;
 
 const collection = (items: object[]) => ({ count: items.length, total: items.length, _embedded: { items } });
 

@@ -73,7 +73,7 @@ test('a code is good once, in time, and only for the client that asked', async (
   const first = await code();
   const tokens = await redeem(first);
   expect(tokens.status).toBe(201);
-  expect(tokens.json).toMatchObject({ expires_in: 3600, token_type: 'Bearer' });
+  expect(tokens.json).toMatchObject({ expires_in: '3600', token_type: 'Bearer' });
   expect((await redeem(first)).status).toBe(401);
   expect((await redeem(await code(), { code_verifier: 'x'.repeat(64) })).status).toBe(401);
   expect((await redeem(await code(), { client_id: 'x' })).status).toBe(401);

@@ -14,7 +14,7 @@ export interface TokenPair {
   access_token: string;
   refresh_token: string;
   token_type: 'Bearer';
-  expires_in: number;
+  expires_in: string;
   scope: string | null;
 }
 
@@ -51,7 +51,7 @@ export class Tokens {
       access_token: access,
       refresh_token: this.#refresh.add(grant, refreshSeconds),
       token_type: 'Bearer',
-      expires_in: this.accessSeconds,
+      expires_in: String(this.accessSeconds),
       scope,
     };
   }

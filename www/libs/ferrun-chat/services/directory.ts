@@ -116,11 +116,13 @@ export class Directory {
     const items = () => Array.from(open, encodeURIComponent).join(',');
     const { admin } = this.#hub;
     try {
-      for (const user of itemsOf(await admin.getUsers({ items: items(), itemKeys: 'userId' }))) {
+      for (const user of itemsOf(
+        await admin.getUsers({ items: items(), itemKeys: 'userId', $Top: batchSize }),
+      )) {
         take(convertUserToChatPrincipal(user, this.useNicknames));
       }
       const page = open.size
-        ? await admin.getEntities({ items: items(), itemKeys: 'contactId, clientId' })
+        ? await admin.getEntities({ items: items(), itemKeys: 'contactId, clientId', $Top: batchSize })
         : {};
       for (const type of ['contact', 'client']) {
         for (const entity of itemsOf(page))
