@@ -1,10 +1,10 @@
 import type { Group } from '../../company/account.ts';
 import { notify } from '../../company/notify.ts';
-import { AppError, entryOf, removeEntry, type Context, type Operations } from './operation.ts';
+import { AppError, entryOf, inTexts, removeEntry, type Context, type Operations } from './operation.ts';
 
 /** A person's groups of colleagues. */
 export const groupOperations: Operations = {
-  getCorpContactGroups: ({ account }) => ({ corpContactGroup: account.groups.map(recordOf) }),
+  getCorpContactGroups: ({ account }) => ({ corpContactGroup: account.groups.map(recordOf).map(inTexts) }),
   addCorpContactGroup(context, { corpContactGroup: { name, type } }) {
     const { account } = context;
     checkName(context, name);

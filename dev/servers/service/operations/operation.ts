@@ -31,6 +31,10 @@ export class AppError extends Error {
 export const withoutEmpty = (record: object): object =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== ''));
 
+/** The record as it stands in lists: with each number in it as a text, through all levels. */
+export const inTexts = (record: object): unknown =>
+  JSON.parse(JSON.stringify(record), (_name, value) => (typeof value === 'number' ? String(value) : value));
+
 /** The entry with this id. Refused if there is none. */
 export function entryOf<T extends { id: number }>(list: T[], id: unknown): T {
   const entry = list.find((candidate) => candidate.id === Number(id));

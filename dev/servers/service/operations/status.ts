@@ -6,6 +6,7 @@ import { change, presenceChanged, statusOf } from '../../company/presence.ts';
 import {
   AppError,
   entryOf,
+  inTexts,
   nextId,
   removeEntry,
   type Context,
@@ -18,10 +19,6 @@ const MOST_ALARMS = 25;
 
 /** The fields that the user may change even if the organisation manages the status. */
 const alwaysOwn = ['cliNumber', 'cliNumberType', 'selectedRemoteExtension', 'userDefinedRE'];
-
-/** The record with each number in it as a text, through all levels. */
-const inTexts = (record: object): unknown =>
-  JSON.parse(JSON.stringify(record), (_name, value) => (typeof value === 'number' ? String(value) : value));
 
 export const statusOperations: Operations = {
   // Lists have their numbers as texts, and single records as numbers.

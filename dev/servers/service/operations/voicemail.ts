@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { voicemailNumber } from '../../company/calls/numbers.ts';
 import { allRecordings, deleteMessage, markRead, type Recording } from '../../company/mailbox.ts';
-import { AppError, withoutEmpty, type Context, type Operations } from './operation.ts';
+import { AppError, inTexts, withoutEmpty, type Context, type Operations } from './operation.ts';
 
 /** The number of wrong PINs in a row that locks a mailbox. */
 const MOST_WRONG_PINS = 5;
@@ -16,7 +16,7 @@ export const voicemailOperations: Operations = {
       throw new AppError('SYSTEM_BUSY', 'Try again later');
     }
     open(context, mailbox, pin);
-    return { messages: account.voicemail.map(withoutEmpty) };
+    return { messages: account.voicemail.map(withoutEmpty).map(inTexts) };
   },
   getQxmMessageUrl(context, { recordingID, sessionHandle }) {
     const { company, person, origin } = context;

@@ -1,5 +1,6 @@
 import { shortText } from '../../core/text/long-text.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
+import { withNumbers } from '../../core/utils/records.ts';
 import type { ContactLite, HighlightSection } from '../../store/contacts/types.ts';
 
 /** A voice or fax message, as the server sends it. */
@@ -38,7 +39,7 @@ export function messagesIn(received: unknown): VoicemailMessage[] {
 
 function messageOf({ child, ...received }: Record<string, unknown>): VoicemailMessage {
   return {
-    ...received,
+    ...withNumbers(received, 'read', 'length'),
     recordingID: String(received.recordingID),
     callerID: shortText(String(received.callerID ?? '')),
     callerDisplayName: shortText(String(received.callerDisplayName ?? '')),

@@ -1,10 +1,14 @@
 import { LOG } from '../../core/log.ts';
 import { withShortName } from '../../core/text/long-text.ts';
+import { withNumbers } from '../../core/utils/records.ts';
 import { checkHasResult, checkHasResultMember, UnexpectedResponseError } from '../../server/errors.ts';
 import type { ContactGroup } from './table.ts';
 
-const isGroup = (value: unknown): value is ContactGroup =>
-  Number.isInteger((value as ContactGroup | null)?.id);
+/** Gives the group, or nothing for a record without an id. */
+function readGroup(wire: ContactGroup | null): ContactGroup[] {
+  const group = withNumbers(withShortName({ ...wire } as ContactGroup), 'id');
+  return Number.isInteger(group.id) ? [group] : [];
+}
 
 function listIn<Item>(reply: unknown, member: string): Item[] {
   const list = checkHasResultMember(reply, member);
@@ -12,12 +16,11 @@ function listIn<Item>(reply: unknown, member: string): Item[] {
 }
 
 export function groupsIn(reply: unknown): ContactGroup[] {
-  return listIn(reply, 'corpContactGroup').filter(isGroup).map(withShortName);
+  return listIn<ContactGroup | null>(reply, 'corpContactGroup').flatMap(readGroup);
 }
 
 export function groupIn(reply: unknown): ContactGroup {
-  const group = checkHasResult(reply);
-  return isGroup(group) ? withShortName(group) : UnexpectedResponseError.Throw(reply);
+  return readGroup(checkHasResult<ContactGroup>(reply))[0] ?? UnexpectedResponseError.Throw(reply);
 }
 
 /** The ids of the group's members, each once. */
