@@ -1,5 +1,5 @@
 import { cordlessOf, remoteDeviceId } from '../../company/terminal.ts';
-import { remoteExtension, rulesForClients } from '../../company/calls/index.ts';
+import { isListed, remoteExtension, rulesForClients } from '../../company/calls/index.ts';
 import { notify } from '../../company/notify.ts';
 import { addedRemoteExtensions } from './numbers.ts';
 import { requestClaim } from '../../company/claims.ts';
@@ -38,10 +38,12 @@ export const phoneOperations: Operations = {
   makeSipRegistrationClaim: claim,
 
   getCallLogs: ({ account }, { type }) => ({
-    callLog: account.calls.filter((call) => call.type === type).map(withoutEmpty),
+    callLog: account.calls.filter((call) => call.type === type && isListed(call)).map(withoutEmpty),
   }),
   getCallLogsByDate: ({ account }, { type, dateTime }) => ({
-    callLog: account.calls.filter((call) => call.type === type && call.date >= dateTime).map(withoutEmpty),
+    callLog: account.calls
+      .filter((call) => call.type === type && call.date >= dateTime && isListed(call))
+      .map(withoutEmpty),
   }),
 };
 

@@ -2,6 +2,7 @@ import { post, send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { holdoff } from '../../core/utils/holdoff.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { askAgain } from '../../server/ask-again.ts';
@@ -25,6 +26,9 @@ import { LONGEST_CALL, markMissed, recent, unlisted } from './compare.ts';
  * client that has asked for it, which needs no second one.
  */
 const REST_AFTER_RECONCILING = 1000;
+
+/** In ms after a call's end: by then the server has written it down. */
+const WRITTEN_DOWN = 3000;
 
 /** The one full fetch or reconciliation. Whoever asks for another one meanwhile gets its result. */
 let shared: { result: Promise<CallLogItem[]>; freed: Promise<void> } | undefined;
@@ -53,8 +57,14 @@ function callsIn(records: unknown): CallLogItem[] {
   return records.filter(isRecord).map((record) => new CallLogItem(record));
 }
 
-/** Fetches what the list may lack or, when forced, all of it. */
+const lateLook = new holdoff(() => void fetchEndedCall());
+
+/**
+ * Fetches what the list may lack or, when forced, all of it. That is asked for when a call has ended, which the server may
+ * write down only a moment later: it is asked once more then.
+ */
 export async function fetchCallLogs(type: CallListType, force = false): Promise<void> {
+  lateLook.delay(WRITTEN_DOWN);
   if (await fetchList(type, force)) send('callLogsUpdated');
 }
 
