@@ -12,7 +12,8 @@ const CONFIGURATION = 'GET /jxrapi/v1/getconfigforuser';
 const founding = { softphones: true, selfDeployment: 'varied' } as const;
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
-const ownNumber = (page: Page) => page.evaluate(`SETTINGS.get('accounts.name_of_account.pbx.sip_user_name')`);
+const ownNumber = (page: Page) =>
+  page.evaluate(`String(SETTINGS.get('accounts.name_of_account.pbx.sip_user_name'))`);
 const inApp = (page: Page) => page.getByRole('button', { name: 'Ann Reed' }).first().waitFor();
 
 /** The text that a camera reads from the code on the screen. */

@@ -85,15 +85,19 @@ function configurationOf(
 ): object {
   const isCloud = person.provider === 'Ferrun';
   const line = softphoneOf(company, person, number);
-  const sip = line && { sip_user_name: line.number, sip_password: line.zrgSipPassword, sip_proxy_ip: domain };
+  const sip = line && {
+    sip_user_name: Number(line.number),
+    sip_password: line.zrgSipPassword,
+    sip_proxy_ip: domain,
+  };
   return {
     general: {
-      config_version: String(company.configurationVersion),
+      config_version: company.configurationVersion,
       log_level: 'debug',
-      use_softphone: line ? '1' : '0',
-      use_quorrel: '0',
+      use_softphone: line ? 1 : 0,
+      use_quorrel: false,
       time_format: '24h',
-      is_acd: company.callCentre ? '1' : '0',
+      is_acd: Boolean(company.callCentre),
       conference_access_code: null,
     },
     accounts: {

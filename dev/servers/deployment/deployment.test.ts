@@ -60,7 +60,7 @@ test('a code leads to the encrypted configuration', async () => {
   });
   const tree = open(reply, 'config', 'v1/getconfigforuser', configtoken);
   expect(tree).toMatchObject({
-    general: { config_version: '7' },
+    general: { config_version: 7 },
     accounts: { 'name of account': { zam: { user_name: 'Ann', password: 'pw1', auth_provider: 'ZAM' } } },
   });
   expect((await ask(company.port, `${path}/${configtoken}?version=7.0.0`)).json).toEqual(tree);

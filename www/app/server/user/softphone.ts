@@ -1,5 +1,5 @@
 import { roof } from '../../core/roof.ts';
-import { get as getSetting } from '../../core/settings/lookup.ts';
+import { get as getSetting, textAt } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { oneNumberServiceActive } from './gates.ts';
@@ -30,7 +30,7 @@ export function labelDestinations(destinations: readonly Destination[]): void {
 /** Marks the destinations for a page without a configuration, which gets the phones' credentials from the server. */
 function markWebPhones(destinations: Destination[]): Destination[] {
   const runs = roof.PSP.supported() && Boolean(roof.PSP.isPSPActive());
-  const sipName = getSetting(`${ACCOUNT}.pbx.sip_user_name`);
+  const sipName = textAt(`${ACCOUNT}.pbx.sip_user_name`);
   return destinations.filter((destination) => {
     if (isSipPhone(destination) && destination.zrgSipUserName && destination.zrgSipPassword) {
       destination.clHasSoftphone = true;
@@ -45,9 +45,9 @@ function markWebPhones(destinations: Destination[]): Destination[] {
 }
 
 function markSoftphones(destinations: Destination[]): Destination[] {
-  const sipName = getSetting(`${ACCOUNT}.pbx.sip_user_name`);
+  const sipName = textAt(`${ACCOUNT}.pbx.sip_user_name`);
   const isRemoteWorker = getSetting('general.use_quorrel');
-  const remoteName = getSetting(`${ACCOUNT}.quorrel.sip_user_name`);
+  const remoteName = textAt(`${ACCOUNT}.quorrel.sip_user_name`);
   const matching = destinations.filter((destination) => {
     const isRemote = isRemoteWorker && isSipPhone(destination);
     const [wanted, found] = isRemote

@@ -10,7 +10,8 @@ test.each([
   const { answerDestsOf } = await import('./phones.ts');
   SETTINGS.set('general.use_quorrel', byGateway);
   SETTINGS.set('accounts.name_of_account.quorrel.sip_user_name', 'z1');
-  SETTINGS.set('accounts.name_of_account.pbx.sip_user_name', '201');
+  // As some configurations write it.
+  SETTINGS.set('accounts.name_of_account.pbx.sip_user_name', 201);
   const destinations = [
     { id: 'remote', clHasSoftphone: true, zrgSipUserName: 'z1', sipUserName: '7' },
     { id: 'office', clHasSoftphone: true, zrgSipUserName: 'z2', sipUserName: '201' },

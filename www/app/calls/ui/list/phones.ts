@@ -1,5 +1,6 @@
 import { build } from '../../../core/build.ts';
 import { LOG } from '../../../core/log.ts';
+import { textAt } from '../../../core/settings/lookup.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { oneNumberServiceActive } from '../../../server/user/gates.ts';
@@ -67,6 +68,6 @@ function isDeskPhone({ destTypes }: Destination): boolean {
 
 function isOwnSipAccount({ clHasSoftphone, zrgSipUserName, sipUserName }: Destination): boolean {
   const isByGateway = clHasSoftphone && SETTINGS.get('general.use_quorrel');
-  const name = SETTINGS.get(`accounts.name_of_account.${isByGateway ? 'quorrel' : 'pbx'}.sip_user_name`);
+  const name = textAt(`accounts.name_of_account.${isByGateway ? 'quorrel' : 'pbx'}.sip_user_name`);
   return Boolean(name) && name === (isByGateway ? zrgSipUserName : sipUserName);
 }
