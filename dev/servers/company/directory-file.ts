@@ -18,8 +18,15 @@ export interface DirectoryFile {
 /** Writes everybody into one file. For a large company this is done once, and later changes are sent with it. */
 export async function writeDirectoryFile(company: Company): Promise<DirectoryFile> {
   const { revision } = company;
-  const records = [...company.people.values()].map(contactRecord);
+  const records = [...company.people.values()].map(contactRecord).map(inFile);
   return { revision, zip: await zipOf('contacts.json', Buffer.from(JSON.stringify(records))) };
+}
+
+/** The file has plain lists, and another name for the kind of presence. */
+function inFile(record: any): object {
+  const { phones, emails, presences } = record;
+  const presence = presences.presence.map((each: object) => ({ ...each, presenceType: 'VORLUND_RAD' }));
+  return { ...record, phones: phones.phone, emails: emails?.email, presences: { presence } };
 }
 
 /** The changes to send with the file: everybody who has changed or left after it was written. */

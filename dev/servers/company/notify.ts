@@ -7,12 +7,12 @@ const TOLD_TWICE = [2019, 2020, 2021, 2022, 2023, 2031, 2040, 2041];
 const AGAIN = 1500;
 
 /** Tells every client of a person that something changed; the command says what. */
-export function notify(company: Company, person: Person, command: number, message: object = {}): void {
+export function notify(company: Company, person: Person, command: number, message?: object): void {
   tell(company, person, command, message);
   if (TOLD_TWICE.includes(command)) setTimeout(tell, AGAIN, company, person, command, message).unref();
 }
 
-function tell(company: Company, person: Person, command: number, message: object): void {
+function tell(company: Company, person: Person, command: number, message?: object): void {
   for (const session of company.sessions) {
     if (session.person === person && session.services.has('notif')) {
       send(session, { source: 'notif', command, message });

@@ -105,7 +105,10 @@ export function change(company: Company, person: Person, now: Partial<Doing>): v
 }
 
 function sendPresence(company: Company, session: Session, person: Person, details: boolean): void {
-  sendRecord(session, person.address, presenceRecord(company, person, session.person, details));
+  const record = presenceRecord(company, person, session.person, details);
+  // Phones' states are told in capitals, which mean the same.
+  const telephonyState = String(record.telephonyState).toUpperCase();
+  sendRecord(session, person.address, { ...record, telephonyState });
 }
 
 function sendRecord(session: Session, id: string, notification: object): void {

@@ -23,8 +23,12 @@ export function helperServer(world: Whereabouts): Server {
         socket.close(1008);
       }
     });
-    socket.send(JSON.stringify({ msgid: 1, clientid, version, instanceid: helperInstance }));
+    greet(socket, clientid);
   }
+
+  /** A client that is known by now is greeted once more, with data. */
+  const greet = (socket: WebSocket, clientid: string, data?: object) =>
+    socket.send(JSON.stringify({ msgid: 1, clientid, version, instanceid: helperInstance, data }));
 
   function receive(socket: WebSocket, clientid: string, message: Record<string, any>): void {
     if (message.clientid !== clientid) throw new Error('Another client’s id');
@@ -33,6 +37,9 @@ export function helperServer(world: Whereabouts): Server {
     if (servicePassportToken !== buildSettings.networkHelper.servicePassportToken)
       throw new Error('A stranger');
     world.helperClients.set(socket, String(fqdninfo.fqdn));
+    greet(socket, clientid, { registered: true });
+    // The adapters aren't read yet.
+    socket.send(JSON.stringify({ msgid: 2, data: {} }));
   }
 
   return {
@@ -51,6 +58,9 @@ const logOf = ({ network, helperClients }: Whereabouts): Answer => ({
   body: `Network helper ${version}: the network is ${network}, ${helperClients.size} connected\n`,
 });
 
+/** An adapter that says nothing of the place. */
+const tunnel = { connected: true, type: 'lan', mac: '02:ff:00:00:00:09', gwmac: '', IPv4: '10.8.0.2' };
+
 export function tellNetwork(world: Whereabouts, socket: WebSocket): void {
   const fqdn = world.helperClients.get(socket);
   if (fqdn === undefined) return;
@@ -58,5 +68,6 @@ export function tellNetwork(world: Whereabouts, socket: WebSocket): void {
   const ipv4 = networkconnections.findLast(({ connected }) => connected)?.IPv4;
   const resolved = fqdn === internalFqdn && Boolean(ipv4?.startsWith('10.1.'));
   const fqdninfo = fqdn ? { resolved, ...(resolved && { ipv4 }) } : undefined;
-  socket.send(JSON.stringify({ msgid: 2, data: { fqdninfo, networkconnections } }));
+  const adapters = networkconnections.length ? [tunnel, ...networkconnections] : undefined;
+  socket.send(JSON.stringify({ msgid: 2, data: { fqdninfo, networkconnections: adapters } }));
 }

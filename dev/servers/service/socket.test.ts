@@ -114,7 +114,7 @@ test('presence shows a colleague’s state and every change of it', async () => 
   expect(own.notification.devices.deviceStatus[0]).toEqual({ number: '2001', status: 'online' });
   const bob = await client.take({ id: 'bob@uc.test' });
   expect(bob.notification).toMatchObject({
-    telephonyState: 'idle',
+    telephonyState: 'IDLE',
     imState: 'Idle',
     statusName: 'In office',
   });
@@ -124,7 +124,7 @@ test('presence shows a colleague’s state and every change of it', async () => 
 
   company.actions.changePerson({ person: 'bob', now: { statusId: 4, away: true } });
   expect((await client.take({ id: 'bob@uc.test' })).notification).toMatchObject({
-    telephonyState: 'dnd',
+    telephonyState: 'DND',
     imState: 'Away',
     availabilities: { availability: ['AvailableCall', 'AvailableIM'] },
   });

@@ -59,5 +59,9 @@ export function dialIn(company: Company, person: Person): boolean {
 
 /** The request's id is a number for the client, and comes back as a text. */
 function tell(session: Session, service: string, message: Record<string, unknown>): void {
-  send(session, { source: 'fmc', service, message: { ...message, requestId: String(message.requestId) } });
+  send(session, {
+    source: 'fmc',
+    service: service.toUpperCase(),
+    message: { ...message, requestId: String(message.requestId) },
+  });
 }
