@@ -416,6 +416,26 @@ test('a list that never came says so, until it does', async () => {
   expect(await note.filter({ visible: true }).count()).toBe(0);
 });
 
+test('lists that were given up come back with the service, also for who doesn’t restart', async () => {
+  act('kim', 'grace', 'write', 'For Grace');
+  const mend = company.servers.troubles.make({ at: 'chat GET /users/:/conversations', ...refusal });
+  const prepare = (opened: Page) => opened.clock.install();
+  const { page } = await cloudChatsOn(await openAs(company, browser, 'grace', { prepare }));
+  const toast = page.getByRole('dialog').filter({ hasText: 'Unstable network detected' });
+  const isTold = async () => {
+    await page.evaluate('void Ferrun.getConversations(true).catch(() => {})');
+    await page.clock.fastForward(4000);
+    return toast.isVisible();
+  };
+  await expect.poll(isTold, { timeout: 30_000 }).toBe(true);
+  mend();
+  const known = async () => {
+    await page.clock.fastForward(10_000);
+    return page.evaluate('Ferrun.getConversations().then((all) => Object.keys(all).length, () => 0)');
+  };
+  await expect.poll(known, { timeout: 60_000 }).toBeGreaterThan(0);
+});
+
 test('what the service has done counts as done, also when its answer is lost', async () => {
   const { page } = await arrive('farid');
   const { troubles } = company.servers;

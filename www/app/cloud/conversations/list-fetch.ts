@@ -4,6 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
+import { lookOut } from '../../core/utils/looking.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';
@@ -156,6 +157,16 @@ function tellSyncIssue(): void {
   LOG.e(TAG, 'More than 4 consecutive retries in 5 minutes are not allowed for GUC calls.');
   unasked();
   twoButtonToast(AppSyncIssueRestartRequired, ChatError, Restart, Cancel, () => kivo.app.restart());
+  const isOver = new AbortController();
+  const isNeeded = () => !isOffline();
+  const look = async () => {
+    await conversationList.merge(true);
+    isOver.abort();
+    retryWindow.noteSuccess();
+    await Promise.all([conversationList, streamList].map((list) => list.fetch(false)));
+  };
+  // Who doesn't restart gets the lists all the same, once the service is back.
+  lookOut({ isNeeded, newest: nullFunc, look: () => look().catch(nullFunc) }, isOver.signal);
 }
 
 const conversationList = new List(false, () => conversations);

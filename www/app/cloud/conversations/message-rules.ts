@@ -46,7 +46,7 @@ const MOST_FAILURES = 4;
 
 /** Keeps a client from hammering a service that is in trouble. */
 export class RetryWindow {
-  /** After too many failures this page sends no more requests. */
+  /** After too many failures, the lists are asked for no more until something else has been answered. */
   isStopped = false;
   private failures: number[] = [];
   private restsUntil = 0;
@@ -63,6 +63,7 @@ export class RetryWindow {
   }
 
   noteSuccess(): void {
+    this.isStopped = false;
     this.failures = [];
     this.restsUntil = 0;
   }
