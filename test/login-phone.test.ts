@@ -152,7 +152,8 @@ test('a device that logs in alone tells of a silent server, and can be made to t
 test('a new configuration brings itself in', async () => {
   await deploy();
   company.servers.actions.setCompany({ configurationVersion: 8 });
-  const version = () => page.evaluate(`SETTINGS.get('general.config_version')`).catch(() => undefined);
-  await wait(async () => (await version()) === '8', 30_000);
+  const version = () =>
+    page.evaluate(`Number(SETTINGS.get('general.config_version'))`).catch(() => undefined);
+  await wait(async () => (await version()) === 8, 30_000);
   await ann().waitFor();
 });

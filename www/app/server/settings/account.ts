@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { user } from '../user/state.ts';
-import { getSettingsFromDottedString, get, textAt } from '../../core/settings/lookup.ts';
+import { getSettingsFromDottedString, get, isOn, textAt } from '../../core/settings/lookup.ts';
 import type { AccountField, TopValues } from '../../core/settings/paths.ts';
 import { save } from './stored/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -107,7 +107,7 @@ export function setToken<Name extends keyof CloudTokens>(name: Name, value: Clou
 
 /** Whether the user is an agent of a call centre. */
 export function isACD(): boolean {
-  return get('general.is_acd') === '1' || user.devFeatures.includes('acd');
+  return isOn('general.is_acd') || user.devFeatures.includes('acd');
 }
 
 /** Sets a value of the tree, or removes it when it is undefined. */
