@@ -51,7 +51,8 @@ function linkTo(place: string, top: number, { query, self }: Call): string {
   const rest = [...query].filter(([name]) => !['$skip', '$skipToken', '$top'].includes(name));
   const token = Buffer.from(place).toString('base64');
   const pairs = [['$skipToken', token], ['$top', String(top)], ...rest];
-  return `${self}?${pairs.map(([name, value]) => `${name}=${encodeURIComponent(value!)}`).join('&')}`;
+  const nameOf = place.startsWith('a') ? String : encodeURIComponent;
+  return `${self}?${pairs.map(([name, value]) => `${nameOf(name!)}=${encodeURIComponent(value!)}`).join('&')}`;
 }
 
 /** What the token says. Empty for one that clients have written in another way. */

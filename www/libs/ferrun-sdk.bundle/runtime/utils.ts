@@ -60,8 +60,9 @@ export class Utils {
     };
   }
 
+  /** The value as the link has it. A service may escape the dollar sign before the name. */
   static getParam(name: string, link: string): string | undefined {
-    return link.match(new RegExp(`\\$${name}=([^&]+)`))?.[1];
+    return link.match(new RegExp(`(?:\\$|%24)${name}=([^&]+)`))?.[1];
   }
 
   static getIntParam(name: string, link: string): number | undefined {
