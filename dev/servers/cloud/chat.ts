@@ -179,7 +179,8 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
       if (room.record.visibility !== 'PUBLIC' || userId !== call.caller.userId) enter(call, id!);
       return created(room.members.get(userId) ?? rooms.admit(room, userId, call.caller, status));
     },
-    'GET /conversations/:/participants/:': (call, id, userId) => memberOf(enter(call, id!), call, userId!),
+    'GET /conversations/:/participants/:': (call, id, userId) =>
+      memberOf(rooms.visit(id!, call.caller), call, userId!),
     'PUT /conversations/:/participants/:'(call, id, userId) {
       const room = rooms.find(id!);
       const member = memberOf(room, call, userId!);

@@ -3,13 +3,14 @@ import { LOG } from '../../core/log.ts';
 import { roof } from '../../core/roof.ts';
 import { cloudSdk } from '../sdk.ts';
 import { TAG } from '../constants.ts';
+import { statusOf } from '../failures.ts';
+import { chatClient } from '../state.ts';
 import { itemsOf, readListed, type ConversationRecord } from './records.ts';
 import {
   announceChanges,
   cached,
   conversations,
   addToTables,
-  fetchConversation,
   hasLeftSince,
   updateStoredCopy,
   remove,
@@ -64,26 +65,29 @@ function merge(record: ConversationRecord, askedAt: number): boolean {
 }
 
 /**
- * Removes the conversations that a whole list lacks, unless there was news of them since it was asked for. A list of
- * streams proves that they are gone, unless it is empty. Conversations shift between the pages as people write, so the
- * service is asked about each.
+ * Removes what a whole list lacks, unless there was news of it since the list was asked for. Conversations shift between
+ * the pages as people write, so the service is asked about each.
  */
 export async function prune(ofStreams: boolean, listed: ReadonlySet<string>, askedAt: number): Promise<void> {
   const held = [...(ofStreams ? streams : conversations).values()];
   const missing = held.filter(({ id, heardAt }) => !listed.has(id) && heardAt < askedAt);
-  const isProven = ofStreams && listed.size > 0;
   for (const { id } of missing) {
-    if (!isProven && !(await isGone(id))) continue;
+    if (!(await hasLeft(id))) continue;
     LOG.i(TAG, `Removing ${id} from cache: it was not in the response`);
     remove(id);
   }
   if (missing.some(({ id }) => !cached(id))) announceChanges(ofStreams);
 }
 
-/** Whether the service no longer has it. Without an answer it stays, until the next list. */
-function isGone(id: string): Promise<boolean> {
-  return fetchConversation(id).then(
-    (record) => record === undefined,
-    () => false,
-  );
+/**
+ * Whether the user is no longer in it. Anybody can read a public stream, so this asks for the membership. Without an
+ * answer it stays, until the next list.
+ */
+function hasLeft(conversationId: string): Promise<boolean> {
+  return chatClient()
+    .getParticipant({ conversationId, participantId: 'me' })
+    .then(
+      () => false,
+      (failure) => [403, 404].includes(statusOf(failure)),
+    );
 }
