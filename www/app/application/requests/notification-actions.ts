@@ -28,8 +28,14 @@ interface PushedConversation {
 /** Reads what the phone hands over. A push's payload travels as JSON text, and may still be that. */
 export function readAction(given: unknown): NotificationAction {
   const action = { ...Object(given) };
-  if (typeof action.payload === 'string') action.payload = fromJson(action.payload);
+  if (typeof action.payload === 'string') action.payload = fromJson(action.payload) ?? restOf(action.payload);
   return action;
+}
+
+/** Push services cut off what is longer than 4 KB. The beginning of a change still names its conversation. */
+function restOf(payload: string): NotificationAction['payload'] {
+  const [, conversationId] = /(?:"conversationId":"|\/conversations\/)([^"/]+)/.exec(payload) ?? [];
+  return { content: { conversationId } };
 }
 
 /** Opens what a notice is about, as soon as the main view can. */
