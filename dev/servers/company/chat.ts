@@ -59,7 +59,8 @@ export function tell(
 function tellRoom(session: Session, room: Room, corrId?: number): void {
   const to = othersIn(room, session.person)[0]!.address;
   // A room keeps its id, and a request its own, but the server writes both in its own way.
-  const message = { roomId: Number(room.id), corrId: corrId && String(corrId), groupChat: isGroup(room), to };
+  const groupChat = String(isGroup(room));
+  const message = { roomId: Number(room.id), corrId: corrId && String(corrId), groupChat, to };
   send(session, { source: 'chat', service: 'chatRoomCreated', message });
 }
 

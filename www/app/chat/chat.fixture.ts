@@ -53,7 +53,7 @@ export const frames = {
   join: (roomId: string, user: string): Frame => ['addChatRoomParticipant', { roomId, user }],
   leave: (roomId: string, user: string): Frame => ['removeChatRoomParticipant', { roomId, user }],
   end: (roomId: string, more = {}): Frame => ['chatRoomRemoved', { roomId, ...more }],
-  text(roomId: string, from: string, message: unknown, more = {}): Frame {
+  text(roomId: string, from: string | number, message: unknown, more = {}): Frame {
     const time = ++lastTime;
     return ['chatMessage', { roomId, from, message, time, messageId: `${time}`, ...more }];
   },

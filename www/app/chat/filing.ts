@@ -9,11 +9,11 @@ import { addRoomToConversation, createConversationForRoom, matchConversation } f
 import { onMessageStatus } from './delivery.ts';
 import { addToHistory, getChatMessages } from './history.ts';
 import { recordParticipantChange } from './membership.ts';
-import { ownLogin, withUser } from './participants.ts';
+import { ownLogin, withoutUser, withUser } from './participants.ts';
 import { announce, markChatsAsRead } from './reading.ts';
 import type { ActiveRoom, CorrId, NewMessage, ServerChatConversation, ServerChatMessage } from './records.ts';
 import { leaveRoom, roomOf } from './rooms.ts';
-import { chat, echoKey, logFailure, newId, postChange, type RoomQueue } from './state.ts';
+import { chat, echoKey, logFailure, newId, postChange, tryLater, type RoomQueue } from './state.ts';
 
 /** In ms: so long after a group's first member was named, all of them have been. */
 const MEMBERS_NAMED = 2000;
@@ -28,12 +28,15 @@ export interface Filed {
 }
 
 /** Files a message into its room's conversation. Answers nothing for one that waits, or that is there already. */
-export async function onChatMessage(message: NewMessage): Promise<Filed | undefined> {
+export async function onChatMessage(message: NewMessage, isLast = false): Promise<Filed | undefined> {
   const room = roomOf(message.roomId) ?? endedRoom(message);
+  if (!room && !isLast) return void tryLater(() => onChatMessage(message, true));
   if (!room) {
     leaveRoom(message.roomId!);
     throw new Error('Processing chat - roomId not found in activeChats');
   }
+  const isWithNobody = withoutUser(room.participants).length === 0;
+  if (isWithNobody && !room.isGroupChat) room.participants = withUser([message.from]);
   if (!mustWait(room)) return file(message, room);
   LOG.d(TAG, 'Processing chat - no participants yet');
   earlyQueueOf(room).chatMessages.push(message);

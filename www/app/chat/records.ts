@@ -1,4 +1,5 @@
 import type { RoomId } from '../core/utils/chat-rows.ts';
+import { asText } from '../core/utils/records.ts';
 import type { ChatConversation, ChatMessage } from '../store/datastore.ts';
 
 /** Ties a room to the request that it was made for. */
@@ -44,8 +45,8 @@ export interface RoomNews {
   roomId: RoomId;
   corrId: CorrId | undefined;
   groupChat: boolean | undefined;
-  /** The other one in a room of two. */
-  to: string | undefined;
+  /** The other one in a room of two, if the server says so. */
+  to: string;
 }
 
 export interface ParticipantChange {
@@ -85,21 +86,23 @@ const RESERVED = new Set([
   'prototype',
 ]);
 
-/** What a frame says is checked here, once. Each reader throws for a frame that it can't use. */
+/**
+ * What a frame says is checked here, once. Each reader throws for a frame that it can't use. Logins and texts of digits
+ * may come as numbers.
+ */
 export const read = {
   text(fields: Fields, service: string): NewMessage {
-    const { message } = fields;
+    const message = asText(fields.message);
     const time = Number(fields.time);
     const messageId = idIn(fields.messageId);
-    const isText = typeof message === 'string';
-    if (!isText && service !== 'chatFileLinkMessage') throw new Error('"message" is no text');
+    if (!message && service !== 'chatFileLinkMessage') throw new Error('"message" is no text');
     const rest = Object.entries(fields).filter(([name]) => !name.startsWith('_') && !RESERVED.has(name));
     return {
       ...Object.fromEntries(rest),
       _messageType: service,
       roomId: roomIn(fields),
       from: textIn(fields, 'from'),
-      message: isText ? message : '',
+      message,
       ...(isTime(time) ? { time } : { _arrived: Date.now() }),
       ...(messageId !== undefined && { messageId: String(messageId) }),
     };
@@ -108,8 +111,8 @@ export const read = {
   room: (fields: Fields): RoomNews => ({
     roomId: roomIn(fields),
     corrId: idIn(fields.corrId),
-    groupChat: typeof fields.groupChat === 'boolean' ? fields.groupChat : undefined,
-    to: typeof fields.to === 'string' ? fields.to : undefined,
+    groupChat: flagIn(fields.groupChat),
+    to: asText(fields.to),
   }),
 
   /** A request that was refused may never have had a room. */
@@ -139,13 +142,16 @@ function idIn(value: unknown): string | number | undefined {
   return typeof value === 'number' || (typeof value === 'string' && value) ? value : undefined;
 }
 
+function flagIn(value: unknown): boolean | undefined {
+  return ['true', 'false'].includes(String(value)) ? String(value) === 'true' : undefined;
+}
+
 function roomIn({ roomId }: Fields): RoomId {
   return idIn(roomId) ?? missing('roomId');
 }
 
 function textIn(fields: Fields, name: string): string {
-  const value = fields[name];
-  return typeof value === 'string' && value ? value : missing(name);
+  return asText(fields[name]) || missing(name);
 }
 
 const isTime = (value: number) => new Date(value).getTime() > 0;

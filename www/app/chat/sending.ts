@@ -1,8 +1,10 @@
 import { kivo } from '../core/kivo.ts';
+import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { steadyTimeout } from '../core/steady-clock.ts';
 import { alt, logCumulativeCheckpoint } from '../core/tracing/usage-metrics.ts';
 import { WSP } from '../server/socket/index.ts';
+import { showToast } from '../widgets/dialogs/ok-dialogs.ts';
 import { constants, TAG } from './constants.ts';
 import { conversationOf, matchConversation } from './conversations.ts';
 import { onChatMessage } from './filing.ts';
@@ -12,7 +14,7 @@ import { ownLogin, withoutUser, type People } from './participants.ts';
 import type { CorrId, NewMessage } from './records.ts';
 import { roomFor } from './room-requests.ts';
 import { bestRoom } from './rooms.ts';
-import { chat, echoKey, logFailure, newId, sendChatService } from './state.ts';
+import { chat, echoKey, joinKey, logFailure, newId, sendChatService } from './state.ts';
 
 /**
  * In ms. A text whose echo takes longer may have met a dead link, which is then replaced. The next link still brings
@@ -101,7 +103,13 @@ export async function addParticipantsToChatConversation(
     return corrId;
   }
   const room = await roomFor(convId);
-  for (const user of added) sendChatService('addChatRoomParticipant', { roomId: room.roomId, user }, true);
+  const { roomId } = room;
+  for (const user of added) sendChatService('addChatRoomParticipant', { roomId, user }, true);
+  // Without a link, they are added with the next one.
+  if (WSP.isLoggedIn())
+    Promise.all(added.map((user) => chat.joins.newRequest(joinKey({ roomId, user })))).catch(() =>
+      showToast(Locale.S.ErrorAddingParticipant, Locale.S.AddingParticipantError),
+    );
   return room.corrId ?? corrId;
 }
 

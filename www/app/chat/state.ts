@@ -55,6 +55,8 @@ export const chat = {
   roomRequests: new RequestTimer<RoomId>(ANSWER),
   /** By `echoKey`, each about its room. */
   echoes: new RequestTimer(ANSWER),
+  /** By `joinKey`: the people whom the user adds, until the server announces them. */
+  joins: new RequestTimer(ANSWER),
   /** By record id. The badge waits for them, or it would flash for what is read at once. */
   readings: new RequestTimer(READING),
 
@@ -64,6 +66,14 @@ export const chat = {
   isRegistered: false,
   count: 0,
 };
+
+/** In ms: so long a frame may come before its room, as a phone gets some by push and others over the link. */
+const ROOM_FOLLOWS = 2000;
+
+/** Does a step again once the room that it lacks may be known. */
+export function tryLater(step: () => unknown): void {
+  setTimeout(() => void chat.waiter.enqueue(step).catch(logFailure('A frame had no room')), ROOM_FOLLOWS);
+}
 
 /** What the user has typed and not sent, by conversation id. */
 export const chatTypingRecord = new Map<number, string>();
@@ -83,6 +93,10 @@ export function redactChatMessage(text: string): string {
 /** The key by which a sent text is recognised when it comes back. */
 export function echoKey({ time, message }: NewMessage): string {
   return `${time}_${redactChatMessage(String(message))}`;
+}
+
+export function joinKey({ roomId, user }: Pick<ParticipantChange, 'roomId' | 'user'>): string {
+  return `${roomId} ${user}`;
 }
 
 /** Where a room is filed. A room that was only asked for has no conversation yet. */
