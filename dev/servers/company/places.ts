@@ -24,7 +24,7 @@ const inOffice = (name: string, info: string): Place => ({
   country: 'US',
 });
 
-const officeGateway = '02:00:00:00:01:01';
+const officeGateway = '02-00-00-00-01-01';
 const cable = {
   connected: true,
   type: 'lan',
@@ -36,8 +36,7 @@ const cable = {
 function wifi(ssid: string, bssid: string, gwmac: string, IPv4: string) {
   return {
     connected: true,
-    type: 'wlan',
-    mac: '02:aa:00:00:00:02',
+    type: 'WLAN',
     ssid,
     bssid_connected: bssid,
     gwmac,
@@ -63,7 +62,7 @@ export const networks = {
 export type Network = keyof typeof networks;
 
 /** A MAC address in one notation, as providers write it in several. */
-const macKey = (mac: string): string => mac.replaceAll(':', '').toLowerCase();
+const macKey = (mac: string): string => mac.replaceAll(/[:-]/g, '').toLowerCase();
 
 /** The addresses that the administrator has registered with the providers, by access point or gateway. */
 const wiring = new Map([

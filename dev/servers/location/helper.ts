@@ -27,7 +27,7 @@ export function helperServer(world: Whereabouts): Server {
   }
 
   /** A client that is known by now is greeted once more, with data. */
-  const greet = (socket: WebSocket, clientid: string, data?: object) =>
+  const greet = (socket: WebSocket, clientid: string, data: object | null = null) =>
     socket.send(JSON.stringify({ msgid: 1, clientid, version, instanceid: helperInstance, data }));
 
   function receive(socket: WebSocket, clientid: string, message: Record<string, any>): void {
@@ -59,7 +59,10 @@ const logOf = ({ network, helperClients }: Whereabouts): Answer => ({
 });
 
 /** An adapter that says nothing of the place. */
-const tunnel = { connected: true, type: 'lan', mac: '02:ff:00:00:00:09', gwmac: '', IPv4: '10.8.0.2' };
+const tunnel = { connected: true, type: 'lan', gwmac: '00-00-00-00-00-00', IPv4: '10.8.0.2' };
+
+/** The network of which each client was last told. What was resolved there is told once. */
+const toldOf = new WeakMap<WebSocket, string>();
 
 export function tellNetwork(world: Whereabouts, socket: WebSocket): void {
   const fqdn = world.helperClients.get(socket);
@@ -67,7 +70,9 @@ export function tellNetwork(world: Whereabouts, socket: WebSocket): void {
   const networkconnections = networks[world.network];
   const ipv4 = networkconnections.findLast(({ connected }) => connected)?.IPv4;
   const resolved = fqdn === internalFqdn && Boolean(ipv4?.startsWith('10.1.'));
-  const fqdninfo = fqdn ? { resolved, ...(resolved && { ipv4 }) } : undefined;
+  const isNews = toldOf.get(socket) !== `${fqdn} ${world.network}`;
+  toldOf.set(socket, `${fqdn} ${world.network}`);
+  const fqdninfo = fqdn && isNews ? { resolved, ...(resolved && { ipv4 }) } : undefined;
   const adapters = networkconnections.length ? [tunnel, ...networkconnections] : undefined;
   socket.send(JSON.stringify({ msgid: 2, data: { fqdninfo, networkconnections: adapters } }));
 }

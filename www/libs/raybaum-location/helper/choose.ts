@@ -1,4 +1,4 @@
-import { NetworkType } from '../model/constants.ts';
+import { emptyMac, NetworkType } from '../model/constants.ts';
 import { recordOf, textsOf } from '../model/outside.ts';
 import type { FqdnInfo, NetworkConnection } from './network.ts';
 
@@ -15,12 +15,37 @@ export function readFqdnInfo(value: unknown): FqdnInfo {
 export function connectedNetworks(adapters: unknown[]): NetworkConnection[] {
   return adapters
     .filter((adapter) => recordOf(adapter).connected === true)
-    .map(textsOf)
+    .map(readNetwork)
     .filter((network) => network.bssid_connected || network.gwmac);
 }
 
-/** Prefers a cable, as that tells more exactly where the computer is. */
-export function chooseNetwork(connected: NetworkConnection[], fqdn: FqdnInfo): NetworkConnection | undefined {
-  const chosen = connected.find(({ type }) => type === NetworkType.LAN) ?? connected[0];
-  return chosen && fqdn.resolved ? { ...chosen, IPv4: fqdn.ipv4, IPv6: fqdn.ipv6 } : chosen;
+function readNetwork(adapter: unknown): NetworkConnection {
+  const { type, mac, gwmac, bssid_connected, ...others } = textsOf(adapter);
+  return {
+    ...others,
+    type: type?.toLowerCase(),
+    mac: macOf(mac),
+    gwmac: macOf(gwmac),
+    bssid_connected: macOf(bssid_connected),
+  };
 }
+
+/**
+ * A MAC address with colons and all its zeros. Systems also write it with hyphens, points or nothing between the
+ * octets, and leave zeros out. A tunnel, which has no gateway, may have one of zeros only.
+ */
+function macOf(written: string | undefined): string {
+  if (!written) return '';
+  const octets = written.split(/[:-]/).map((octet) => octet.padStart(2, '0'));
+  const mac = octets.join('').replaceAll('.', '').match(/../g)?.join(':') ?? '';
+  return mac === emptyMac ? '' : mac;
+}
+
+/** Prefers a cable, as that tells more exactly where the computer is. */
+export function chooseNetwork(connected: NetworkConnection[]): NetworkConnection | undefined {
+  return connected.find(({ type }) => type === NetworkType.LAN) ?? connected[0];
+}
+
+/** The addresses that the company's name was resolved with, if there are any. */
+export const resolvedAddresses = ({ resolved, ipv4, ipv6 }: FqdnInfo): Partial<NetworkConnection> =>
+  resolved && (ipv4 || ipv6) ? { IPv4: ipv4, IPv6: ipv6 } : {};

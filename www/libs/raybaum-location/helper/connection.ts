@@ -5,7 +5,8 @@ import { logTexts } from '../model/log-texts.ts';
 import { listOf, messageOf, recordOf, textsOf } from '../model/outside.ts';
 import { hostBuild } from '../settings.ts';
 import { state } from '../state.ts';
-import { chooseNetwork, connectedNetworks, readFqdnInfo } from './choose.ts';
+import { chooseNetwork, connectedNetworks, readFqdnInfo, resolvedAddresses } from './choose.ts';
+import { placeOf } from './network.ts';
 
 const tag = '[NetworkHelperService.connect]:';
 const reconnectTime = 5000;
@@ -60,6 +61,7 @@ class NetworkHelperService {
   #open(): void {
     const socket = (this.#socket = new WebSocket(hostBuild().settings.networkHelper.address));
     this.#broughtData = false;
+    this.#clientId = '';
     socket.onopen = () => log.info(`${tag} ${logTexts.socketOpen}`);
     socket.onmessage = ({ data }) => {
       try {
@@ -95,10 +97,12 @@ class NetworkHelperService {
     const { clientid = '', instanceid = '', version } = textsOf(message);
     log.info(`${logTexts.version}:`, version);
     log.info(logTexts.instanceId, instanceid);
+    // The greeting of a client that is registered brings data, that of a stranger none or an empty field.
+    const isStranger = !('data' in message) || (message.data === null && clientid !== this.#clientId);
     this.#clientId = clientid;
     this.#instanceId = instanceid;
     if (this.#latestVersion === version) this.isUpdateAvailable$.next(false);
-    if (!('data' in message)) this.#register();
+    if (isStranger) this.#register();
     this.websocketState$.next(WebsocketState.Connected);
   }
 
@@ -116,11 +120,17 @@ class NetworkHelperService {
     log.info(`${tag} Network information: `, listed);
     const connected = connectedNetworks(adapters);
     log.info(`${tag} Connected networks: `, JSON.stringify(connected));
-    const fqdn = readFqdnInfo(data.fqdninfo);
-    const chosen = chooseNetwork(connected, fqdn);
+    const chosen = chooseNetwork(connected);
     if (!chosen) log.error(`${tag} Connected network information not received from websocket`, listed);
+    const before = state.currentNetwork$.value;
+    const isSamePlace = chosen && before && placeOf(chosen) === placeOf(before);
+    // What was resolved here may not be told again.
+    const told = isSamePlace && !data.fqdninfo ? state.fqdnInfo$.value : undefined;
+    const fqdn = told ?? readFqdnInfo(data.fqdninfo);
     state.fqdnInfo$.next(fqdn);
-    state.currentNetwork$.next(chosen && { ...chosen, instanceId: this.#instanceId });
+    state.currentNetwork$.next(
+      chosen && { ...chosen, ...resolvedAddresses(fqdn), instanceId: this.#instanceId },
+    );
   }
 
   #onUpdate(update: unknown): void {

@@ -30,9 +30,12 @@ export function networkId(network: NetworkConnection | undefined): string {
   return accessPoint || network?.gwmac || '';
 }
 
-/** A text that is the same for two connections at the same place, whatever IP addresses they have. */
+/**
+ * A text that is the same for two connections at the same place, whatever IP addresses they have and in whatever
+ * capitals the others are written.
+ */
 export function placeOf(network: NetworkConnection): string {
-  return JSON.stringify([network.type, network.gwmac, networkId(network)]);
+  return JSON.stringify([network.type, network.gwmac, networkId(network)]).toLowerCase();
 }
 
 export function getNetworkDetails(
@@ -44,8 +47,8 @@ export function getNetworkDetails(
     return { ...blank, type: undefined, gwmac: emptyMac, mac: emptyMac };
   }
   if (!network) throw new Error('Current Network Missing');
-  const { ssid, type, gwmac, mac } = network;
-  if (gwmac === undefined || mac === undefined) throw new Error('The network lacks a MAC address');
+  // An access point tells the place also without the gateway.
+  const { ssid, type, gwmac = '', mac = '' } = network;
   return {
     ssid,
     type: type || NetworkType.WLAN,
