@@ -105,7 +105,11 @@ function readHeld(text: string): ((name: string) => string | undefined) | undefi
 
 const escaped = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 const uriSet = (uri: string) => `<locationUriSet><locationURI>${uri}</locationURI></locationUriSet>`;
-const xml = (body: string): Answer => ({ headers: { 'Content-Type': 'application/held+xml' }, body });
+/** As a template writes it: with an empty line before everything. */
+const xml = (body: string): Answer => ({
+  headers: { 'Content-Type': 'application/held+xml' },
+  body: `\n<?xml version="1.0" encoding="UTF-8"?>\n${body}`,
+});
 const failure = (status: number, id: number, message: string) => json({ errors: [{ id, message }] }, status);
 
 function heldError(code: string, message: string): Answer {

@@ -18,7 +18,7 @@ export function redSkyRoutes(company: Company): Routes {
     const token = incoming.headers.authorization?.replace('Bearer ', '') ?? '';
     if (!world.devices.has(token)) return json({ reason: 'Unauthorized' }, 401);
     const person = world.devices.get(token);
-    return person ? serve(person, parse(incoming.body)) : json({ reason: 'HELD device does not exist' }, 404);
+    return person ? serve(person, parse(incoming.body)) : json({ reason: 'HELD device does not exist' });
   };
 
   function located(place: Place) {
@@ -68,7 +68,7 @@ export function redSkyRoutes(company: Company): Routes {
         .some((other) => other.name === name && streetOf(other) !== streetOf(place));
       if (isTaken) return json({ reason: 'Location name used already exists' }, 409);
       world.bind(person, macOf(body) ?? 'virtual', place);
-      return json({ provisionResult: judged.verdict === 'valid' ? '0' : '1', ...located(place) });
+      return json({ provisionResult: judged.verdict === 'valid' ? undefined : '1', ...located(place) });
     }),
   };
 }

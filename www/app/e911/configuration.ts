@@ -32,7 +32,8 @@ export function configurationOf(
   email: string | undefined,
   destinations: readonly Line[],
 ): LocationProviderConfig | undefined {
-  const { raybaumUrl: url = '', raybaumSecret: secret = '', heldOrdId = '', internalFqdn = '' } = account;
+  const { raybaumUrl = '', raybaumSecret: secret = '', heldOrdId = '', internalFqdn = '' } = account;
+  const url = raybaumUrl.replace(/\/+$/, '');
   if (account.locationServerType === 'RedSky') {
     return { type: 'RedSky', params: { url, heldOrgId: heldOrdId, userId: email ?? '', secret } };
   }

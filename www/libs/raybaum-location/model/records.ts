@@ -83,6 +83,15 @@ export function addressText(location: EmergencyLocation): string {
   return joined(', ', locationName, locationInfo, street, [city, state, postalCode, country].join(' '));
 }
 
+/**
+ * The postal code as the form takes it. Of a US one, providers add the four digits for the block, or lose the zeros at
+ * its beginning as they write a number.
+ */
+export function postalCodeOf(code: string | undefined): string | undefined {
+  const [, digits] = /^(\d{3,5})(?:-\d{4})?$/.exec(code ?? '') ?? [];
+  return digits?.padStart(5, '0') ?? code;
+}
+
 /** The two-letter code of a country that the providers serve. Any other text stays as it is. */
 export function countryCode(country: string | undefined): string | undefined {
   return countryCodeMap.get(country?.toUpperCase() ?? '') ?? country;

@@ -1,7 +1,7 @@
 import { trustedTexts } from '../../../app/core/trusted-types.ts';
 import type { NetworkDetails } from '../helper/network.ts';
 import { NetworkType } from '../model/constants.ts';
-import { countryCode, joined, type KnownLocation } from '../model/records.ts';
+import { countryCode, joined, postalCodeOf, type KnownLocation } from '../model/records.ts';
 
 const heldNamespace = 'urn:ietf:params:xml:ns:geopriv:held';
 /** Intrado's reference if it knows no location. */
@@ -52,7 +52,7 @@ export function readHeldAnswer(text: string): KnownLocation | undefined {
     street: joined(' ', value('HNO'), value('RD')),
     city: value('A3'),
     state: value('A1'),
-    postalCode: value('PC'),
+    postalCode: postalCodeOf(value('PC')),
     country: countryCode(value('country')),
     locationUri: reference,
   };
@@ -61,8 +61,9 @@ export function readHeldAnswer(text: string): KnownLocation | undefined {
 /** For parsing only: the documents are read and never inserted into the page. */
 const trustedXml = trustedTexts('createHTML', 'raybaum-held');
 
+/** An empty line before the XML declaration would be an error. */
 function parseXml(text: string): Document {
-  return new DOMParser().parseFromString(trustedXml(text), 'text/xml');
+  return new DOMParser().parseFromString(trustedXml(text.trimStart()), 'text/xml');
 }
 
 /** The text of the first element with this name, whatever its prefix. */

@@ -1,6 +1,6 @@
 import { HttpStatus, ProvisionCode, type LocationErrorCode } from '../model/constants.ts';
 import { listOf, recordOf, textsOf } from '../model/outside.ts';
-import { countryCode, joined, type EmergencyLocation } from '../model/records.ts';
+import { countryCode, joined, postalCodeOf, type EmergencyLocation } from '../model/records.ts';
 import { ProviderError, type Finding } from './provider.ts';
 import { bodyOf, HttpFailure } from './request.ts';
 
@@ -33,7 +33,7 @@ export function readFinding(answer: unknown): Finding | undefined {
     street: joined(' ', civic.hno, civic.prd, civic.rd),
     city: civic.a3,
     state: civic.a1,
-    postalCode: civic.pc,
+    postalCode: postalCodeOf(civic.pc),
     country: countryCode(civic.country),
     locationUri: erlId,
     savedAt: new Date().toISOString(),

@@ -1,7 +1,7 @@
 import { ProvisionCode } from '../model/constants.ts';
 import { listOf, recordOf, textsOf } from '../model/outside.ts';
-import { countryCode, joined, type EmergencyLocation } from '../model/records.ts';
-import { ownTimeOf } from './clock.ts';
+import { countryCode, joined, postalCodeOf, type EmergencyLocation } from '../model/records.ts';
+import { endOf } from './clock.ts';
 import type { Finding, Provisioned } from './provider.ts';
 
 const acceptances = new Map<unknown, ProvisionCode>([
@@ -17,7 +17,7 @@ function readAddress(address: unknown): EmergencyLocation {
     street: joined(' ', parts.house_number, parts.street),
     city: parts.city,
     state: parts.state,
-    postalCode: parts.postal_code,
+    postalCode: postalCodeOf(parts.postal_code),
     country: countryCode(parts.country),
   };
 }
@@ -34,17 +34,16 @@ export function readFinding(answer: unknown): Finding | undefined {
   const entry = mapAddressBookEntry(data);
   const { 'pidf-lo': locationUri, refresh_at } = textsOf(recordOf(data).held_location);
   if (!entry.emergencyLocationId || !locationUri) return undefined;
-  return { location: { ...entry, locationUri }, expires: ownTimeOf(refresh_at), answer };
+  return { location: { ...entry, locationUri }, expires: endOf(refresh_at), answer };
 }
 
 export function readAcceptance(answer: Record<string, unknown>): Provisioned {
-  return {
-    provisionCode: acceptances.get(recordOf(answer.data).validation_result),
-    finding: readFinding(answer),
-  };
+  const data = recordOf(answer.data);
+  const provisionCode = acceptances.get(data.validation_result);
+  return provisionCode === undefined ? readRefusal(data) : { provisionCode, finding: readFinding(answer) };
 }
 
-/** Reads the `data` of a failed assignment. */
+/** Reads the `data` of an assignment that was refused, with whatever HTTP status. */
 export function readRefusal(data: Record<string, unknown>): Provisioned {
   const addressList = listOf(data.candidate_addresses).map(readAddress);
   if (data.validation_result === 'CORRECTION_REQUIRED' && addressList.length) {

@@ -113,7 +113,15 @@ export class RedSkyLocationService implements Provider {
   async #post(operation: string, body: object, signal?: AbortSignal): Promise<Record<string, unknown>> {
     const headers = bearer(this.#access?.token);
     try {
-      return await sendForJson(`${this.#params.url}${heldPlusPath}/${operation}`, { headers, body, signal });
+      const answer = await sendForJson(`${this.#params.url}${heldPlusPath}/${operation}`, {
+        headers,
+        body,
+        signal,
+      });
+      const { reason, locationResponse, provisionResult } = answer;
+      if (!reason || locationResponse || provisionResult) return answer;
+      // A refusal in the form of a success.
+      throw new HttpFailure(HttpStatus.BadRequest, JSON.stringify(answer));
     } catch (failure) {
       const isRefused = failure instanceof HttpFailure && failure.status === HttpStatus.Unauthorized;
       if (isRefused || textOf(bodyOf(failure).reason)?.toLowerCase() === unknownDevice) this.logout();
