@@ -13,7 +13,7 @@ import { nullFunc } from '../core/namespace.ts';
 import { msSince } from '../core/utils/waiting.ts';
 import { GROUPS } from '../store/groups/index.ts';
 import { notified } from './model/missed-notifications.ts';
-import { apart, askFor, askOwed, type NamedStep } from './model/owed.ts';
+import { askFor, askOwed, type NamedStep } from './model/owed.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../meet/adhoc/index.ts';
 
@@ -52,10 +52,7 @@ export function endWithholding(): void {
   withheld = false;
 }
 
-/**
- * Asks for what seldom changes when the user is back. Only a complete sync counts: after any other, the next return
- * tries again.
- */
+/** Asks for what seldom changes when the user is back, and within the next hour only for what that has missed. */
 export async function syncHourly(): Promise<void> {
   if (isRunning) return;
   isRunning = true;
@@ -63,7 +60,7 @@ export async function syncHourly(): Promise<void> {
     if (isRecent()) return await askOwed();
     LOG.i('SYNC', 'onResume sync (at most hourly) START');
     const throttle = await isServerSlow();
-    if (!(await askFor(steps(throttle), throttle))) return;
+    await askFor(steps(throttle), throttle);
     SETTINGS.set('lastCompletedSyncTime', Date.now());
     LOG.i('SYNC', 'onResume sync (at most hourly) COMPLETE');
     if (build.ios) send('refreshDestination');
@@ -78,7 +75,7 @@ export async function syncHourly(): Promise<void> {
  * restart, the server has everybody back at the same moment.
  */
 export async function syncNotified(hasStartedLate = false): Promise<void> {
-  // These steps include all of the hourly sync, and those that fail stay missing.
+  // These steps include all of the hourly sync.
   SETTINGS.set('lastCompletedSyncTime', Date.now());
   await askFor(
     notified.filter(({ isInLateStart }) => !(hasStartedLate && isInLateStart)),
@@ -102,12 +99,12 @@ function steps(throttle: boolean): NamedStep[] {
     { name: 'groups', method: () => GROUPS.startSync(throttle) },
     { name: 'places', method: () => LOCATIONS.startSync() },
     { name: 'schedules', method: () => SCHEDULES.startSync() },
-    apart({ name: 'ring groups', method: () => RINGGROUP.startSync() }),
-    apart({ name: 'conferences', method: () => ZEBCREATE_MODEL.getAdhocMeets(true) }),
+    { name: 'ring groups', method: () => RINGGROUP.startSync() },
+    { name: 'conferences', method: () => ZEBCREATE_MODEL.getAdhocMeets(true) },
     ...(DAVAVA.isEnabled()
       ? [
-          apart({ name: 'team channels', method: () => DAVAVA.startSync(false, throttle) }),
-          apart({ name: 'meets', method: () => MEET_MODEL.getMeets(true) }),
+          { name: 'team channels', method: () => DAVAVA.startSync(false, throttle) },
+          { name: 'meets', method: () => MEET_MODEL.getMeets(true) },
         ]
       : []),
     ...(build.ios ? [{ name: 'devices', method: () => USER.getDestinations(true, throttle) }] : []),

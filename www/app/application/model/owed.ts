@@ -20,28 +20,18 @@ export interface NamedStep {
 const owed = new Map<string, NamedStep>();
 const inTurn = newQueue();
 
-export const isOwed = ({ name }: NamedStep): boolean => owed.has(name);
-
 /**
  * Asks for all of this: at once, or one after another where the server is slow or has everybody back at the same moment.
- * Answers whether all has come. It never rejects, as the rest comes later.
+ * It never rejects: what doesn't come stays owed.
  */
-export async function askFor(steps: readonly NamedStep[], isThrottled = false): Promise<boolean> {
+export async function askFor(steps: readonly NamedStep[], isThrottled = false): Promise<void> {
   if (isThrottled) {
     for (const step of steps) owed.set(step.name, step);
-    await askOwed();
-  } else {
-    const failures = await Promise.all(steps.map(ask));
-    askAgain(askOwed, failures.find(mayBeAnsweredLater));
+    return askOwed();
   }
-  return !steps.some(isOwed);
+  const failures = await Promise.all(steps.map(ask));
+  askAgain(askOwed, failures.find(mayBeAnsweredLater));
 }
-
-/** Asks a service of its own: all else is complete without it, and what it has comes later. */
-export const apart = (step: NamedStep): NamedStep => ({
-  name: `${step.name}, once`,
-  method: () => askFor([step]),
-});
 
 /** Asks for what is missing, one after another. */
 export function askOwed(): Promise<void> {

@@ -57,7 +57,7 @@ function onConnected(code?: string): void {
   run('missed calls', () => CALL_LOGS.fetchCallLogs(CALL_LOGS.MISSED));
   if (code !== 'detached') return askNow();
   // What an earlier late start has asked for may have changed unnoticed before this login.
-  void lateStartEnd.then((isComplete) => run('sync', () => syncNotified(startsLate && isComplete)));
+  void lateStartEnd.then(() => run('sync', () => syncNotified(startsLate)));
 }
 
 /** A meeting lives on the session, and so does the call that belongs to it. */

@@ -18,7 +18,7 @@ import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 import { SEARCHES } from '../../items/recent-searches.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
-import { apart, askFor, type NamedStep } from './owed.ts';
+import { askFor, type NamedStep } from './owed.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
 
@@ -49,11 +49,14 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step('settings', () => SETTINGS.onStart(clean)),
   step('dialling', () => DIALER.startSync(throttle)),
   step('directory', () => CONTACTS.onStart(clean)),
-  apart(
-    step('collaboration', async () => {
-      if (await DAVAVA.onStart(throttle)) void askFor([step('meets', () => MEET_MODEL.onStart())]);
-    }),
-  ),
+  {
+    method: () =>
+      askFor([
+        step('collaboration', async () => {
+          if (await DAVAVA.onStart(throttle)) void askFor([step('meets', () => MEET_MODEL.onStart())]);
+        }),
+      ]),
+  },
   step('conferences', async () => {
     await ZEBCREATE_MODEL.onStart();
     // That ends well without a list, too.
@@ -75,8 +78,7 @@ export const lateStartSteps = (clean: boolean, throttle: boolean): NamedStep[] =
   step('call history', () => CALL_LOGS.startSync(throttle)),
   step('presence', () => PRESENCE.startSync()),
   step('allowed list', () => WHITELIST.startSync(throttle)),
-  // The call server may be out of reach while all else can be asked.
-  apart(step('ring groups', () => RINGGROUP.startSync())),
+  step('ring groups', () => RINGGROUP.startSync()),
   // A clean start of the voicemail has asked already.
   ...(clean ? [] : [step('voicemail messages', () => VOICEMAIL.startSync())]),
 ];

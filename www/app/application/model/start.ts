@@ -16,10 +16,12 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { zamUser } from '../../server/settings/account.ts';
 import { set } from '../../server/settings/values.ts';
 import { USER } from '../../server/user/index.ts';
+import { loadCallerLines } from '../../server/user/phones/caller-lines.ts';
 import { connectToWSP } from './connect.ts';
 import { handlePushMessage } from './dispatch.ts';
+import { notifications } from './notifications.ts';
 import { localStartInTime } from './local-start-in-time.ts';
-import { askFor, isOwed, type NamedStep } from './owed.ts';
+import { askFor } from './owed.ts';
 import { run } from './run.ts';
 import { lateStartSteps, localStart, serverStart } from './start-steps.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
@@ -27,10 +29,7 @@ import { PSP } from '../../softphone/index.ts';
 import { WALKTHROUGHS } from '../../views/walkthroughs/registry.ts';
 
 let started = false;
-/** Whether the newest late start has asked for everything, once it has ended. */
-let lateStartEnd: Promise<boolean> | undefined;
-/** What the newest late start has asked for, once it has ended. */
-let lateSteps: readonly NamedStep[] | undefined;
+let lateStartEnd: Promise<void> | undefined;
 let lateStartFinished = false;
 
 /** The models have what the user needs to begin. */
@@ -38,13 +37,13 @@ export function isStarted(): boolean {
   return started;
 }
 
-/** Every model has heard from the server, at the late start or since. */
+/** Every model has asked the server what has changed. What hasn't come is owed, and keeps nothing else waiting. */
 export function isLateStartFinished(): boolean {
-  return (lateStartFinished ||= lateSteps?.some(isOwed) === false);
+  return lateStartFinished;
 }
 
-/** Whether the newest late start is complete, once it has ended. Nothing before the first one, and for a guest. */
-export function getLateStartEnd(): Promise<boolean> | undefined {
+/** The end of the newest late start. Nothing before the first one, and for a guest. */
+export function getLateStartEnd(): Promise<void> | undefined {
   return lateStartEnd;
 }
 
@@ -78,6 +77,9 @@ function connect(): void {
   void askFor([
     { name: 'time zone', method: reportTimeZone },
     { name: 'video', method: () => SERVICES.setAccountIsVideoCapable(zamUser(true), true) },
+    // What called people see of the user.
+    { name: 'caller lines', method: loadCallerLines },
+    { name: 'caller numbers', method: async () => notifications[2060]!(undefined) },
   ]);
   if (USER.isCallthroughEnabled() && !METRICS.STATIC_LAYOUT) {
     kivo.logCheckpoint(alt.checkpoint.UserHasFMCSupport);
@@ -121,30 +123,24 @@ async function startLocally(clean: boolean): Promise<void> {
   await Promise.all(localStart(clean).map(start));
 }
 
-/**
- * Asks the server what has changed, for every model, and answers whether all has come. The user is at work meanwhile:
- * what is missing comes later.
- */
-export function lateStart(clean = false): Promise<boolean> {
+/** Asks the server what has changed, for every model. The user is at work meanwhile. */
+export function lateStart(clean = false): Promise<void> {
   const end = startLate(clean);
   if (!USER.isGuestUser()) lateStartEnd = end;
   return end;
 }
 
-async function startLate(clean: boolean): Promise<boolean> {
+async function startLate(clean: boolean): Promise<void> {
   LOG.i('model', 'MODEL.lateStart');
   const { throttleStartupRequests: throttle } = kivo.app;
   kivo.app.throttleStartupRequests = false;
   if (USER.isGuestUser()) return askFor([{ name: 'server version', method: SETTINGS.startSync }]);
-  const steps = lateStartSteps(clean, throttle);
   CHATMODEL.pullFromBackground(handlePushMessage);
-  const synced = askFor(steps, throttle);
+  const synced = askFor(lateStartSteps(clean, throttle), throttle);
   const { SfBClientRunning, DravixClientRunning } = alt.checkpoint;
   kivo.logCheckpoint(build.SfB ? SfBClientRunning : DravixClientRunning);
-  const isComplete = await synced;
-  LOG.i('model', `MODEL.lateStart finished${isComplete ? '' : ' without all answers'}`);
-  lateSteps = steps;
-  lateStartFinished ||= isComplete;
-  if (isComplete) set('lastCompletedSyncTime', Date.now());
-  return isComplete;
+  await synced;
+  LOG.i('model', 'MODEL.lateStart finished');
+  lateStartFinished = true;
+  set('lastCompletedSyncTime', Date.now());
 }

@@ -29,7 +29,6 @@ beforeEach(() => {
     getDestinations: () => ({ destination: [{ id: 1, label: 'Desk', number: '2001', type: 'DeskPhone' }] }),
     getAccountInfo: () => account,
     setAccountInfo: () => ({}),
-    getCLINumbers: () => ({ clinumbers: [{ cliNumber: '2001' }] }),
     getCtiDevices: () => ({ ctidevice: [] }),
     getTerminalData: () => ({}),
   };
@@ -82,17 +81,13 @@ test('a server that can’t describe itself keeps nobody out, and is asked again
   vi.useRealTimers();
 });
 
-test('the login goes on whatever becomes of the caller-line numbers', async () => {
+test('the account says whether the cloud is on, also where the version of its call server can’t be read', async () => {
   const enabled: boolean[] = [];
   Ferrun.setFerrunEnabled = (on) => void enabled.push(on);
-  broken = 'getCLINumbers';
   await logIn();
-  await expect.poll(() => enabled).toEqual([false]);
-  expect(asked).toContain('getCLINumbers');
-
   account = { pbxType: 'KOLBREK_TQ_SEVEN', pbxSwVersion: '7.3.1b', ferrunEnabledOnServer: true };
   await logIn();
-  await expect.poll(() => enabled).toEqual([false, true]);
+  expect(enabled).toEqual([false, true]);
   expect(USER.isTqSevenFlexibleCLIActivated).toThrow('7.3.1b is not a valid version number!');
 });
 

@@ -10,7 +10,6 @@ import { STORAGE } from '../../store/storage.ts';
 import { askAgain } from '../ask-again.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { getAccountInfo, setAccount } from './account.ts';
-import { getTqSevenCLINumbers, loadCallerLines } from './phones/caller-lines.ts';
 import { getContact, setContact } from './contact.ts';
 import { getDestinations, setDestinations } from './numbers/destinations.ts';
 import { getFeatures } from './features.ts';
@@ -35,7 +34,10 @@ export async function onStart(clean = false): Promise<void> {
   roof.RAYBAUM.forgetStaleLocation();
   if (clean) forgetUser();
   await (requests = askServer(kivo.app.throttleStartupRequests));
-  void finishStart();
+  kivo.app.androidPushSupportedServer = isMinServer('9.0');
+  if (!isWZAuthEnable() && !isTelephonyOnlyMode()) {
+    roof.Ferrun.setFerrunEnabled(Boolean(user.account.ferrunEnabledOnServer));
+  }
 }
 
 async function askServer(throttle: boolean): Promise<void> {
@@ -56,17 +58,6 @@ async function askForServerInfo(): Promise<void> {
     askAgain(askForServerInfo, error);
   });
   await within(INFO_WAIT, info).catch(nullFunc);
-}
-
-/** Loads the numbers that called people see. The start doesn't wait for them. */
-async function finishStart(): Promise<void> {
-  const report = (error: unknown) => LOG.w('User', `No caller-line numbers: ${stringifyError(error)}`);
-  getTqSevenCLINumbers().catch(report);
-  await loadCallerLines().catch(report);
-  kivo.app.androidPushSupportedServer = isMinServer('9.0');
-  if (!isWZAuthEnable() && !isTelephonyOnlyMode()) {
-    roof.Ferrun.setFerrunEnabled(Boolean(user.account.ferrunEnabledOnServer));
-  }
 }
 
 /** Starts without the server, with what it said last. Requests are still sent for what was never stored. */

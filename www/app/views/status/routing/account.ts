@@ -1,9 +1,7 @@
 import { PHONE } from '../../../calls/dial/phone.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
-import { nullFunc } from '../../../core/namespace.ts';
 import { isMinServer } from '../../../core/utils/versions.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
-import { loadMissingCallerLines } from '../../../server/user/phones/caller-lines.ts';
 import type { CstaStatus, TerminalData } from '../../../server/user/phones/cti-records.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from '../../../server/user/gates.ts';
@@ -38,8 +36,6 @@ export interface RoutingAccount {
 const isOffered = ({ type }: Destination): boolean => type !== 'DID';
 
 export async function readRoutingAccount(): Promise<RoutingAccount> {
-  // The lines are for the next time. Nobody waits for them.
-  loadMissingCallerLines().catch(nullFunc);
   const devices = await PHONE.getDialableFrom(true, false, true);
   const callable = await PHONE.getDialableFrom(true);
   const { pbxType } = USER.account;
