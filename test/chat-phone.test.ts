@@ -1,8 +1,9 @@
+import { deploymentOf } from '../dev/servers/company/company.ts';
 import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { chatsOn } from './chat-page.ts';
 import { useCompany } from './company.ts';
-import { openAs, press } from './visit.ts';
+import { enterCode, openAs, press } from './visit.ts';
 
 const company = useCompany({ platform: 'android' });
 const browser = useBrowser(company.browserArgs);
@@ -46,4 +47,25 @@ test('on a phone a conversation covers the list, and its last message stays abov
   await press(page.getByRole('button', { name: 'Resend' }));
   await ann.bubble('Auto Reply: ').waitFor();
   await expect.poll(() => ann.bubble('Anybody?').count()).toBe(1);
+});
+
+test('whose settings were cut off in the middle sets the phone up again, and finds the chats there', async () => {
+  const { actions, company: firm } = company.servers;
+  const page = await openAs(company, browser, 'elin');
+  const elin = chatsOn(page);
+  await expect.poll(() => page.evaluate('CHATMODEL.getRegistered() && CONTACTS.isSyncDone()')).toBe(true);
+  actions.write({ from: 'bob', to: 'elin', text: 'Only here' });
+  await press(elin.menuItem);
+  await elin.row('Only here').waitFor();
+  await page.evaluate(`(async () => {
+    const text = await qd$.loadTextFile('settings.txt');
+    await qd$.saveTextFile('settings.txt', text.slice(0, text.length / 2));
+  })()`);
+  await page.reload();
+  await press(page.getByRole('button', { name: 'Accept' }));
+  await enterCode(page, deploymentOf(firm, firm.names.get('elin')!));
+  await page.getByRole('button', { name: 'Elin' }).first().waitFor();
+  await expect
+    .poll(() => page.evaluate('DATASTORE.getChatMessages(1)'))
+    .toMatchObject([{ message: 'Only here' }]);
 });

@@ -249,6 +249,7 @@ describe.each(backEnds)('%s', (_name, store, rows) => {
     await store.onStart();
     await store.setValue(4, 0, 'kept');
     await store.updateDeviceContacts([{ id: 'private' }]);
+    expect(await store.owner()).toMatchObject({ server: 'a.example', user: 'ann' });
 
     signIn(server, user, id);
     const start = store.onStart(clean);

@@ -2,6 +2,7 @@ import type { VoicemailEntry } from '../calls/voicemail/message.ts';
 import type { Deferred } from '../core/deferred.ts';
 import type { RoomId } from '../core/utils/chat-rows.ts';
 import type { ServiceToken } from '../meet/service/token.ts';
+import type { Owner } from '../server/settings/owner.ts';
 import type { ContactFull, ContactLite, ContactRow } from './contacts/types.ts';
 import type { ShortcutEntry } from '../shortcuts/entry.ts';
 
@@ -155,6 +156,8 @@ export interface StoreLifecycle {
    * be lost.
    */
   getInitPromise(): Promise<void>;
+  /** Whose data the database holds, also before the first start; undefined where no user's. */
+  owner(): Promise<Owner | undefined>;
   dbConnectionStatus(): boolean;
   /** Empties one store, or all of them. The object store never rejects; SQL does when it fails. */
   clean(store?: StoreName): Promise<void>;

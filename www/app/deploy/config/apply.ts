@@ -18,7 +18,7 @@ import {
   markAuthenticated,
   noteNewServer,
 } from '../../server/settings/stored/previous-session.ts';
-import { differenceOf, isSameName, ownerIn, type Owner } from '../../server/settings/owner.ts';
+import { differenceOf, isSameName, ownerIn, ownerOfData, type Owner } from '../../server/settings/owner.ts';
 import { replaceSettings, settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { keepLocally } from '../../core/local-store.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -28,7 +28,9 @@ import { PSP } from '../../softphone/index.ts';
  * local store when the settings are now another user's.
  */
 export async function applyConfig(config?: SettingsTree, replace = false): Promise<unknown> {
-  const newOwner = config ? takeOver(config, replace) : false;
+  const former = ownerIn(settings.accounts?.name_of_account?.zam);
+  const before = former.server ? former : await ownerOfData();
+  const newOwner = config ? takeOver(config, replace, before) : false;
   settings.applyingConfig = true;
   if (mustChangePassword()) DEPLOYU.openUpdatePasswordDialog();
   await save();
@@ -36,9 +38,8 @@ export async function applyConfig(config?: SettingsTree, replace = false): Promi
 }
 
 /** Whether the settings are now another user's. */
-function takeOver(config: SettingsTree, replace: boolean): boolean {
+function takeOver(config: SettingsTree, replace: boolean, before: Owner | undefined): boolean {
   const account = () => settings.accounts?.name_of_account?.zam;
-  const before = ownerIn(account());
   const password = textIn(account(), 'password');
   if (replace) {
     replaceSettings(config);
@@ -53,14 +54,14 @@ function takeOver(config: SettingsTree, replace: boolean): boolean {
   const now = ownerIn(account());
   // The first server counts as a new one. What replaces the settings comes from the user's own address: another login
   // with the same e-mail address is their new one.
-  const isRenamed = replace && before.email !== '' && isSameName(before.email, now.email);
-  const difference = before.server ? differenceOf(before, isRenamed ? { ...now, user: '' } : now) : 'server';
+  const isRenamed = replace && before?.email && isSameName(before.email, now.email);
+  const difference = before ? differenceOf(before, isRenamed ? { ...now, user: '' } : now) : 'server';
   noteForNextStart(difference);
   if (difference) {
     const shown = (owner: Owner) =>
       difference === 'server' ? owner.server : LOG.getPwLogHash(owner[difference]);
     const name = difference === 'user' ? 'userName' : difference;
-    LOG.w('settings MOB-17464', `new ${name} --${shown(now)}  old ${name} --${shown(before)}`);
+    LOG.w('settings MOB-17464', `new ${name} --${shown(now)}  old ${name} --${before && shown(before)}`);
     LOG.w('settings', 'applyConfig() user or host changed! resetting the client.');
     keepLocally('isNewUser', 'true');
     forgetUnsentTexts();

@@ -165,6 +165,26 @@ test.each([
   expect(SETTINGS.get('lastUserId')).toBe(contact);
 });
 
+const former = (server: string, user: string) => ({ server, user, email: '' });
+
+test.each([
+  ['the same user', former('CSS.example', 'Anna'), true],
+  ['another user', former('css.example', 'berta'), false],
+  ['the same name elsewhere', former('other.example', 'anna'), false],
+  ['nobody known', undefined, false],
+])('where the settings are lost, the data of %s are kept or not', async (_, owner, isKept) => {
+  const device = new Device();
+  device.owner = owner;
+  const { SETTINGS } = await device.start();
+  await SETTINGS.applyConfig(configFor('anna'));
+  expect(device.restarts).toEqual([isKept]);
+
+  const typed = await device.start();
+  serverKnows(typed, '7');
+  expect(await typed.SETTINGS.setServer('css.example', 'anna', 'pw')).toBe(!isKept);
+  expect(typed.SETTINGS.zamServer()).toBe('css.example');
+});
+
 test.each([
   [1900, false],
   [2100, true],

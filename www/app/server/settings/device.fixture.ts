@@ -1,5 +1,7 @@
 import { vi } from 'vitest';
 import type { BuildRecord } from '../../../start/record.ts';
+import type { DataStore } from '../../store/datastore.ts';
+import type { Owner } from './owner.ts';
 
 // Imported before a test replaces the clock.
 import '../../application/floors.ts';
@@ -20,6 +22,8 @@ export class Device {
   /** One element for each restart: whether it kept the local data. */
   readonly restarts: boolean[] = [];
   full = false;
+  /** Whose data the local database holds. */
+  owner: Owner | undefined;
 
   /** The settings as a new page finds them. */
   async start(platform: Platform = 'android') {
@@ -34,7 +38,9 @@ export class Device {
     const { WZAUTHMODEL } = await import('../../deploy/cloud-sign-in/index.ts');
     const { USER } = await import('../user/index.ts');
     const tree = await import('../../core/settings/tree.ts');
+    const { useDatastore } = await import('../../store/datastore.ts');
     (await import('../../application/floors.ts')).connectFloors();
+    useDatastore({ owner: async () => this.owner, dbConnectionStatus: () => false } as DataStore);
     Object.assign(kivo, namespace, bridge, {
       app: {
         restart: () => this.restarts.push(true),

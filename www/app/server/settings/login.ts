@@ -5,7 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { forgetMacAddresses } from '../../core/utils/mac-address.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
-import { isSameName, isSameServer } from './owner.ts';
+import { isAnotherOwner, isSameName, isSameServer, ownerOfData } from './owner.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
 import { CLOUD_SESSION } from './defaults.ts';
 import { loaded, reset, save } from './stored/persistence.ts';
@@ -45,11 +45,12 @@ export async function setServer(
   // If the file can't be read, the login goes on with the defaults.
   await loaded().catch(() => {});
 
-  const isAnother = isAnotherLogin(server, user);
+  const isNew = !account().server_ip.value;
+  const isAnother = isNew ? await isAnothersData(server, user) : isAnotherLogin(server, user);
   if (isAnother && get('lastUserId')) forgetFormerUser();
   const changed = force || isAnother;
   LOG.i('settings', ` @@@ setServer changed = ${changed}`);
-  if (changed) startFreshFor(server, user, password);
+  if (changed || isNew) startFreshFor(server, user, password);
   else continueWith(server, user, password);
 
   const identity = USER.getFerrunGuid();
@@ -71,6 +72,12 @@ async function fetchAccount(): Promise<void> {
     'settings',
     `setServer -> USER.getAccountInfo resp time: ${time}, throttleStartupRequests: ${throttle}`,
   );
+}
+
+async function isAnothersData(server: string, user: string): Promise<boolean> {
+  const before = await ownerOfData();
+  const { contactID: id, primaryEmail: email = '' } = USER.account;
+  return !before || isAnotherOwner(before, { server, user, email, id });
 }
 
 function isAnotherLogin(server: string, user: string): boolean {

@@ -1,5 +1,6 @@
 import { textIn } from '../../core/settings/lookup.ts';
 import type { Section } from '../../core/settings/tree.ts';
+import { DATASTORE } from '../../store/datastore.ts';
 import { urlAt } from '../http/server.ts';
 import { user as known } from '../user/state.ts';
 import { getPrimaryEmail, zamServer, zamUser } from './account.ts';
@@ -28,6 +29,12 @@ export function currentOwner(): Owner | null {
   const { contactID: id } = known.account;
   const owner = { server: zamServer(), user: zamUser(), email: getPrimaryEmail(), id };
   return owner.server && (owner.user || owner.email) ? owner : null;
+}
+
+/** Whose data the device holds. Where the settings' file is lost, only the local database still knows. */
+export async function ownerOfData(): Promise<Owner | undefined> {
+  const owner = await DATASTORE.owner().catch(() => undefined);
+  return owner?.server && typeof owner.user === 'string' ? owner : undefined;
 }
 
 /** What makes the two different accounts. A name or address that only one of them has decides nothing. */

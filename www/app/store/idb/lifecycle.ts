@@ -23,6 +23,7 @@ const { onStart, getInitPromise } = startsInTurn(begin);
 export const lifecycle: Required<StoreLifecycle> = {
   onStart: makeTimeLoggingFunc(onStart, 'DATASTORE.onStart() [IndexedDB]'),
   getInitPromise,
+  owner,
   dbConnectionStatus: () => database !== null,
   clean,
   onMigrationData: (rows, store) => void onMigrationData(rows, store, getInitPromise()),
@@ -55,6 +56,12 @@ function tellWindows(): void {
   }
   const owner = currentOwner();
   if (owner) windows.postMessage(owner);
+}
+
+async function owner(): Promise<Owner | undefined> {
+  if (database) return storedOwner(database);
+  const opened = await openDatabase();
+  return storedOwner(opened).finally(() => opened.close());
 }
 
 async function open(): Promise<void> {

@@ -22,6 +22,7 @@ const starts = startsInTurn(begin);
 export const lifecycle: StoreLifecycle = {
   onStart: makeTimeLoggingFunc(starts.onStart, 'DATASTORE.onStart() [WebSQL]'),
   getInitPromise: starts.getInitPromise,
+  owner: open,
   dbConnectionStatus: isOpen,
   clean,
 };
