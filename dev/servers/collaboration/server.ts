@@ -59,9 +59,10 @@ export function collaborationServer(company: Company): Server {
     ...Object.fromEntries(
       Object.entries(apiRoutes).map(([name, api]) => [
         name,
-        withToken(async (person, incoming, params) =>
-          json({ code: 'RESPONSE_SUCCESS', data: await api({ company, service, person, incoming, params }) }),
-        ),
+        withToken(async (person, incoming, params) => {
+          const data = await api({ company, service, person, incoming, params });
+          return data ? json({ code: 'RESPONSE_SUCCESS', data }) : { status: 204 };
+        }),
       ]),
     ),
   });

@@ -1,3 +1,4 @@
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { readMeet, readMeets, type MeetRecord } from './record.ts';
 import type { MeetBook } from './state.ts';
@@ -39,6 +40,9 @@ export async function detailsOf(book: MeetBook, meetId: string, force = false): 
 }
 
 export function drop({ meets }: MeetBook, meetId: string): void {
+  // The system's notice of it would lead nowhere.
+  NOTIFICATIONS.clearMeetInvite(meetId);
+  NOTIFICATIONS.clearAdhocMeetInvite(meetId);
   clearTimeout(meets.get(meetId)?.zebStatusTimeout);
   meets.delete(meetId);
 }

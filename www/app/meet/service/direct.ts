@@ -59,7 +59,7 @@ async function send(
     xhr.onloadend = resolve;
     xhr.send(body);
   });
-  const answer = xhr.status === 200 ? fromJson(xhr.responseText) : undefined;
+  const answer = xhr.status >= 200 && xhr.status < 300 ? contentOf(xhr.responseText) : undefined;
   count(counter, answer !== undefined, Date.now() - sentAt);
   if (answer === undefined) {
     LOG.e(TAG, `${method} ${url} failed with status ${xhr.status}: ${xhr.responseText}`);
@@ -68,6 +68,9 @@ async function send(
   LOG.d(TAG, `Completed REST request to ${method} ${url} ${xhr.status}`);
   return answer;
 }
+
+/** Nothing is an answer, too: that what was asked for is done. */
+const contentOf = (text: string): unknown => (text.trim() ? fromJson(text) : null);
 
 /** Not every request is in the catalogue of usage metrics. */
 function count(counter: string, hasSucceeded: boolean, time: number): void {
