@@ -1,5 +1,5 @@
 import { LOG } from '../core/log.ts';
-import { fromJson, isRecord } from '../core/utils/records.ts';
+import { asText, fromJson, isRecord, withNumbers } from '../core/utils/records.ts';
 
 export const TAG = 'ShortcutsModel';
 
@@ -90,7 +90,7 @@ function familyOf(value: ShortcutValue): unknown {
 export function isSame(a: ShortcutValue, b: ShortcutValue): boolean {
   const field = identities.get(kindOf(a))?.same;
   if (!field || a[field] === undefined) return false;
-  return familyOf(a) === familyOf(b) && a[field] === b[field];
+  return familyOf(a) === familyOf(b) && String(a[field]) === String(b[field]);
 }
 
 /** Numbers and their decimal text are the same id. */
@@ -116,9 +116,22 @@ export function nameIsTaken(
 export function readEntry(received: unknown): ShortcutEntry | undefined {
   if (!isRecord(received)) return undefined;
   const value = typeof received.value === 'string' ? fromJson(received.value) : received.value;
-  if (isRecord(value)) return { ...received, value } as unknown as ShortcutEntry;
+  if (isRecord(value)) return { ...received, value: readValue(value) } as unknown as ShortcutEntry;
   LOG.w(TAG, `The shortcut ${String(received.key)} can't be read, and is skipped`);
   return undefined;
+}
+
+/** Other clients and the administrator's page may write numbers as texts, and ids as numbers. */
+function readValue(value: ShortcutValue): ShortcutValue {
+  const read = withNumbers(
+    value,
+    'type2',
+    'version',
+    'index',
+    ...(value.type === MARKER ? [] : ['type' as const]),
+  );
+  for (const id of ['contactId', 'channelId', 'convId'] as const) if (read[id]) read[id] = asText(read[id]);
+  return read;
 }
 
 type Rules = Pick<ShortcutEntry, 'index' | 'editable'>;

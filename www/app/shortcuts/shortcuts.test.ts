@@ -98,6 +98,16 @@ test.each(['{"type":', '17', 'null', '[]', undefined])('the value %s is skipped'
   expect(readEntry({ key: '1_shortcut', value })).toBeUndefined();
 });
 
+test('numbers may be texts, and ids numbers', () => {
+  const value = JSON.stringify({ type: '1', version: '1', index: '3', contactId: 7042 });
+  expect(readEntry({ key: '1_shortcut', value })?.value).toEqual({
+    type: 1,
+    version: 1,
+    index: 3,
+    contactId: '7042',
+  });
+});
+
 test('a change that is announced late is still this client’s own, and only its own', async () => {
   const { SETTINGS } = await new Device().start('browser');
   const { on } = await import('../core/bus.ts');
@@ -125,7 +135,13 @@ test('a change that is announced late is still this client’s own, and only its
   // The server's next answer may be older than what it has announced.
   SHORTCUTS.shortcutDeleted('b_shortcut');
   await SHORTCUTS.load();
-  expect(SHORTCUTS.getShortcutsList().map(({ key }) => key)).toEqual(['a_shortcut']);
+  const shown = () => SHORTCUTS.getShortcutsList().map(({ key }) => key);
+  expect(shown()).toEqual(['a_shortcut']);
+
+  // Another entry gets the same key.
+  SHORTCUTS.shortcutAdded('b_shortcut');
+  await SHORTCUTS.load();
+  expect(shown()).toEqual(['a_shortcut', 'b_shortcut']);
 });
 
 test('a change that is announced shows even if the server is out of reach just then', async () => {
