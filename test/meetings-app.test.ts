@@ -45,3 +45,24 @@ test('the meetings app knows who has launched it, and for what', async () => {
   await joining.getByRole('heading', { name: 'Hello, Carla Mendes' }).waitFor();
   await joining.getByText('You want to join join/4711.').waitFor();
 });
+
+test('the meetings app opens also while the user’s token is being renewed', async () => {
+  const page = await browser.newPage();
+  await page.goto(company.address);
+  await signInAsCarla(page);
+  await skipTour(page);
+  const at = 'authentication POST /token';
+  const before = company.servers.arrivals.of(at).length;
+  // The old token is used up, and the new one hasn't come.
+  const release = company.servers.troubles.make({ at, hold: true, after: true });
+  await page.evaluate('void WZAUTHMODEL.refreshWzAuthToken(true)');
+  await expect.poll(() => company.servers.arrivals.of(at).length).toBe(before + 1);
+  const home = await launched(page, async () => {
+    await page.evaluate(`MEETAPP_MODEL.startMeet({ type: 'home' })`);
+    await expect
+      .poll(() => company.servers.arrivals.of('authentication POST /authorize').length)
+      .toBeGreaterThan(0);
+    release();
+  });
+  await home.getByRole('heading', { name: 'Hello, Carla Mendes' }).waitFor();
+});

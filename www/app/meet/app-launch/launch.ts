@@ -6,6 +6,7 @@ import { format } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { openAppOrAddress } from '../../core/utils/desktop-shell.ts';
 import { authentication, statusOf } from '../../deploy/cloud-sign-in/authentication.ts';
+import { refreshWzAuthToken } from '../../deploy/cloud-sign-in/refresh.ts';
 import { CLIENT_ID } from '../../deploy/cloud-sign-in/constants.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
@@ -59,12 +60,19 @@ function knownUser(): Proof {
 
 async function askForCode(request: LaunchRequest): Promise<string> {
   const { webBase, targetClientId } = ofTenant();
-  const { code } = await authentication().createAuthorizationCode({
-    responseType: 'code',
-    idTokenHint: SETTINGS.getToken('refresh_token'),
-    clientId: CLIENT_ID,
-    targetClientId,
-    redirectUri: redirectAddress(webBase, request),
+  const ask = () =>
+    authentication().createAuthorizationCode({
+      responseType: 'code',
+      idTokenHint: SETTINGS.getToken('refresh_token'),
+      clientId: CLIENT_ID,
+      targetClientId,
+      redirectUri: redirectAddress(webBase, request),
+    });
+  const { code } = await ask().catch(async (failure) => {
+    if (statusOf(failure) !== 401) throw failure;
+    // A renewal uses the old token up before the new one is here.
+    await refreshWzAuthToken(true);
+    return ask();
   });
   if (!code) throw new Error('The answer holds no code');
   return code;
