@@ -9,7 +9,7 @@ import {
 import { addressOf, downloadAttachment, getAttachmentAsBlob } from '../services/downloads.ts';
 import { services } from '../services/index.ts';
 import { log } from '../services/log.ts';
-import { statusOf } from '../services/retry.ts';
+import { statusOf, withRetries } from '../services/retry.ts';
 import type { ChatItem } from './chat-item.ts';
 import { fieldsOf, parse, textOf } from './content/bodies.ts';
 
@@ -141,7 +141,7 @@ export class Attachment {
       .subscribe(names$);
     signal.addEventListener('abort', () => naming.unsubscribe());
 
-    const meta = await hub.chat.getAttachmentMeta(this.#file);
+    const meta = await this.#ask(() => hub.chat.getAttachmentMeta(this.#file));
     signal.throwIfAborted();
     this.size = getFileSize(meta.length);
     this.#takeName(getAttachmentDisplayName(meta));
@@ -150,9 +150,20 @@ export class Attachment {
     else naming.unsubscribe();
   }
 
+  /** Asks for something of the file. A message can be faster than its file: a new one's may still be to come. */
+  #ask<T>(request: () => Promise<T>): Promise<T> {
+    const { messageId } = this.#owner.item;
+    if (!services.hub.recentMessages.some((recent) => recent.messageId === messageId)) return request();
+    const { signal } = this.#ended;
+    return withRetries(`chat-item.component.parseMessage() ${messageId}`, request, {
+      retryOn404: true,
+      signal,
+    });
+  }
+
   #takeName(given: string): void {
     const { item } = this.#owner;
-    this.name = (given === this.id && this.uploadedName) || textOf(given) || this.id;
+    this.name = (given !== this.id && given) || this.uploadedName || this.id;
     Object.assign(item, { wzCompChat_dbAttachmentName: this.name, wzCompChat_dbAttachmentSize: this.size });
     this.#owner.detectChanges();
     services.cache
@@ -173,7 +184,8 @@ export class Attachment {
 
   async #loadPicture(): Promise<void> {
     this.#enter('loading');
-    this.picture = await addressOf(await getAttachmentAsBlob(this.#file), this.#ended.signal);
+    const content = await this.#ask(() => getAttachmentAsBlob(this.#file));
+    this.picture = await addressOf(content, this.#ended.signal);
     this.#enter('ready');
   }
 
