@@ -27,6 +27,8 @@ export class ReactionMap {
    * undo what has happened since.
    */
   #taken = new WeakSet<object>();
+  /** The ids of reactions that were taken back: the news of one may come again, or late. */
+  #removed = new Set<string>();
 
   has(messageId: string): boolean {
     return this.#messages.has(messageId);
@@ -40,9 +42,10 @@ export class ReactionMap {
     return this.of(messageId, reaction).find((reactor) => reactor.userId === userId)?.reactionId;
   }
 
-  /** Adds a reaction. False when the user has it already. */
-  add(messageId: string, { reaction, createdBy, reactionId }: Reaction): boolean {
-    if (this.idOf(messageId, reaction, createdBy) !== undefined) return false;
+  /** Adds a reaction, also to a message that is still to come. False when the user has it already. */
+  add(messageId: string, given: Reaction): boolean {
+    const { reaction, createdBy, reactionId } = given;
+    if (!this.#counts(given) || this.idOf(messageId, reaction, createdBy) !== undefined) return false;
     const lists = this.#messages.get(messageId) ?? new Map<string, Reactor[]>();
     lists.set(reaction, [...this.of(messageId, reaction), { userId: createdBy, reactionId }]);
     this.#messages.set(messageId, lists);
@@ -51,6 +54,7 @@ export class ReactionMap {
 
   /** Removes a reaction, of whose deletion only the id is announced. Gives the id of its message. */
   remove(reactionId: string): string | undefined {
+    this.#removed.add(reactionId);
     for (const [messageId, lists] of this.#messages) {
       for (const [reaction, reactors] of lists) {
         const rest = reactors.filter((reactor) => reactor.reactionId !== reactionId);
@@ -64,14 +68,21 @@ export class ReactionMap {
     return undefined;
   }
 
+  /** Forgets a message's reactions, as a newer list has none. */
+  forget(messageId: string): void {
+    this.#messages.delete(messageId);
+  }
+
   /** Replaces a message's reactions by those that its record brought, once. Gives the duplicates among them. */
   take(messageId: string, collection: object, items: readonly Reaction[]): Reaction[] {
     if (this.#taken.has(collection)) return [];
     this.#taken.add(collection);
     this.#messages.delete(messageId);
-    return items.filter(isReaction).filter((reaction) => !this.add(messageId, reaction));
+    return items.filter((given) => this.#counts(given) && !this.add(messageId, given));
+  }
+
+  #counts({ reactionId, reaction, createdBy }: Reaction): boolean {
+    const isWhole = [reactionId, reaction, createdBy].every((field) => typeof field === 'string');
+    return isWhole && !this.#removed.has(reactionId);
   }
 }
-
-const isReaction = (record: Partial<Reaction> | null) =>
-  [record?.reactionId, record?.reaction, record?.createdBy].every((field) => typeof field === 'string');

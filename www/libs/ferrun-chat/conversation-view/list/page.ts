@@ -1,6 +1,5 @@
 import type { OdataNextQuery } from '../../../ferrun-sdk.bundle/runtime/utils.ts';
 import { filterText } from '../../helpers/texts.ts';
-import { reactionEmojis } from '../../message-item/reactions.ts';
 import { itemsOf, messagesOf, separateTimes, type Message } from '../../records/message.ts';
 import { Utils } from '../../sdk/index.ts';
 import { elasticDelay } from '../../services/hub/echo-window.ts';
@@ -81,9 +80,7 @@ function dropLostReactions(
   messages: readonly Message[],
 ): void {
   if (!view.reactions.has(messageId) || itemsOf(_embedded?.reactions).length) return;
-  for (const { reaction } of reactionEmojis) {
-    for (const { reactionId } of view.reactions.of(messageId, reaction)) view.reactions.remove(reactionId);
-  }
+  view.reactions.forget(messageId);
   const shown = messages.find((message) => message.messageId === messageId);
   delete shown?._embedded?.reactions;
   view.touch(shown, 'parse');

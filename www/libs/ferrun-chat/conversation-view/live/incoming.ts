@@ -40,8 +40,7 @@ export function onMessageRemoved(view: View, id: string): void {
 }
 
 export function onReaction(view: View, reaction: Reaction): void {
-  const message = findShown(view, reaction.messageId);
-  if (message && view.reactions.add(reaction.messageId, reaction)) view.touch(message);
+  if (view.reactions.add(reaction.messageId, reaction)) view.touch(findShown(view, reaction.messageId));
 }
 
 export function onReactionRemoved(view: View, reactionId: string): void {
