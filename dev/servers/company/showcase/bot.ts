@@ -23,7 +23,11 @@ export function hireBot(cloud: Platform): void {
   cloud.contacts.push({ contactId: bot.userId, name: 'Office Bot', email: 'bot@dravix.example' });
 
   cloud.webhooks.set('lunch', (call) => {
-    post(stageOf(call), 'text/plain', `Noted, @${call.caller.userId}: one ${jsonOf(call).dish}.`);
+    post(
+      stageOf(call),
+      'Text/Plain; charset=utf-8',
+      `Noted, @${call.caller.userId}: one ${jsonOf(call).dish}.`,
+    );
   });
   cloud.webhooks.set('holiday', (call) => {
     const { room } = stageOf(call);

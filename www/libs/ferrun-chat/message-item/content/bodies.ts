@@ -10,7 +10,9 @@ export type Fields = Partial<Record<string, unknown>>;
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-export const textOf = (value: unknown): string => (typeof value === 'string' ? withoutPiledMarks(value) : '');
+/** Senders also write numbers for ids, phone numbers and labels. */
+export const textOf = (value: unknown): string =>
+  ['string', 'number'].includes(typeof value) ? withoutPiledMarks(String(value)) : '';
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 export const recordsOf = (value: unknown): Fields[] => listOf(value).filter(isRecord);
 
@@ -37,7 +39,7 @@ export interface Words {
 
 function placeOf(position: unknown): Place | undefined {
   const { latitude, longitude } = fieldsOf(fieldsOf(position).coords);
-  return placeAt(latitude, longitude);
+  return placeAt(Number.parseFloat(textOf(latitude)), Number.parseFloat(textOf(longitude)));
 }
 
 export function readLocation(body: string): Place {

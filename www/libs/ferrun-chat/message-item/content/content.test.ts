@@ -36,13 +36,26 @@ test.each<[string, string, unknown, object]>([
     { cite: { body: mapsLink }, content: { body: 'Here' } },
     { kind: 'quoted' },
   ],
-  ['a reply with a number for its text', QUOTED, { cite: {}, content: { body: 7 } }, { words: { text: '' } }],
+  [
+    'a reply with a number for its text',
+    QUOTED,
+    { cite: {}, content: { body: 7 } },
+    { words: { text: '7' } },
+  ],
   ['a reply that is null', QUOTED, null, { kind: 'error' }],
   ['a position', LOCATION, { coords: place }, { kind: 'location', place }],
+  [
+    'a position in texts',
+    LOCATION,
+    { coords: { latitude: '52.5163', longitude: '13.3777' } },
+    { kind: 'location', place },
+  ],
   ['a position without coordinates', LOCATION, {}, { kind: 'error' }],
   ['a position off the globe', LOCATION, { coords: { latitude: 91, longitude: 0 } }, { kind: 'error' }],
+  ['a voicemail that is only an id', VOICEMAIL, 'a1-b2', { kind: 'voicemail', recordingId: 'a1-b2' }],
   ['a voicemail that is no JSON', VOICEMAIL, '{', { kind: 'fallback', type: 'UNKNOWN' }],
   ['a missed call without record', MISSEDCALL, {}, { kind: 'error' }],
+  ['a caller whose number is one', MISSEDCALL, { record: { from: 4930 } }, { call: { from: '4930' } }],
   [
     'a card of nonsense',
     ACTIONCARD,
@@ -71,6 +84,11 @@ test.each<[string, string, unknown, object]>([
   ['an unknown type', 'constructor', 'x', { kind: 'fallback', type: 'constructor' }],
 ])('%s', (_, type, body, content) => {
   expect(contentOf(messageOf(type, body))).toMatchObject(content);
+});
+
+test('what can’t be read gives way to the text that its sender has written for that', () => {
+  const cut = messageOf(QUOTED, '{"cite":{"body":', { fallbackText: '"Lunch?": Yes' });
+  expect(contentOf(cut)).toMatchObject({ kind: 'fallback' });
 });
 
 test('offline, a video’s link is text, and a translation takes the words’ place', () => {

@@ -58,12 +58,20 @@ const attachment = (message: Message): Content => ({
   attachmentId: attachmentIdOf(message),
 });
 
+const voicemail = card((body) => ({ kind: 'voicemail', recordingId: readRecordingId(body) }));
+/** A voicemail may be no more than its recording's id. */
+const bareId = /^[\w-]+$/;
+
 const readers = new Map<string, (message: Message) => Content>([
   [contentTypes.ATTACHMENT, attachment],
   [contentTypes.ATTACHMENTSYSTEMMESSAGE, attachment],
   [contentTypes.LOCATION, ({ body }) => ({ kind: 'location', place: readLocation(body) })],
   [contentTypes.ACTIONCARD, card((body) => ({ kind: 'actionCard', card: readActionCard(body) }))],
-  [contentTypes.VOICEMAIL, card((body) => ({ kind: 'voicemail', recordingId: readRecordingId(body) }))],
+  [
+    contentTypes.VOICEMAIL,
+    (message) =>
+      bareId.test(message.body) ? { kind: 'voicemail', recordingId: message.body } : voicemail(message),
+  ],
   [contentTypes.MISSEDCALL, card((body) => ({ kind: 'missedCall', call: readMissedCall(body) }))],
   [contentTypes.MSADAPTIVECARD, () => ({ kind: 'adaptiveCard' })],
   [contentTypes.QUOTED, ({ body }) => ({ kind: 'quoted', ...readQuoted(body) })],
@@ -89,7 +97,7 @@ export function contentOf(message: Message, circumstances: Circumstances = {}): 
     const read = readers.get(isQuoteMessage(message) ? contentTypes.QUOTED : contentType);
     return read?.(message) ?? { kind: 'fallback', type: contentType };
   } catch (failure) {
-    return { kind: 'error', failure };
+    return { kind: message.fallbackText ? 'fallback' : 'error', type: 'UNKNOWN', failure };
   }
 }
 
