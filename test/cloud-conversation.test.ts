@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { now } from '../dev/servers/cloud/clock.ts';
 import { conversationOf } from '../dev/servers/cloud/room-records.ts';
 import { streamOf, withGuests } from '../dev/servers/company/help-desk/index.ts';
 import { useBrowser } from './browser.ts';
@@ -8,7 +9,7 @@ import { useCompany } from './company.ts';
 
 const company = useCompany({ conversations: true });
 const browser = useBrowser(company.browserArgs);
-const { open, stream, chatOf, cloud, grant } = chatLibrary(company, browser);
+const { open, stream, newStream, chatOf, post, cloud, grant } = chatLibrary(company, browser);
 
 const pages = 'chat GET /conversations/:/messages';
 const hold = () => company.servers.troubles.make({ at: pages, hold: true, times: 1 });
@@ -67,12 +68,12 @@ test('a long stream opens at its end, pages back in place, is searched, and jump
   await assign(page, { goToMessageInput: room.messages[699]!.messageId });
   await page.getByRole('button', { name: 'Go to latest' }).waitFor();
   const ids = (from: number, to: number) => room.messages.slice(from, to).map(({ messageId }) => messageId);
-  await expect.poll(() => shownIds(page)).toEqual(ids(659, 740));
+  await expect.poll(() => shownIds(page)).toEqual(ids(660, 740));
   await expect
     .poll(() => topOf(page, room.messages[699]!.messageId))
     .toSatisfy((y: number) => y > 63 && y < 200);
   await scrollTo(page, 1e6);
-  await expect.poll(() => shownIds(page)).toEqual(ids(659, 780));
+  await expect.poll(() => shownIds(page)).toEqual(ids(660, 780));
 
   await page.getByRole('button', { name: 'Go to latest' }).click();
   await expect.poll(async () => (await shownIds(page)).at(-1)).toBe(room.messages.at(-1)!.messageId);
@@ -82,9 +83,33 @@ test('a long stream opens at its end, pages back in place, is searched, and jump
   // If the newest message is among those around the found one, the list is the usual one again, and older pages can
   // still be loaded.
   await assign(page, { goToMessageInput: room.messages.at(-3)!.messageId });
-  await expect.poll(() => count(page)).toBe(42);
+  await expect.poll(() => count(page)).toBe(41);
   await expect.poll(() => page.locator('.chat-placeholder, .chat-exit').count()).toBe(0);
-  await expect.poll(async () => (await scrollTo(page, Math.random() * 40), count(page))).toBeGreaterThan(42);
+  await expect.poll(async () => (await scrollTo(page, Math.random() * 40), count(page))).toBeGreaterThan(41);
+});
+
+test('whoever scrolls back misses nothing, and a long text stays whole where pages and excerpts end', async () => {
+  const room = newStream();
+  for (let at = 0; at < 60; at++) post(room, 'bob', `Before ${at}`);
+  const createdOn = now();
+  const parts = ['a', 'b', 'c'].map((letter) =>
+    cloud().rooms.post(room, grant('bob'), { body: letter.repeat(1024), createdOn }),
+  );
+  for (let at = 0; at < 38; at++) post(room, 'bob', `After ${at}`);
+  const page = await open('ann', room);
+  const all = () => room.messages.map(({ messageId }) => messageId);
+  // The first page ends within the long text.
+  await expect.poll(() => shownIds(page)).toEqual(all().slice(-40));
+  for (const gone of room.messages.slice(-3)) cloud().rooms.remove(room, gone);
+  await expect.poll(() => count(page)).toBe(37);
+  await expect
+    .poll(async () => (await scrollTo(page, Math.random() * 40), shownIds(page)), { timeout: 60_000 })
+    .toEqual(all());
+
+  for (let at = 0; at < 45; at++) post(room, 'bob', `Later ${at}`);
+  await assign(page, { goToMessageInput: parts[1]!.messageId });
+  await page.getByRole('button', { name: 'Go to latest' }).waitFor();
+  await expect.poll(() => shownIds(page)).toEqual(all().slice(24, 104));
 });
 
 test('who is at the top of what is shown already when the first page comes gets the older ones', async () => {

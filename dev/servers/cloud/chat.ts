@@ -106,12 +106,14 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
       return conversationOf(room);
     },
 
-    'GET /conversations/:/messages': (call, id) =>
-      listOf(call, rooms.listed(enter(call, id!)), {
+    'GET /conversations/:/messages'(call, id) {
+      const room = enter(call, id!);
+      return listOf(call, rooms.listed(room), {
         searched: ['body', 'fallbackText'],
-        anchor: { id: 'messageId', order: 'createdOn' },
+        anchor: room.record.stream ? undefined : { id: 'messageId', order: 'createdOn' },
         show: (message) => expanded(message, call.query.get('$expand') ?? ''),
-      }),
+      });
+    },
     'POST /conversations/:/messages'(call, id) {
       const { body, contentType, fallbackText, tag } = jsonOf(call);
       if (typeof body !== 'string') throw badRequest('body');

@@ -14,7 +14,10 @@ interface ListOptions<T> {
   largestPage?: number;
   /** Whether pages are cut before they are filtered: every second one then has no items, and still a next. */
   isCutFirst?: boolean;
-  /** The fields that identify and order items. With them, a page's token names the last item and not a position. */
+  /**
+   * The fields that identify and order items. With them, a page's token names the last item; otherwise links name a
+   * position, and what is removed meanwhile moves the page.
+   */
   anchor?: { id: string; order: string };
 }
 
@@ -49,8 +52,10 @@ export function listOf<T extends object>(call: Call, all: readonly T[], options:
 /** The link to the next page. A token names that page; clients can't read it, and must return it unchanged. */
 function linkTo(place: string, top: number, { query, self }: Call): string {
   const rest = [...query].filter(([name]) => !['$skip', '$skipToken', '$top'].includes(name));
-  const token = Buffer.from(place).toString('base64');
-  const pairs = [['$skipToken', token], ['$top', String(top)], ...rest];
+  const [, position] = /^o=(\d+)$/.exec(place) ?? [];
+  const isNear = position !== undefined && Number(position) + top <= farthest;
+  const next = isNear ? ['$skip', position] : ['$skipToken', Buffer.from(place).toString('base64')];
+  const pairs = [next, ['$top', String(top)], ...rest];
   const nameOf = place.startsWith('a') ? String : encodeURIComponent;
   return `${self}?${pairs.map(([name, value]) => `${nameOf(name!)}=${encodeURIComponent(value!)}`).join('&')}`;
 }
@@ -72,12 +77,15 @@ function startAfter<T>(query: URLSearchParams, list: Entry<T>[], anchor: { id: s
   return list.filter(({ values }) => isBefore(String(values[anchor.order]))).length;
 }
 
-/** The position at which the page begins. Beyond the first ten thousand items, only a token is accepted. */
+/** Beyond so many items, only a token is accepted. */
+const farthest = 10_000;
+
+/** The position at which the page begins. */
 function startOf(query: URLSearchParams, top: number): number {
   const token = query.get('$skipToken');
   if (!token) {
     const skip = wholeNumber(query.get('$skip')) ?? 0;
-    if (skip + top > 10_000) throw badRequest('$skip and $top are above 10000 together');
+    if (skip + top > farthest) throw badRequest(`$skip and $top are above ${farthest} together`);
     return skip;
   }
   const start = /^[eo]=(\d+)$/.exec(placeIn(query))?.[1];
@@ -118,6 +126,7 @@ function ordered<T>(list: Entry<T>[], order: string | null): Entry<T>[] {
   if (!order) return list;
   const [key = '', direction = 'asc'] = order.split(/[ ,]/);
   const keyOf = ({ values }: Entry<T>) => String(values[key] ?? '');
-  const sorted = list.toSorted((a, b) => keyOf(a).localeCompare(keyOf(b)));
-  return direction === 'desc' ? sorted.reverse() : sorted;
+  // Lists come newest first, and so do equals.
+  const sorted = list.toSorted((a, b) => keyOf(b).localeCompare(keyOf(a)));
+  return direction === 'desc' ? sorted : sorted.reverse();
 }

@@ -61,6 +61,7 @@ export class Attachments {
     if (!this.list.some((file) => file.name === name)) return;
     log.info('chat-info.component.listenForAttachments(): Attachment was removed', conversationId, name);
     this.list = this.list.filter((file) => file.name !== name);
+    this.pages.recede();
     changed();
   }
 

@@ -122,6 +122,7 @@ export class Members {
     if (this.#left.has(userId) || !mayBeMember) return;
     log.info('chat-info.component.listenForParticipants(): User was removed', conversationId, userId);
     this.#left.add(userId);
+    if (this.#ids.includes(userId)) this.pages?.recede();
     this.#ids = this.#ids.filter((id) => id !== userId);
     this.total--;
     changed();

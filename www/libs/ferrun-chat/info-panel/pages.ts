@@ -62,6 +62,11 @@ export class Pages<T> {
     changed();
   }
 
+  /** Called when a listed item has gone. */
+  recede(): void {
+    this.#cursor.recede();
+  }
+
   retry(): void {
     if (this.state !== 'failed') return;
     this.state = 'idle';

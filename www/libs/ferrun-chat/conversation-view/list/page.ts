@@ -9,7 +9,7 @@ import { hasFocus, markReadIfSeen, settleReading } from '../live/reading.ts';
 import type { View } from '../state.ts';
 import { clearPageFailure, reportLoadFailure } from './failures.ts';
 import { mergePage, reconcile } from './merge.ts';
-import { newestOf, prepare, setMessages } from './messages.ts';
+import { findShown, newestOf, prepare, setMessages } from './messages.ts';
 import { Cursor, type Paging } from './paging.ts';
 
 export const cursorFor = (view: View, query: OdataNextQuery = {}): Cursor =>
@@ -44,7 +44,10 @@ export async function fetchPage(view: View, paging: Paging, cursor: Cursor): Pro
       ? hub.echoWindow.complete(conversationId, listed)
       : hub.echoWindow.correct(listed);
     cursor.advance(Utils.getOdataNext(page));
-    takePage(view, paging, messages);
+    const border = cursor.border.filter(({ messageId }) => findShown(view, messageId));
+    takePage(view, paging, [...border, ...messages]);
+    const end = messages.at(-1)?.createdOn;
+    if (end) cursor.border = messages.filter(({ createdOn }) => createdOn === end);
     log.info(
       `${where} fetch end at${new Date().toISOString()}`,
       conversationId,

@@ -1,4 +1,5 @@
 import type { OdataNextQuery } from '../../../ferrun-sdk.bundle/runtime/utils.ts';
+import type { Message } from '../../records/message.ts';
 
 export type ListMode = 'plain' | 'search' | 'snapshot';
 
@@ -7,6 +8,8 @@ export class Cursor {
   /** The query of the next page; none after the last. */
   next: OdataNextQuery | undefined;
   pages = 0;
+  /** Where the last page ended: a long text goes on over that border, and all its parts have one time. */
+  border: Message[] = [];
   /** The part of the query that every page needs, whether the service's links repeat it or not. */
   #standing: OdataNextQuery;
   #seen = new Set<string>();
@@ -23,6 +26,14 @@ export class Cursor {
     this.pages++;
     this.next = link && !this.#seen.has(place) ? { ...this.#standing, $Skip, $SkipToken, $Top } : undefined;
     this.#seen.add(place);
+  }
+
+  /** Called when an item of the pages so far has gone. The next one then begins earlier, if its link names a position. */
+  recede(): void {
+    const { $Skip, $SkipToken } = this.next ?? {};
+    if (!$Skip || $SkipToken) return;
+    this.next = { ...this.next, $Skip: $Skip - 1 };
+    this.#seen.clear();
   }
 }
 

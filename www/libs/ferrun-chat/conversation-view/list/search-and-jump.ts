@@ -84,7 +84,8 @@ export async function loadMessageSnapshot(
   }
 
   const time = filterText(found.createdOn);
-  paging.older = cursorFor(view, { $Filter: `createdOn lt ${time}`, $Orderby: 'createdOn desc' });
+  // The other parts of a long text have the same time.
+  paging.older = cursorFor(view, { $Filter: `createdOn le ${time}`, $Orderby: 'createdOn desc' });
   paging.newer = cursorFor(view, { $Filter: `createdOn gt ${time}`, $Orderby: 'createdOn asc' });
   await Promise.all([fetchPage(view, paging, paging.older), fetchPage(view, paging, paging.newer)]);
   if (paging.signal.aborted) return;

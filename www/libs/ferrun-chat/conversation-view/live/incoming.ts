@@ -34,6 +34,8 @@ export function onMessageReceived(view: View, received: Message): void {
 }
 
 export function onMessageRemoved(view: View, id: string): void {
+  const { older, newer } = view.paging;
+  if (findShown(view, id)) for (const cursor of [older, newer]) cursor?.recede();
   const stays = ({ messageId }: Message) => messageId !== id;
   view.messages = view.messages.filter(stays);
   view.messageDeleteList = view.messageDeleteList.filter(stays);
