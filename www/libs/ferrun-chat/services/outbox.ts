@@ -396,7 +396,9 @@ export class Outbox {
         const page = await hub.chat.getMessages({ conversationId, ...query, $Filter });
         const messages = messagesOf(page);
         this.confirm(messages);
-        const isFarEnough = timeOf(messages.at(-1)?.createdOn) < timeOf(createdOn) - clockSlack;
+        // A page may be empty, and others follow.
+        const last = messages.at(-1);
+        const isFarEnough = last && timeOf(last.createdOn) < timeOf(createdOn) - clockSlack;
         query = isFarEnough || !this.#entries.has(entry.localId) ? undefined : Utils.getOdataNext(page);
       }
     };
