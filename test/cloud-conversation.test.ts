@@ -181,6 +181,23 @@ test('a conversation whose record or members fail after its messages asks again 
   expect(await page.getByText('The conversation couldn’t be loaded.').count()).toBe(0);
 });
 
+test('whoever is let in, here or on another device, sees the conversation at once and can write', async () => {
+  const { rooms } = cloud();
+  const room = newStream();
+  const ann = rooms.join(room, grant('ann').userId, grant('bob'), 'INVITED');
+  const set = (status: string) => rooms.changeMember(room, ann, grant('ann'), { status });
+  const page = await open('ann', room);
+  const field = page.getByRole('textbox', { name: 'Type a message' });
+  await page.getByText('You aren’t a member of this conversation.').waitFor();
+  set('ACCEPTED');
+  await page.locator('chat-item').getByText('Hello').waitFor();
+  await field.waitFor();
+  set('BLOCKED');
+  await field.waitFor({ state: 'detached' });
+  set('ACCEPTED');
+  await field.waitFor();
+});
+
 test('an invitation is refused, or accepted when the host wants that; so is a public stream joined', async () => {
   const page = await open('ann', stream('Budget'));
   await page.getByText('You aren’t a member of this conversation.').waitFor();

@@ -65,6 +65,8 @@ export abstract class View {
   membersSettled = Promise.resolve();
   participantTotal = 0;
   isLargeParticipantLoad = false;
+  /** The ids of members who have left since the load. The news of that may come again. */
+  readonly departed = new Set<string>();
   /** Changes that wait for the next frame in which no page is under way, in the order of their arrival. */
   readonly changes: (() => void)[] = [];
 

@@ -79,7 +79,8 @@ function takeRecord(view: View, record: Conversation): void {
   )) {
     if (_embedded?.users?.name) directory.setCacheValues(userId, _embedded.users.name);
   }
-  view.participantTotal = embedded?.total ?? 0;
+  view.participantTotal = Number(embedded?.total) || 0;
+  view.departed.clear();
   view.isLargeParticipantLoad = view.participantTotal > view.maxParticipantLoad;
   if (embedded?.total) participantTotalEvent(view);
   if (view.isLargeParticipantLoad)

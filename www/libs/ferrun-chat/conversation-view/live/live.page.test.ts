@@ -68,6 +68,28 @@ test('what the conversation doesn’t show stays unread while the window is hidd
   expect(updateLastRead).toHaveBeenCalledOnce();
 });
 
+test('a reaction that is faster than its message shows with it', async () => {
+  const { services, host, text } = openChat();
+  const reaction = { reactionId: 'r', reaction: '👍', createdBy: 'bob', conversationId: 'c', messageId: 'a' };
+  services.hub.reactionsChanged$.next(reaction);
+  await text('a', 1);
+  expect(host.querySelector('.reaction-count')?.textContent).toBe('1');
+});
+
+test('of a large conversation, who leaves counts once, however often that is told', () => {
+  const { services, view } = openChat();
+  Object.assign(view, { isLargeParticipantLoad: true, participantTotal: 700 });
+  for (const _ of [1, 2]) services.hub.participantsDeleted$.next({ conversationId: 'c', userId: 'bob' });
+  expect(view.participantTotal).toBe(699);
+});
+
+test('a message that is hidden later leaves the list', async () => {
+  const { services, view, text } = openChat();
+  await text('a', 1);
+  services.hub.messagesChanged$.next(message('a', 1, { contentType: 'application/vnd.vorlund.hidden' }));
+  await vi.waitFor(() => expect(view.messages).toEqual([]));
+});
+
 test('nobody is typing any more what has come', async () => {
   const { services, host, text } = openChat();
   services.hub.typingChanged$.next({ conversationId: 'c', userId: 'bob', action: 'typing' });

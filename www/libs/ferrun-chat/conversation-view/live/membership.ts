@@ -12,20 +12,27 @@ export function onParticipantChanged(view: View, { method, ...member }: Particip
   const { session, directory, conversations } = view.services;
   const isUser = member.userId === session.userId;
   const known = view.participants.find(({ userId }) => userId === member.userId);
+  const wasOutside = known ? ['INVITED', 'BLOCKED'].includes(known.status) : method === 'POST';
+  const isLetIn = isUser && wasOutside && member.status === 'ACCEPTED';
+  if (method === 'POST') view.departed.delete(member.userId);
+  const isLate = view.departed.has(member.userId) || timeOf(member.modifiedOn) < timeOf(known?.modifiedOn);
+  if (isLate) return;
   if (isUser && member.status === 'BLOCKED') setReadOnly(view, `${where} User was blocked`);
   if (isUser) readElsewhere(view, member.lastReadMessageDate);
   redrawReadIndicators(
     view,
     Math.min(timeOf(known?.lastReadMessageDate), timeOf(member.lastReadMessageDate)),
   );
-  if (known) return void Object.assign(known, member);
-
-  log.info(`${where} New participant`, member.userId);
-  view.participants = [...view.participants, member].sort(participantSort);
-  void directory.getPrincipal(member.userId);
-  if (method === 'POST') countMembers(view, 1);
-  participantEvent(view);
-  if (isUser && method === 'POST' && member.status === 'ACCEPTED' && !view.paging.firstLoad) {
+  if (known) {
+    Object.assign(known, member);
+  } else {
+    log.info(`${where} New participant`, member.userId);
+    view.participants = [...view.participants, member].sort(participantSort);
+    void directory.getPrincipal(member.userId);
+    if (method === 'POST') countMembers(view, 1);
+    participantEvent(view);
+  }
+  if (isLetIn && !(view.paging.firstLoad && view.paging.isBusy)) {
     log.info(`${where} User was set back to ACCEPTED, reloading`);
     reloadConversation(view);
     conversations.chatInfoSetupContent$.next();
@@ -34,6 +41,8 @@ export function onParticipantChanged(view: View, { method, ...member }: Particip
 
 export function onParticipantRemoved(view: View, { userId }: { userId: string }): void {
   const where = 'chat.component.onParticipantRemoved():';
+  if (view.departed.has(userId)) return;
+  view.departed.add(userId);
   if (userId === view.services.session.userId) setReadOnly(view, `${where} You were removed`);
   else log.info(`${where} User was removed`, userId, view.id);
   countMembers(view, -1);
