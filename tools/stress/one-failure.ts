@@ -133,6 +133,7 @@ await withDesk({ selfDeployment: 'everybody', ...(platform && { platform, shell:
   let clean = await play(desk);
   const compare = (state: State) => differences(clean.state, state).filter((each) => !chance.has(each));
   const names = clean.requests.filter((name) => !wanted.length || wanted.some((word) => name.includes(word)));
+  console.log(`A clean start asks for: ${clean.requests.toSorted().join(', ')}`);
   for (const at of names.sort()) {
     console.log(`\n${at}`);
     try {

@@ -123,7 +123,7 @@ function subscribing(answers: Record<string, number>) {
 }
 
 test('a resync places only the subscriptions that have failed, and what fails for good calls for no other', async () => {
-  const answers: Record<string, number> = { '/users': 403, '/attachments': 500, '/contacts': 503 };
+  const answers: Record<string, number> = { '/users': 403, '/attachments': 400, '/contacts': 500 };
   const { hub, asked } = subscribing(answers);
   await hub.subscribeToSubs();
   await vi.advanceTimersByTimeAsync(13_000);

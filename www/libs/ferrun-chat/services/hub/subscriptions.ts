@@ -2,7 +2,7 @@ import type { SubscriptionResource } from '../../../ferrun-sdk.bundle/runtime/to
 import { filterText } from '../../helpers/texts.ts';
 import { itemsOf, timeOf } from '../../records/message.ts';
 import { log } from '../log.ts';
-import { isOutage, withRetries } from '../retry.ts';
+import { isOutage, statusOf, withRetries } from '../retry.ts';
 import type { Hub } from './index.ts';
 import * as routes from './routing.ts';
 
@@ -110,7 +110,7 @@ export class Subscriptions {
     } catch (error) {
       if (signal.aborted) return;
       log.error(`${where} ${transport}.error`, error);
-      this.#failed.set(kind, isOutage(error) ? 'missing' : 'refused');
+      this.#failed.set(kind, isOutage(error) || statusOf(error) === 500 ? 'missing' : 'refused');
       if (kind === 'messages') hub.messageSubscriptionReady$.next(false);
       hub.subscriptionError$.next(kind);
     }
