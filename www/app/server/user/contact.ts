@@ -3,6 +3,7 @@ import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
+import { askAgain } from '../ask-again.ts';
 import { cached } from './cached.ts';
 import { getUserLogin, updateUserLogin } from './identity.ts';
 import { changes, tell } from './account-changes.ts';
@@ -29,6 +30,7 @@ async function fromDirectory(): Promise<OwnContact | undefined> {
     return { ...(await CONTACTS.getContact(user.account.contactID, true)) };
   } catch (error) {
     LOG.e('User', `Failed to fetch the user's contact: ${stringifyError(error)}`);
+    askAgain(getContact, error);
     return undefined;
   }
 }
