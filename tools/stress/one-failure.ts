@@ -60,7 +60,10 @@ async function stateOf(page: Page): Promise<State> {
   for (const pageName of pages.split(' ')) {
     await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showPage', pageName: '${pageName}' })`);
     await letPass(page, PAGE_TIME);
-    const text = await page.evaluate<string>('document.body.innerText');
+    // Without what is only read out: that is the latest news of whichever kind.
+    const text = await page.evaluate<string>(
+      `document.querySelectorAll('.spoken').forEach((each) => (each.hidden = true)); document.body.innerText`,
+    );
     for (const line of new Set(text.split('\n').map((each) => `"${each.trim().replace(/\d+/g, '0')}"`)))
       state[line] = `${state[line] ?? 'on'} ${pageName}`;
   }
