@@ -161,6 +161,21 @@ test('a call that ends while the whole history is being fetched is in it', async
   expect(ids(CALL_LOGS.getCallLogsByType('INCOMING'))).toBe('ba');
 });
 
+test('a call that was listed before its end has its length after it', async () => {
+  const date = new Date().toISOString();
+  const old = { id: 'old', type: 'OUTGOING', date: new Date(Date.now() - 86_400_000).toISOString() };
+  let running: object = { id: 'now', type: 'OUTGOING', date };
+  const getCallLogs = async (type: string) => (type === 'OUTGOING' ? [running, old] : []);
+  Object.assign(SERVICES, { getCallLogs, getCallLogsByDate: getCallLogs });
+  await CALL_LOGS.fetchAllCallLogs(true);
+  running = { ...running, duration: 'PT5.000S' };
+  await CALL_LOGS.fetchEndedCall();
+  expect(CALL_LOGS.getCallLogsByType('OUTGOING').map(({ duration }) => duration)).toEqual([
+    '(00:05)',
+    undefined,
+  ]);
+});
+
 test('of two callers at once, the first is missed too, who gave up last', async () => {
   const ago = (id: string, ms: number) => ({
     id,

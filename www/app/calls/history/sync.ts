@@ -74,10 +74,10 @@ async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
   const since = force ? undefined : asked.find(({ time }) => time < asked[0]!.time - LONGEST_CALL)?.date;
   const arrived = recent(await request(type, since));
   const before = lists[type];
-  // What was known when this was asked is still in the list, or was deleted meanwhile.
-  const taken = since ? unlisted(arrived, [...asked, ...before]) : arrived;
+  // What was known when this was asked, and isn't any more, was deleted meanwhile.
+  const taken = unlisted(arrived, unlisted(asked, before));
   // An answer with all calls takes the place of the list, but for those that another request has brought meanwhile.
-  const kept = since ? before : unlisted(unlisted(before, asked), arrived);
+  const kept = unlisted(since ? before : unlisted(before, asked), taken);
   const fresh = type === 'MISSED' ? markMissed(taken, before, missed.countedUntil, missed.isWatched) : [];
   lists[type] = recent([...taken, ...kept]);
   if (type === 'MISSED') countMissed(fresh);
