@@ -82,7 +82,9 @@ export class Slot extends CallHandler {
         return;
       case Events.HotdeskStatusChanged: {
         const status = { cause: Number(properties.Integer), label: properties.String };
-        if (!stack.shuttingDown()) stack.sendCallbackMessage(PSP.HANDLER_HOTDESK_STATUS_CHANGED, status);
+        // Without a cause, nothing says that the softphone must go off.
+        if (!stack.shuttingDown() && properties.Integer)
+          stack.sendCallbackMessage(PSP.HANDLER_HOTDESK_STATUS_CHANGED, status);
         return;
       }
       default:
