@@ -14,7 +14,7 @@ export const voicemailNumber = '6000';
 /** The rules as clients get them. The first is written for another kind of regular expression than theirs. */
 export const rulesForClients = [
   { search: '(?<ext>x++)$', replace: '', global: false, comment: 'No number ends like that' },
-  ...dialRules,
+  ...dialRules.map((rule) => ({ ...rule, global: String(rule.global) })),
 ];
 
 /** The feature code that moves a person's call to the phone that dials it. */
