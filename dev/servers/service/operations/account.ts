@@ -84,7 +84,7 @@ function accountRecord(context: Context): Record<string, unknown> {
     sipUserID: person.address,
     extensionLength: extensionLength(company),
     countryCode: 'DE',
-    voiceMailNumber: voicemailNumber,
+    voiceMailNumber: Number(voicemailNumber),
     handoffFeatureCode: handOffCode,
     ...(company.accessNumbers.length > 0 && { pbxAccessNumbers: { pbxAccessNumber: company.accessNumbers } }),
     ...(hasPickupGroups(company) && {

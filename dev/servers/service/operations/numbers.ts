@@ -1,7 +1,15 @@
 import type { Account, Destination } from '../../company/account.ts';
 import { touch } from '../../company/directory.ts';
 import { notify } from '../../company/notify.ts';
-import { AppError, entryOf, nextId, removeEntry, type Context, type Operations } from './operation.ts';
+import {
+  AppError,
+  entryOf,
+  inNumbers,
+  nextId,
+  removeEntry,
+  type Context,
+  type Operations,
+} from './operation.ts';
 
 /** The types of number that people may add and remove. Their phones belong to the administrator. */
 const ownTypes = ['Other', 'DID'];
@@ -12,7 +20,7 @@ const digitsOf = (number: unknown) => String(number).replace(/\D/g, '');
 export const numberOperations: Operations = {
   // Here the ids are text. Everywhere else they are numbers.
   getDestinations: ({ account }) => ({
-    destination: account.destinations.map((each) => ({ ...each, id: String(each.id) })),
+    destination: account.destinations.map((each) => ({ ...inNumbers(each), id: String(each.id) })),
   }),
   addDestination(context, { destination }) {
     const { account } = context;

@@ -35,6 +35,15 @@ export const withoutEmpty = (record: object): object =>
 export const inTexts = (record: object): unknown =>
   JSON.parse(JSON.stringify(record), (_name, value) => (typeof value === 'number' ? String(value) : value));
 
+/** The record with its phone numbers as numbers, where they can be that. */
+export const inNumbers = (record: object): object =>
+  Object.fromEntries(
+    Object.entries(record).map(([name, value]) => [
+      name,
+      /^[1-9]\d*$/.test(String(value)) ? Number(value) : value,
+    ]),
+  );
+
 /** The entry with this id. Refused if there is none. */
 export function entryOf<T extends { id: number }>(list: T[], id: unknown): T {
   const entry = list.find((candidate) => candidate.id === Number(id));

@@ -34,7 +34,9 @@ export const phoneOperations: Operations = {
   }),
 
   getDialDigitRegex: () => ({ regex: rulesForClients }),
-  getEnterprisePeerDialPrefixs: () => ({ nameValues: [{ name: peerNode.key, value: peerNode.prefix }] }),
+  getEnterprisePeerDialPrefixs: () => ({
+    nameValues: [{ name: peerNode.key, value: Number(peerNode.prefix) }],
+  }),
   makeSipRegistrationClaim: claim,
 
   getCallLogs: ({ account }, { type }) => ({

@@ -41,6 +41,12 @@ export function withNumbers<Wire extends object>(record: Wire, ...fields: (keyof
   return { ...record, ...Object.fromEntries(texts.map((field) => [field, Number(record[field])])) };
 }
 
+/** The record with these fields as texts: servers write phone numbers and codes as numbers, too. */
+export function withTexts<Wire extends object>(record: Wire, ...fields: (keyof Wire)[]): Wire {
+  const numbers = fields.filter((field) => typeof record[field] === 'number');
+  return { ...record, ...Object.fromEntries(numbers.map((field) => [field, String(record[field])])) };
+}
+
 /** The time in a field, in ms since 1970, whether it came as that or as a date. NaN where there is none. */
 export function asTime(value: unknown): number {
   const text = asText(value);

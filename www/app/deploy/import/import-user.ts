@@ -4,7 +4,7 @@ import { checkHasResult, checkHasResultMember, ERROR_TYPE, isServerError } from 
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isSameName, isSameServer } from '../../server/settings/owner.ts';
-import type { Destination } from '../../server/user/numbers/destination-record.ts';
+import { readDestination, type Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { statusOf } from '../login/verify-login.ts';
 import { getSelfDeployToken, LinksFailure } from '../self/entries.ts';
@@ -108,7 +108,8 @@ async function fetchAccount({ host, login, password }: Login, signal: AbortSigna
   return { contactID: account.contactID ?? '', destinations: destinations.map(labelled) };
 }
 
-function labelled(destination: Destination): Destination {
+function labelled(received: Destination): Destination {
+  const destination = readDestination(received);
   const { label, number } = destination;
   return { ...destination, clDisplayLabel: label && label !== number ? `${label} (${number})` : number };
 }

@@ -1,4 +1,4 @@
-import { safeKeys } from '../../core/utils/records.ts';
+import { safeKeys, withTexts } from '../../core/utils/records.ts';
 
 export type CallServerKind =
   'VORLUND_7710' | 'VORLUND_8820' | 'KOLBREK_Q8820' | 'KOLBREK_TQ_SEVEN' | 'KOLBREK_Q770';
@@ -101,6 +101,18 @@ const ourNames = new Map([
 /** The names as the server last wrote them: the account goes back to the server, and into the store, under these. */
 const theirNames = new Map<string, string>();
 
+/** What is dialled, or compared with what is. */
+const codes = [
+  'pbxPNI',
+  'handoffFeatureCode',
+  'groupCallPickupFAC',
+  'sipConferenceFAC',
+  'voiceMailbox',
+  'voiceMailNumber',
+  'voiceMailDID',
+  'vmPassword',
+];
+
 /** Gives a server's record with the app's names for its fields. */
 export function readRecord<T extends object>(received: object): T {
   return renamed(received, (name) => ourNames.get(name) ?? name) as T;
@@ -108,7 +120,7 @@ export function readRecord<T extends object>(received: object): T {
 
 export function readAccount(received: object): Account {
   for (const name of safeKeys(received)) theirNames.set(ourNames.get(name) ?? name, name);
-  return readRecord(received);
+  return withTexts(readRecord<Account>(received), ...codes);
 }
 
 export function writeAccount(account: Account): object {

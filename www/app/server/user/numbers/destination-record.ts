@@ -1,3 +1,5 @@
+import { withNumbers, withTexts } from '../../../core/utils/records.ts';
+
 /** One of the user's phones or numbers. Names that begin with "cl" are the client's own additions. */
 export interface Destination {
   id: number | string;
@@ -39,6 +41,12 @@ export interface Destination {
   clDestLabel?: string;
 
   [field: string]: unknown;
+}
+
+/** Reads the server's record. */
+export function readDestination(received: Destination): Destination {
+  const names = ['number', 'convertedNumber', 'destinationNumber', 'prgDN', 'sipUserName', 'zrgSipUserName'];
+  return withNumbers(withTexts(received, ...names), 'prgIndex');
 }
 
 /** Compares two ids, which servers write as numbers or as text. */

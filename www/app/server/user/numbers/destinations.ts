@@ -11,7 +11,7 @@ import { SERVICES } from '../../services/index.ts';
 import { getAccountInfo } from '../account.ts';
 import { cached } from '../cached.ts';
 import { getCtiDevices } from '../phones/cti.ts';
-import type { Destination } from './destination-record.ts';
+import { readDestination, type Destination } from './destination-record.ts';
 import { showDevices } from '../phones/device-entries.ts';
 import { changes, tell } from '../account-changes.ts';
 import { getInboundDestinations, getOnlineDestinations } from './reachable.ts';
@@ -44,7 +44,9 @@ export function getDestinationList(): Destination[] | undefined {
 export async function setDestinations(received: Destination[], throttle = false): Promise<Destination[]> {
   const { pbxType } = await getAccountInfo();
   const hasHidden = pbxType === 'VORLUND_8820';
-  const destinations = received.filter(({ label = '' }) => !hasHidden || !/_invisible/i.test(label));
+  const destinations = received
+    .filter(({ label = '' }) => !hasHidden || !/_invisible/i.test(label))
+    .map(readDestination);
   user.destinations = destinations;
   held.deskPhones = [];
   LOG.i('App', `Received ${received.length} destinations:${received.map(describe).join('')}`);

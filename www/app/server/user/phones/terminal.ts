@@ -1,4 +1,5 @@
 import { LOG } from '../../../core/log.ts';
+import { asText } from '../../../core/utils/records.ts';
 import { SERVICES } from '../../services/index.ts';
 import { cached } from '../cached.ts';
 import type { CstaStatus, TerminalData } from './cti-records.ts';
@@ -10,8 +11,8 @@ import { held } from '../state.ts';
 interface TerminalReply {
   result?: {
     deviceAlert?: string;
-    selectedRemoteExtension?: string;
-    remoteExtensions?: { remoteExtension?: string[] }[];
+    selectedRemoteExtension?: string | number;
+    remoteExtensions?: { remoteExtension?: (string | number)[] }[];
   };
 }
 
@@ -35,12 +36,12 @@ async function requestTerminalData(): Promise<TerminalData> {
 
 function readTerminalData(result: NonNullable<TerminalReply['result']>): TerminalData {
   const { deviceAlert, selectedRemoteExtension, remoteExtensions } = result;
-  const list = remoteExtensions?.[0]?.remoteExtension;
+  const list = remoteExtensions?.[0]?.remoteExtension?.map(asText);
   // A list whose only element is an empty text means that there is none.
   const isNone = !list || (list.length === 1 && !list[0]);
   const data = {
     activeDevice: deviceAlert || '',
-    selectedRemoteExtension: selectedRemoteExtension || '',
+    selectedRemoteExtension: asText(selectedRemoteExtension),
     remoteExtensionList: isNone ? null : list,
   };
   LOG.i('App', `setTerminalData() ${JSON.stringify(data)}`);
