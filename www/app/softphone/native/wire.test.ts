@@ -222,6 +222,19 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
     [3004, 3004],
   ],
   [
+    'a resume of which the stack says nothing can be asked for again',
+    () => {
+      const id = wire.talk();
+      wire.event(3006, { 4: 'a', 18: '1' });
+      wire.stack.holdCall(id, false);
+      vi.advanceTimersByTime(30_000);
+      wire.stack.holdCall(id, false);
+      vi.advanceTimersByTime(10_000);
+      wire.stack.holdCall(id, false);
+    },
+    [3005, 3005],
+  ],
+  [
     'only a lasting loss of the network is passed on',
     () => {
       wire.talk();
