@@ -41,7 +41,12 @@ test('the meetings app knows who has launched it, and for what', async () => {
   await meeting.getByText(`You want to meet now with Bob ${bob.lastName}, a+b@x.test.`).waitFor();
   await meeting.close();
 
-  const joining = await launched(page, () => start({ joinLink: 'join/4711#stage' }));
+  // Safari refuses every tab that comes only after a server's answer.
+  await page.evaluate('void (window.open = () => null)');
+  const joining = await launched(page, async () => {
+    await start({ joinLink: 'join/4711#stage' });
+    await page.getByRole('dialog').getByRole('button', { name: 'Open' }).waitFor();
+  });
   await joining.getByRole('heading', { name: 'Hello, Carla Mendes' }).waitFor();
   await joining.getByText('You want to join join/4711.').waitFor();
 });
