@@ -193,3 +193,13 @@ test('a conference from a call has its people, and leaves the voice to the call'
     .toEqual(['ann', 'bob']);
   await ann.page.close();
 });
+
+test('a meeting that is over is no news, although the server still lists it', async () => {
+  const { actions } = company.servers;
+  for (const name of ['Retro', 'Planning']) actions.startMeet({ from: 'bob', to: 'elin', name });
+  actions.actInMeet({ from: 'bob', name: 'Retro', deed: 'expire' });
+  const page = await openAs(company, browser, 'elin');
+  await expect.poll(() => page.evaluate('MEET_MODEL.getNumberOfMeets()')).toBe(2);
+  const badge = page.getByRole('menuitem', { name: 'Messages' }).locator('.nav-badge');
+  await expect.poll(() => badge.textContent()).toBe('1');
+});

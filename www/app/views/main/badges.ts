@@ -13,6 +13,7 @@ import { oneAtATime } from './one-at-a-time.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
+import { isExpired } from '../../meet/meets/record.ts';
 
 /** What is new, by kind. */
 export interface Counts {
@@ -53,7 +54,8 @@ async function readCounts(): Promise<Counts> {
     requests: WHITELIST.getWhiteListCount(),
     missed: CALL_LOGS.getCallHistoryCount(),
     voicemail: VOICEMAIL.getVoicemailCount(),
-    meets: meets.status === 'fulfilled' ? meets.value.length : 0,
+    // The server goes on listing those that are over.
+    meets: meets.status === 'fulfilled' ? meets.value.filter((meet) => !isExpired(meet)).length : 0,
     channels: isBasicUser() ? 0 : DAVAVA.getUnreadChannelCount(),
     serverChats: CHATMODEL.getUnreadChatCount() ?? 0,
     cloudChats: hasCloud ? Ferrun.getUnreadCount(false) : 0,
