@@ -1,5 +1,6 @@
 import { accountOf } from './account.ts';
 import { findByNumber, type Company } from './company.ts';
+import { listLater } from './late.ts';
 import { notify } from './notify.ts';
 import type { Person } from './people.ts';
 
@@ -29,7 +30,7 @@ interface NewMessage {
 }
 
 export function leaveMessage(company: Company, person: Person, message: NewMessage): void {
-  accountOf(company, person).voicemail.unshift(record(company, message));
+  accountOf(company, person).voicemail.unshift(listLater(record(company, message)));
   notify(company, person, 2002, { event: 'MWI_ON' });
 }
 

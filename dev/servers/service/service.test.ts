@@ -63,7 +63,7 @@ test('a login and the first sync find all they ask for, in their order', async (
     ['getStatusAlarms', 'statusAlarm', { timezone: 'Europe/Berlin' }],
     ['getCallLogs', 'callLog', { type: 'MISSED' }],
   ] as const) {
-    expect((await servlet(port, method, req)).result[member], method).toBeInstanceOf(Array);
+    expect((await servlet(port, method, req)).result[member], method).toBeInstanceOf(Object);
   }
   expect(company.arrivals.all.map(({ name }) => name).slice(1, 4)).toEqual([
     'getAccountInfo',

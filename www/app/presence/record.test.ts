@@ -31,9 +31,19 @@ test.each<[what: string, notification: unknown, read: unknown]>([
   });
 });
 
+test('texts that look like numbers or flags may come as those', () => {
+  const sent = { statusName: 7, presencePrivacyValue: true, devices: { deviceStatus: { number: 2001 } } };
+  const read = {
+    statusName: '7',
+    presencePrivacyValue: 'true',
+    devices: { deviceStatus: [{ number: '2001' }] },
+  };
+  expect(readRecord({ id: 'bob', notification: sent })?.notification).toEqual(read);
+});
+
 test('what is not as it should be is left out', () => {
   const notification = {
-    telephonyState: 5,
+    telephonyState: {},
     imState: null,
     statusName: ['Busy'],
     inlineText: 'Hi',

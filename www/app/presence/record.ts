@@ -1,6 +1,6 @@
 import { isEqual } from 'es-toolkit';
 import { shortText } from '../core/text/long-text.ts';
-import { isRecord } from '../core/utils/records.ts';
+import { asList, asText, isObject, isRecord } from '../core/utils/records.ts';
 
 /** The bus message of each change of the user's own presence. */
 export const USER_PRESENCE_CHANGED = 'userPresenceChanged' as const;
@@ -57,7 +57,11 @@ export function readRecord(message: unknown): PresenceRecord | undefined {
 
 function readNotification(sent: Record<string, unknown>): PresenceNotification {
   const read = { ...sent };
-  for (const name of texts) if (typeof sent[name] !== 'string') delete read[name];
+  for (const name of texts) {
+    const value = sent[name];
+    if (isObject(value) || value === undefined || value === null) delete read[name];
+    else read[name] = String(value);
+  }
   if (read.statusName) read.statusName = shortText(read.statusName as string);
   if ('availabilities' in sent) {
     const kinds = listIn(sent.availabilities, 'availability');
@@ -65,16 +69,15 @@ function readNotification(sent: Record<string, unknown>): PresenceNotification {
   }
   if ('devices' in sent) {
     const reports = listIn(sent.devices, 'deviceStatus').filter(isRecord);
-    read.devices = { deviceStatus: reports.filter(({ number }) => typeof number === 'string') };
+    read.devices = {
+      deviceStatus: reports.map((report) => ({ ...report, number: asText(report.number) })),
+    };
   }
   return read;
 }
 
-/** A list of one may come without its list. */
-function listIn(holder: unknown, name: string): readonly unknown[] {
-  const value = isRecord(holder) ? holder[name] : holder;
-  return Array.isArray(value) ? value : [value];
-}
+const listIn = (holder: unknown, name: string): readonly unknown[] =>
+  asList(isRecord(holder) ? holder[name] : holder);
 
 /** Whether the server refuses to tell of the person, or has stopped: of anybody else it has more to say. */
 export function isRefusal({ notification = {} }: PresenceRecord): boolean {

@@ -77,6 +77,33 @@ test('who comes back into all groups has the choices that they made elsewhere me
 });
 
 test.each([
+  [0, false],
+  ['0', false],
+  [1, true],
+])(
+  'a server that writes %j for the switch over all is believed',
+  async (globalGroupPresenceControl, isIn) => {
+    const { RINGGROUP, SERVICES } = await start();
+    const updateGlobalGroupPresence = vi.fn(async () => {});
+    const group = {
+      groupNumber: 2900,
+      groupName: null,
+      groupPresence: 'ABSENT',
+      groupPresenceTemp: 'PRESENT',
+    };
+    Object.assign(SERVICES, {
+      getGroupInfo: async () => ({ globalGroupPresenceControl, groupInfo: group }),
+      updateGlobalGroupPresence,
+    });
+    expect(await RINGGROUP.getGroups(true)).toMatchObject([
+      { groupNumber: '2900', groupName: '2900', groupPresence: !isIn },
+    ]);
+    expect(RINGGROUP.globalToggle()).toBe(isIn);
+    expect(updateGlobalGroupPresence).not.toHaveBeenCalled();
+  },
+);
+
+test.each([
   [503, 'fails'],
   [500, 'fails'],
   [404, 'ends'],

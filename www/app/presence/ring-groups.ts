@@ -2,7 +2,7 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { format, nullFunc } from '../core/namespace.ts';
 import { settings } from '../core/settings/tree.ts';
-import { stringifyError } from '../core/utils/records.ts';
+import { asList, asText, isTrue, stringifyError } from '../core/utils/records.ts';
 import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
 import { isMinServer } from '../core/utils/versions.ts';
 import { ServerCopy } from '../core/utils/server-copy.ts';
@@ -36,8 +36,8 @@ interface ListedGroup extends Omit<RingGroup, 'groupPresence'> {
 }
 
 interface GroupInfo {
-  globalGroupPresenceControl?: string;
-  groupInfo?: ListedGroup[];
+  globalGroupPresenceControl?: unknown;
+  groupInfo?: ListedGroup[] | ListedGroup | null;
 }
 
 /** What a call server with one group for each user says of it. */
@@ -123,15 +123,14 @@ async function fetchHuntGroup(): Promise<HuntGroup | RingGroup[]> {
 async function fetchGroups(): Promise<RingGroup[]> {
   const { pbxType = '', allowGroupPresenceControl } = user.account;
   if (!allowGroupPresenceControl && !['VORLUND_7710', 'KOLBREK_TQ_SEVEN'].includes(pbxType)) return [];
-  const { globalGroupPresenceControl, groupInfo = [] } = await atServer.read(
-    async () => (await SERVICES.getGroupInfo()) as GroupInfo,
-  );
+  const answer = await atServer.read(async () => (await SERVICES.getGroupInfo()) as GroupInfo);
+  const groupInfo = asList(answer.groupInfo);
   LOG.d(TAG, `getGroups -> Retrieved group list from server: ${JSON.stringify(groupInfo)}`);
-  if (serverRemembers()) takeServersToggle(globalGroupPresenceControl);
+  if (serverRemembers()) takeServersToggle(asText(answer.globalGroupPresenceControl));
   else isInGroups = settings._globalToggle ?? isInGroups;
 
   const listed = groupInfo.map(readGroup);
-  if (groupInfo.some(({ presence }) => presence === true)) isInGroups = true;
+  if (groupInfo.some(({ presence }) => isTrue(presence))) isInGroups = true;
   const chosen = chooseList(listed);
   if (!chosen) throw new Error('Neither the server nor the device has the choices');
   groups = chosen
@@ -141,7 +140,7 @@ async function fetchGroups(): Promise<RingGroup[]> {
   return groups;
 }
 
-function takeServersToggle(value: string | undefined): void {
+function takeServersToggle(value: string): void {
   if (value === '1' || value === '0') {
     isInGroups = value === '1';
   } else {

@@ -1,14 +1,13 @@
 import { Messenger } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
-import { isRecord, withNumbers } from '../core/utils/records.ts';
+import { isRecord, withFlags, withNumbers } from '../core/utils/records.ts';
 import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
 import { ServerCopy } from '../core/utils/server-copy.ts';
 import {
   checkHasResult,
-  checkHasResultMember,
+  checkHasResultList,
   ObjectNotFoundError,
   TooManySchedulesError,
-  UnexpectedResponseError,
 } from '../server/errors.ts';
 import { entriesAtServer } from '../server/lost-answers.ts';
 import { SERVICES } from '../server/services/index.ts';
@@ -67,7 +66,7 @@ function announce(schedule?: Schedule): void {
 }
 
 const readSchedule = (wire: Schedule): Schedule =>
-  withNumbers(wire, 'id', 'daysToTrigger', 'hour', 'min', 'statusId');
+  withNumbers(withFlags(wire, 'activeFlag'), 'id', 'daysToTrigger', 'hour', 'min', 'statusId');
 
 function takeList(list: readonly Schedule[]): void {
   const read = list.filter(isRecord).map(readSchedule);
@@ -105,9 +104,7 @@ async function startSync(): Promise<void> {
 async function getSchedules(force = false): Promise<Readonly<Record<number, Schedule>>> {
   if (schedules && !force) return schedules;
   const reply = await atServer.read(() => SERVICES.getStatusAlarms(timeZone()));
-  const list = checkHasResultMember(reply, 'statusAlarm');
-  if (!Array.isArray(list)) throw new UnexpectedResponseError(reply);
-  takeList(list);
+  takeList(checkHasResultList(reply, 'statusAlarm'));
   save();
   return schedules!;
 }

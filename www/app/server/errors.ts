@@ -1,6 +1,6 @@
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
-import { fromJson, isObject, stringifyError } from '../core/utils/records.ts';
+import { asList, fromJson, isObject, stringifyError } from '../core/utils/records.ts';
 
 /** The kinds of failure that models and screens tell apart. */
 export const ERROR_TYPE = {
@@ -107,6 +107,16 @@ export function checkHasResultMember<Value = unknown>(reply: unknown, member: st
   if (Object.hasOwn(result, member)) return result[member];
   LOG.e('comms', 'Response does not have a result with memberName!');
   throw new UnexpectedResponseError(reply);
+}
+
+/** The same for a list. */
+export function checkHasResultList<Entry = unknown>(reply: unknown, member: string): Entry[] {
+  const list = checkHasResultMember<Entry[] | Entry>(reply, member);
+  return list ? asList(list) : UnexpectedResponseError.Throw(reply);
+}
+
+export function thenCheckHasList<Entry = unknown>(member: string): (reply: unknown) => Entry[] {
+  return (reply) => checkHasResultList<Entry>(reply, member);
 }
 
 export function thenCheckHasMember<Value = unknown>(member: string): (reply: unknown) => Value {

@@ -5,7 +5,6 @@ export { dialIn, requestCallThrough, type CallThrough } from './call-through.ts'
 export { blindTransfer, conference, transfer } from './consult.ts';
 export { nameOf, referenceOf } from './events.ts';
 export { makeCall, phoneOf, pickUp, prepareFeature } from './features.ts';
-export { isListed } from './moves.ts';
 export * from './numbers.ts';
 export * from './phone.ts';
 export { hasPickupGroups, pickupCode } from './pickup-group.ts';

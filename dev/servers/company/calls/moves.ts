@@ -1,5 +1,6 @@
 import { accountOf, callEntry } from '../account.ts';
 import { findByNumber, type Company } from '../company.ts';
+import { listLater } from '../late.ts';
 import type { Person } from '../people.ts';
 import { change } from '../presence.ts';
 import { report, type Fields } from './events.ts';
@@ -75,12 +76,6 @@ function showPhoneState(company: Company, person: Person): void {
   if (phone !== person.now.phone) change(company, person, { phone });
 }
 
-/** In ms: so long after its end, the service doesn't list a call yet. */
-const UNLISTED = 300;
-const unlisted = new WeakSet<object>();
-
-export const isListed = (entry: object): boolean => !unlisted.has(entry);
-
 /** Adds the call to the history of somebody who has left it. A mailbox stores what it has heard. */
 function remember(company: Company, party: Party): void {
   const { person, peer, dialled, since, answered, call, mailboxOf } = party;
@@ -92,7 +87,5 @@ function remember(company: Company, party: Party): void {
   const named = peer.withheld ? undefined : (peer.person ?? findByNumber(company, number));
   const id = `${call.id}.${++company.callClock}`;
   const entry = callEntry(id, type, person, named, number, since, seconds, true);
-  accountOf(company, person).calls.unshift(entry);
-  unlisted.add(entry);
-  setTimeout(() => unlisted.delete(entry), UNLISTED).unref();
+  accountOf(company, person).calls.unshift(listLater(entry));
 }

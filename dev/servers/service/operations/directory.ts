@@ -1,6 +1,6 @@
 import { changeList, contactRecord } from '../../company/directory.ts';
 import { offerDirectoryFile } from '../files.ts';
-import { entryOf, nextId, removeEntry, type Operations } from './operation.ts';
+import { entryOf, inTexts, nextId, removeEntry, type Operations } from './operation.ts';
 
 /** The most people for whom a client may ask at once. */
 const maxContacts = 200;
@@ -18,7 +18,7 @@ export const directoryOperations: Operations = {
   },
   getDirectoryContactFile: ({ company, origin }) => offerDirectoryFile(company, origin),
 
-  getCorporateLocations: ({ company }) => ({ corporateLocation: company.locations }),
+  getCorporateLocations: ({ company }) => inTexts({ corporateLocation: company.locations }),
   addCorporateLocation({ company }, { corporateLocation }) {
     const location = { ...corporateLocation, id: nextId(company.locations) };
     company.locations.push(location);

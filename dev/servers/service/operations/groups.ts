@@ -4,7 +4,7 @@ import { AppError, entryOf, inTexts, removeEntry, type Context, type Operations 
 
 /** A person's groups of colleagues. */
 export const groupOperations: Operations = {
-  getCorpContactGroups: ({ account }) => ({ corpContactGroup: account.groups.map(recordOf).map(inTexts) }),
+  getCorpContactGroups: ({ account }) => inTexts({ corpContactGroup: account.groups.map(recordOf) }),
   addCorpContactGroup(context, { corpContactGroup: { name, type } }) {
     const { account } = context;
     checkName(context, name);
@@ -44,7 +44,8 @@ export const groupOperations: Operations = {
 /** A group as clients get it. They ask for its members separately. */
 const recordOf = ({ id, name, type, isEditable }: Group) => ({ id, name, type, isEditable });
 
-const membersOf = ({ members }: Group) => ({ corpContactGroupMember: [...members].map((id) => ({ id })) });
+const membersOf = ({ members }: Group) =>
+  inTexts({ corpContactGroupMember: [...members].map((id) => ({ id })) });
 
 function tell({ company, person }: Context, group: Group): object {
   notify(company, person, 2007, { id: group.id, name: group.name });

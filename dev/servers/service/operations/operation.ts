@@ -31,9 +31,15 @@ export class AppError extends Error {
 export const withoutEmpty = (record: object): object =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== ''));
 
-/** The record as it stands in lists: with each number in it as a text, through all levels. */
-export const inTexts = (record: object): unknown =>
-  JSON.parse(JSON.stringify(record), (_name, value) => (typeof value === 'number' ? String(value) : value));
+/**
+ * A reply with lists, as something writes it that knows no types: numbers and flags are texts, and a list of one is its
+ * entry.
+ */
+export const inTexts = (reply: object): unknown =>
+  JSON.parse(JSON.stringify(reply), (_name, value) => {
+    if (typeof value === 'number' || typeof value === 'boolean') return String(value);
+    return Array.isArray(value) && value.length === 1 ? value[0] : value;
+  });
 
 /** The record with its phone numbers as numbers, where they can be that. */
 export const inNumbers = (record: object): object =>

@@ -1,9 +1,18 @@
 import { cordlessOf, remoteDeviceId } from '../../company/terminal.ts';
-import { isListed, remoteExtension, rulesForClients } from '../../company/calls/index.ts';
+import { remoteExtension, rulesForClients } from '../../company/calls/index.ts';
+import { isListed } from '../../company/late.ts';
 import { notify } from '../../company/notify.ts';
 import { addedRemoteExtensions } from './numbers.ts';
 import { requestClaim } from '../../company/claims.ts';
-import { AppError, entryOf, withoutEmpty, type Context, type Operations, type Req } from './operation.ts';
+import {
+  AppError,
+  entryOf,
+  inTexts,
+  withoutEmpty,
+  type Context,
+  type Operations,
+  type Req,
+} from './operation.ts';
 import { numberInId, peerNode } from '../../company/people.ts';
 
 /** Phones, the rules for dialling, and the history of calls. */
@@ -39,14 +48,16 @@ export const phoneOperations: Operations = {
   }),
   makeSipRegistrationClaim: claim,
 
-  getCallLogs: ({ account }, { type }) => ({
-    callLog: account.calls.filter((call) => call.type === type && isListed(call)).map(withoutEmpty),
-  }),
-  getCallLogsByDate: ({ account }, { type, dateTime }) => ({
-    callLog: account.calls
-      .filter((call) => call.type === type && call.date >= dateTime && isListed(call))
-      .map(withoutEmpty),
-  }),
+  getCallLogs: ({ account }, { type }) =>
+    inTexts({
+      callLog: account.calls.filter((call) => call.type === type && isListed(call)).map(withoutEmpty),
+    }),
+  getCallLogsByDate: ({ account }, { type, dateTime }) =>
+    inTexts({
+      callLog: account.calls
+        .filter((call) => call.type === type && call.date >= dateTime && isListed(call))
+        .map(withoutEmpty),
+    }),
 };
 
 function devices({ company, person, account }: Context, destination: string) {

@@ -1,6 +1,6 @@
 import { notify } from '../../company/notify.ts';
 import { groupsOf, type RingGroup } from '../../company/ring-groups.ts';
-import { AppError, type Context, type Operations } from './operation.ts';
+import { AppError, inTexts, type Context, type Operations } from './operation.ts';
 
 /**
  * Whether the release remembers members who have left all groups. Before 9.2.0.104, it only knows who is present
@@ -51,8 +51,8 @@ function listGroups(context: Context) {
     groupPresence: word(members.get(person)!.isPresent),
     ...(remembers(context) && { groupPresenceTemp: word(members.get(person)!.isPresentTemp) }),
   }));
-  return {
+  return inTexts({
     groupInfo,
     ...(remembers(context) && { globalGroupPresenceControl: account.inRingGroups ? '1' : '0' }),
-  };
+  });
 }

@@ -21,8 +21,8 @@ const MOST_ALARMS = 25;
 const alwaysOwn = ['cliNumber', 'cliNumberType', 'selectedRemoteExtension', 'userDefinedRE'];
 
 export const statusOperations: Operations = {
-  // Lists have their numbers as texts, and single records as numbers.
-  getStatuses: ({ account }) => ({ status: account.statuses.map(inTexts) }),
+  // Lists consist of texts, and single records have numbers and flags.
+  getStatuses: ({ account }) => inTexts({ status: account.statuses }),
   createDefaultAccountStatusesForZamMobileUserV2(context) {
     const { statuses } = context.account;
     const missing = standardStatuses(context.company.softphones).filter(
@@ -80,7 +80,7 @@ export const statusOperations: Operations = {
   setCurrentStatusIMStatus: ({ company, person }, { imStatus }) =>
     change(company, person, { away: imStatus === 'Away' }),
 
-  getStatusAlarms: ({ account }) => ({ statusAlarm: account.alarms.map(inTexts) }),
+  getStatusAlarms: ({ account }) => inTexts({ statusAlarm: account.alarms }),
   addStatusAlarm(context, { statusAlarm }) {
     if (context.account.alarms.length >= MOST_ALARMS) throw new AppError('TOO_MANY_ALARMS');
     const added = { ...checkedAlarm(statusAlarm), id: nextId(context.account.alarms) };

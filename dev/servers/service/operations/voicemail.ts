@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { voicemailNumber } from '../../company/calls/numbers.ts';
+import { isListed } from '../../company/late.ts';
 import { allRecordings, deleteMessage, markRead, type Recording } from '../../company/mailbox.ts';
 import { AppError, inTexts, withoutEmpty, type Context, type Operations } from './operation.ts';
 
@@ -16,7 +17,7 @@ export const voicemailOperations: Operations = {
       throw new AppError('SYSTEM_BUSY', 'Try again later');
     }
     open(context, mailbox, pin);
-    return { messages: account.voicemail.map(withoutEmpty).map(inTexts) };
+    return inTexts({ messages: account.voicemail.filter(isListed).map(withoutEmpty) });
   },
   getQxmMessageUrl(context, { recordingID, sessionHandle }) {
     const { company, person, origin } = context;

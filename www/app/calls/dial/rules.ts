@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { checkHasResultMember } from '../../server/errors.ts';
+import { checkHasResultList } from '../../server/errors.ts';
 import { answerTo } from '../../server/ahead.ts';
 import { askAgain } from '../../server/ask-again.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -61,7 +61,7 @@ async function storedRules(): Promise<DialRule[] | undefined> {
 }
 
 async function fetchRules(): Promise<unknown> {
-  return checkHasResultMember(await answerTo(SERVICES.getDialDigitRegex), 'regex');
+  return checkHasResultList(await answerTo(SERVICES.getDialDigitRegex), 'regex');
 }
 
 function checked(received: unknown): DialRule[] {

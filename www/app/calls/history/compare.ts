@@ -44,7 +44,7 @@ export function markMissed<Call extends Dated>(
 ): Call[] {
   const wasUnread = new Map(listed.map(({ id, unread }) => [id, unread]));
   const mayBeLate = ({ time }: Call) =>
-    listed.length > 0 && time < countedUntil && time > countedUntil - LONGEST_CALL;
+    listed.length > 0 && time <= countedUntil && time > countedUntil - LONGEST_CALL;
   const isNew = (call: Call) => call.time > countedUntil || (mayBeLate(call) && !wasUnread.has(call.id));
   for (const call of arrived)
     call.unread = isNew(call) ? !isWatching : (wasUnread.get(call.id) ?? call.unread);

@@ -2,7 +2,7 @@ import { pick } from 'es-toolkit';
 import { Locale } from '../../core/locale.ts';
 import { shortText } from '../../core/text/long-text.ts';
 import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
-import { asText } from '../../core/utils/records.ts';
+import { asText, asTime, isTrue } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -54,9 +54,9 @@ export class CallLogItem {
     this.device = asText(record.device);
     this.duration = this.convertCallDuration(asText(record.duration));
     this.date = asText(record.date);
-    this.time = Date.parse(this.date);
+    this.time = asTime(this.date);
     this.sessionUuid = asText(record.sessionUuid);
-    this.unread = Boolean(record.unread);
+    this.unread = isTrue(record.unread);
     this.companyName = shortText(asText(record.companyName));
     this.departmentName = shortText(asText(record.departmentName));
   }

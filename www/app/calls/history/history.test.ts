@@ -49,7 +49,8 @@ test.each([
   [0, false, 'abc', 'abc'],
   [2000, false, 'a', 'ab'],
   [2000, true, 'a', 'b'],
-  [3000, false, '', 'b'],
+  // That was another call of the same moment.
+  [3000, false, 'a', 'ab'],
 ])(
   'counted until %i, watching: %s, the new ones are "%s" and the unread "%s"',
   (until, isWatching, fresh, unread) => {

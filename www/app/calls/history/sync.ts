@@ -3,6 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
+import { isRecord } from '../../core/utils/records.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { askAgain } from '../../server/ask-again.ts';
@@ -51,11 +52,9 @@ export async function sharedOperationSettled(): Promise<void> {
   await shared?.result;
 }
 
-function callsIn(records: unknown): CallLogItem[] {
-  if (!Array.isArray(records)) throw new Error('The call history came without a list');
-  const isRecord = (record: unknown): record is CallRecord => typeof record === 'object' && record !== null;
-  return records.filter(isRecord).map((record) => new CallLogItem(record));
-}
+/** The calls of an answer, which are all of the type that it was asked for. */
+const callsIn = (records: readonly unknown[], type: CallListType): CallLogItem[] =>
+  records.filter(isRecord).map((record) => new CallLogItem({ ...record, type } as CallRecord));
 
 const lateLook = new holdoff(() => void fetchEndedCall());
 
@@ -92,6 +91,7 @@ async function request(type: CallListType, since: string | undefined): Promise<C
   try {
     const calls = callsIn(
       await (since ? SERVICES.getCallLogsByDate(type, since) : SERVICES.getCallLogs(type)),
+      type,
     );
     setFailed(type, false);
     return calls;
@@ -163,7 +163,7 @@ async function catchUp(): Promise<void> {
 }
 
 async function sessionsOnServer(type: CallListType): Promise<Set<string>> {
-  return new Set(callsIn(await SERVICES.getCallLogs(type)).map(({ sessionUuid }) => sessionUuid));
+  return new Set(callsIn(await SERVICES.getCallLogs(type), type).map(({ sessionUuid }) => sessionUuid));
 }
 
 async function reconcile(type: CallListType, known: readonly string[]): Promise<CallLogItem[]> {

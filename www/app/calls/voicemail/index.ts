@@ -80,7 +80,7 @@ async function onStart(clean = false): Promise<void> {
 async function loadStored(): Promise<void> {
   const stored = await DATASTORE.getVoiceMails();
   // The server may have been faster.
-  if (mailbox.newest === undefined) mailbox.entries = stored;
+  if (!mailbox.listed) mailbox.entries = stored;
   if (canOpen()) recount();
   if (stored.length > 0) tell();
 }

@@ -1,6 +1,6 @@
 import { shortText } from '../../core/text/long-text.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
-import { withNumbers } from '../../core/utils/records.ts';
+import { asList, asText, isRecord, isTrue, withNumbers } from '../../core/utils/records.ts';
 import type { ContactLite, HighlightSection } from '../../store/contacts/types.ts';
 
 /** A voice or fax message, as the server sends it. */
@@ -14,7 +14,7 @@ export interface VoicemailMessage {
   read?: 0 | 1 | true;
   /** In seconds. */
   length?: number;
-  fax?: unknown;
+  fax?: boolean;
   /** The messages that were forwarded inside this one. */
   child?: VoicemailMessage[];
   unpublished?: boolean;
@@ -31,25 +31,27 @@ export interface VoicemailEntry {
 export const isUnread = ({ read }: VoicemailMessage): boolean => read === 0;
 
 /** The messages of an answer, newest first. What has no id can't be played, kept or deleted. */
-export function messagesIn(received: unknown): VoicemailMessage[] {
-  if (!Array.isArray(received)) throw new Error('The mailbox came without a list');
-  const messages = received.filter((message) => message?.recordingID != null).map(messageOf);
-  return messages.sort((a, b) => compareCodeUnits(b.receivedDate, a.receivedDate));
+export function messagesIn(received: readonly unknown[]): VoicemailMessage[] {
+  const messages = received.filter(isRecord).filter(({ recordingID }) => asText(recordingID));
+  return messages.map(messageOf).sort((a, b) => compareCodeUnits(b.receivedDate, a.receivedDate));
 }
 
-function messageOf({ child, ...received }: Record<string, unknown>): VoicemailMessage {
+function messageOf({ child, read, fax, ...received }: Record<string, unknown>): VoicemailMessage {
   return {
-    ...withNumbers(received, 'read', 'length'),
+    ...withNumbers(received, 'length'),
+    // Only a message of which that is said is unread.
+    read: isTrue(read ?? true) ? 1 : 0,
+    fax: Boolean(fax) && !['false', '0'].includes(String(fax)),
     recordingID: String(received.recordingID),
     callerID: shortText(String(received.callerID ?? '')),
     callerDisplayName: shortText(String(received.callerDisplayName ?? '')),
     receivedDate: String(received.receivedDate ?? ''),
-    ...(Array.isArray(child) && { child: messagesIn(child) }),
+    child: messagesIn(asList(child)),
   };
 }
 
 /** A clustered call server names its own extensions without the prefix under which the directory has them. */
-export function withNodePrefix(callerID: string, prefix = '', extensionLength = 0): string {
+export function withNodePrefix(callerID: string, prefix: string, extensionLength = 0): string {
   const isExtension = /^\d+$/.test(callerID) && prefix.length + callerID.length <= extensionLength;
   return isExtension && !callerID.startsWith(prefix) ? prefix + callerID : callerID;
 }

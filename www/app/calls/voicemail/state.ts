@@ -18,8 +18,8 @@ export const mailbox = {
   /** The mailbox and PIN that the server refuses: each further attempt would bring the mailbox nearer to its lock. */
   refused: '',
   isLocked: false,
-  /** In ms since 1970; none before the server's first list. */
-  newest: undefined as number | undefined,
+  /** All messages that the server has listed, those that are gone included; none before its first list. */
+  listed: undefined as ReadonlySet<string> | undefined,
 };
 
 /** The user calls a number to hear the messages. */

@@ -5,6 +5,8 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { build } from '../../core/build.ts';
+import { holdoff } from '../../core/utils/holdoff.ts';
+import { asText } from '../../core/utils/records.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { newQueue, pause, within } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
@@ -37,6 +39,11 @@ let fetching: Promise<Outcome> | undefined;
 /** The next attempt at a server that was busy. */
 let retry: Promise<Outcome> | undefined;
 
+/** The list is asked for again so many ms after the server has told of a message. */
+const lateLooks = [3_000, 30_000].map(
+  (pause) => [pause, new holdoff(() => void fetchVoiceMailMessages())] as const,
+);
+
 /** Whether the last request brought no list: whoever shows the mailbox says so. */
 let hasFailed = false;
 
@@ -46,8 +53,12 @@ const inTurn = newQueue();
 /** The messages, of which the user deletes some and hears others while a list is on its way. */
 export const atServer = new ServerCopy<VoicemailMessage[]>();
 
-/** The server tells of a message, which the list that is on its way may lack. */
+/**
+ * The server tells of a message. The list that is on its way may lack it, and so may the next one, as the mailbox lists
+ * it in its own time.
+ */
 export function onVoicemailNews(): Promise<Outcome> {
+  for (const [pause, look] of lateLooks) look.delay(pause);
   atServer.outdate();
   return fetchVoiceMailMessages();
 }
@@ -159,17 +170,20 @@ async function takeIn(messages: VoicemailMessage[], isNews = false): Promise<voi
 
 function entryOf(message: VoicemailMessage): VoicemailEntry {
   const { pbxPNI, extensionLength } = USER.account;
-  message.callerID = withNodePrefix(message.callerID ?? '', pbxPNI, extensionLength);
+  message.callerID = withNodePrefix(message.callerID ?? '', asText(pbxPNI), extensionLength);
   message.unpublished = CONTACTS.isObfuscatedNumber(CONTACTS.obfuscatedNumber(message.callerID));
   return { message, contact: CONTACTS.getContactByPhone(message.callerID) };
 }
 
-/** Notifies the user of new messages. What was there before the app started is no news. */
+/**
+ * Notifies the user of new messages. What was there before the app started is no news. A long message is listed behind
+ * later ones, and a server may use the id of a deleted one again.
+ */
 function announce(messages: readonly VoicemailMessage[]): void {
-  const { newest } = mailbox;
-  const timeOf = ({ receivedDate }: VoicemailMessage) => Date.parse(receivedDate) || 0;
-  mailbox.newest = Math.max(newest ?? 0, ...messages.map(timeOf));
-  if (newest === undefined) return;
-  const fresh = messages.filter((message) => isUnread(message) && timeOf(message) > newest);
+  const { listed } = mailbox;
+  const markOf = ({ recordingID, receivedDate }: VoicemailMessage) => `${recordingID} ${receivedDate}`;
+  mailbox.listed = new Set([...(listed ?? []), ...messages.map(markOf)]);
+  if (!listed) return;
+  const fresh = messages.filter((message) => isUnread(message) && !listed.has(markOf(message)));
   if (fresh.length > 0) NOTIFICATIONS.notifyVoicemail(fresh.toReversed());
 }

@@ -21,7 +21,7 @@ import { loadVoicemail } from './download.ts';
 import { SyncError, syncErrorOf } from './errors.ts';
 import { VOICEMAIL } from './index.ts';
 import { mailbox } from './state.ts';
-import { withNodePrefix, type VoicemailMessage } from './message.ts';
+import { isUnread, messagesIn, withNodePrefix, type VoicemailMessage } from './message.ts';
 import type { VoicemailPlayback } from './playback.ts';
 
 const refusal = (code: string, ...parameter: string[]) =>
@@ -41,7 +41,7 @@ let isLoggedIn: boolean;
 beforeEach(() => {
   [answers, asked, announced, isLoggedIn] = [[], 0, [], true];
   user.account = { contactID: 'c1', voiceMailType: 'Selvane', voiceMailbox: '2001', vmPassword: '1234' };
-  Object.assign(mailbox, { entries: [], unread: 0, refused: '', newest: undefined });
+  Object.assign(mailbox, { entries: [], unread: 0, refused: '', listed: undefined });
   useDatastore({ populateVoiceMails: async () => {}, removeFromVoiceMails: async () => {} } as never);
   Object.assign(SETTINGS, { isLoggedIn: () => isLoggedIn });
   Object.assign(CONTACTS, { getContactByPhone: () => null, isObfuscatedNumber: () => false });
@@ -252,9 +252,39 @@ test('an empty mailbox is told of only when it could not be read before', async 
 });
 
 test('only what has come since the first list is announced, oldest first and once', async () => {
-  answers = [[message(1)], [message(3), message(1), message(4, 1), message(2)]];
-  for (const _ of [1, 2, 3]) await VOICEMAIL.fetchVoiceMailMessages();
-  expect(announced).toEqual(['2', '3']);
+  // The third one is listed late, as it took long to speak.
+  const later = [message(5), message(1), message(4, 1), message(2)];
+  answers = [[message(1)], later, [...later, message(3)]];
+  for (const _ of [1, 2, 3, 4]) await VOICEMAIL.fetchVoiceMailMessages();
+  expect(announced).toEqual(['2', '5', '3']);
+});
+
+test.each([
+  [3_000, [[], [message(1)]]],
+  [30_000, [[], [], [message(1)]]],
+])('a message that is listed later than it is told of shows after %i ms', async (wait, lists) => {
+  answers = lists;
+  await VOICEMAIL.onVoicemailNews();
+  await vi.advanceTimersByTimeAsync(wait - 1);
+  expect(VOICEMAIL.getVoicemailCount()).toBe(0);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(VOICEMAIL.getVoicemailCount()).toBe(1);
+});
+
+test('a message is unread, and a fax, however the mailbox writes that', () => {
+  const read = (fields: object) => messagesIn([{ recordingID: 1, ...fields }])[0]!;
+  expect(
+    [0, '0', false, 'false', 1, '1', true, undefined].map((flag) => isUnread(read({ read: flag }))),
+  ).toEqual([true, true, true, true, false, false, false, false]);
+  expect(['0', 'false', 0, undefined, '1', 'true', true].map((fax) => read({ fax }).fax)).toEqual([
+    false,
+    false,
+    false,
+    false,
+    true,
+    true,
+    true,
+  ]);
 });
 
 test.each([

@@ -37,8 +37,29 @@ export function asText(value: unknown): string {
 
 /** The record with these fields as numbers, which servers write as texts, too. What is empty or missing stays so. */
 export function withNumbers<Wire extends object>(record: Wire, ...fields: (keyof Wire)[]): Wire {
+  return withTextsRead(record, fields, Number);
+}
+
+/** The same for fields that are true or false. */
+export function withFlags<Wire extends object>(record: Wire, ...fields: (keyof Wire)[]): Wire {
+  return withTextsRead(record, fields, isTrue);
+}
+
+function withTextsRead<Wire extends object>(
+  record: Wire,
+  fields: (keyof Wire)[],
+  read: (text: unknown) => unknown,
+): Wire {
   const texts = fields.filter((field) => typeof record[field] === 'string' && record[field] !== '');
-  return { ...record, ...Object.fromEntries(texts.map((field) => [field, Number(record[field])])) };
+  return { ...record, ...Object.fromEntries(texts.map((field) => [field, read(record[field])])) };
+}
+
+/** Whether a field says yes, in whichever way. */
+export const isTrue = (flag: unknown): boolean => /^(true|1)$/i.test(String(flag));
+
+/** The entries of a list. Servers write one of a single entry without the list, too, and an empty one as nothing. */
+export function asList<Entry>(value: readonly Entry[] | Entry | null | undefined): Entry[] {
+  return value === undefined || value === null || value === '' ? [] : ([value].flat() as Entry[]);
 }
 
 /** The record with these fields as texts: servers write phone numbers and codes as numbers, too. */

@@ -6,7 +6,7 @@ import { getLangCode } from '../../core/utils/language-codes.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { askAgain } from '../../server/ask-again.ts';
 import { entriesAtServer } from '../../server/lost-answers.ts';
-import { checkHasResult, checkHasResultMember } from '../../server/errors.ts';
+import { checkHasResult, checkHasResultList } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
 import { retryReverts } from './automatic.ts';
@@ -67,8 +67,8 @@ async function refreshStatuses(): Promise<void> {
 }
 
 async function askForList(): Promise<void> {
-  const list = checkHasResultMember(await atServer.read(() => SERVICES.getStatuses()), 'status');
-  if (!Array.isArray(list)) throw new TypeError('The statuses are no list');
+  const reply = await atServer.read(() => SERVICES.getStatuses());
+  const list = checkHasResultList<DynamicStatus>(reply, 'status');
   statuses.list = list.filter((status) => Number.isInteger(Number(status?.id ?? NaN))).map(readStatus);
 }
 

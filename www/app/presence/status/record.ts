@@ -1,5 +1,5 @@
 import { withShortName } from '../../core/text/long-text.ts';
-import { withNumbers } from '../../core/utils/records.ts';
+import { asList, withFlags, withNumbers } from '../../core/utils/records.ts';
 
 export const STATUS_MAX_LENGTH = 256;
 
@@ -54,13 +54,14 @@ export interface DynamicStatus {
 type Status = DynamicStatus | null | undefined;
 
 export function readStatus(wire: DynamicStatus): DynamicStatus {
-  const status = withNumbers(withShortName(wire), 'id', 'callSourceId');
-  const { destinationIds, forwardList } = status;
-  if (destinationIds?.destinationId)
-    status.destinationIds = { destinationId: destinationIds.destinationId.map(Number) };
-  if (forwardList?.forward)
-    status.forwardList = { forward: forwardList.forward.map((each) => withNumbers(each, 'destinationId')) };
-  return status;
+  const { deviceSettings, availabilities, destinationIds, forwardList } = wire;
+  return {
+    ...withNumbers(withFlags(withShortName(wire), 'isEditable', 'userDefinedRE'), 'id', 'callSourceId'),
+    deviceSettings: { deviceSetting: asList(deviceSettings?.deviceSetting) },
+    availabilities: { availability: asList(availabilities?.availability) },
+    destinationIds: { destinationId: asList(destinationIds?.destinationId).map(Number) },
+    forwardList: { forward: asList(forwardList?.forward).map((each) => withNumbers(each, 'destinationId')) },
+  };
 }
 
 export const blocksCalls = (status: Status): boolean =>

@@ -148,7 +148,7 @@ test('a status that was made or removed counts as that, though the answer got lo
     addStatus: () => change([...server.list!, made]),
     removeStatus: (id: number) => change(server.list!.filter((status) => status.id !== id)),
   });
-  expect(await STATUS.addStatus({ id: 0, name: 'Workshop' })).toEqual(made);
+  expect(await STATUS.addStatus({ id: 0, name: 'Workshop' })).toMatchObject(made);
   await STATUS.removeStatus(9);
   expect(STATUS.getStatuses()).toHaveLength(3);
 

@@ -5,7 +5,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { checkHasResult, thenCheckHasMember } from '../errors.ts';
+import { checkHasResult, thenCheckHasList, thenCheckHasMember } from '../errors.ts';
 import { phoneOutcome } from './phone-outcome.ts';
 import { define, inPath } from './define.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
@@ -155,7 +155,7 @@ export const callOperations = define({
     class: 'GetCallLogs',
     req: { type },
     counter: 'GetCallLogs',
-    result: thenCheckHasMember<unknown[]>('callLog'),
+    result: thenCheckHasList('callLog'),
     failure: ['phone', 'Failed to get Call Logs'],
   }),
   getCallLogsByDate: (type: CallLogType, dateTime: string) => {
@@ -164,7 +164,7 @@ export const callOperations = define({
       class: 'GetCallLogsByDate',
       req: { type, dateTime },
       counter: 'GetCallLogsByDate',
-      result: thenCheckHasMember<unknown[]>('callLog'),
+      result: thenCheckHasList('callLog'),
       info: ['phone', `[PERF] getCallLogsByDate ${type} for ${dateTime}`],
       failure: ['phone', 'Failed to get Call Logs'],
     };
@@ -186,7 +186,7 @@ export const callOperations = define({
     method: 'getQxmMessages',
     req: { mailbox, ...(pin && { pin }) },
     counter: 'StartVMSession',
-    result: thenCheckHasMember<unknown[]>('messages'),
+    result: thenCheckHasList('messages'),
     failure: () => {
       LOG.e('phone', 'Failed to retrieve Voicemail messages from server');
       send('fetchVMMessagesFailed');

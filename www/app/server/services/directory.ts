@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { _getId } from '../../core/utils/enums.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { thenCheckHasMember } from '../errors.ts';
+import { thenCheckHasList } from '../errors.ts';
 import { zamPassword, zamServer, zamUser } from '../settings/account.ts';
 import { define, inPath, refuse, type Identified } from './define.ts';
 
@@ -132,7 +132,7 @@ export const directoryOperations = define({
   getCorporateLocations: {
     class: 'GetCorporateLocations',
     counter: 'GetCorpLocations',
-    result: thenCheckHasMember<unknown[]>('corporateLocation'),
+    result: thenCheckHasList('corporateLocation'),
     failure: ['settings', 'Failed to get corporate location list'],
   },
   addCorporateLocation: (corporateLocation: { id?: number }) => ({

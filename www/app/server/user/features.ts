@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { answerTo } from '../ahead.ts';
-import { checkHasResultMember } from '../errors.ts';
+import { checkHasResultList } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
 import { cached } from './cached.ts';
 import { loadRaybaumScript } from './location-script.ts';
@@ -24,6 +24,6 @@ async function fetchFeatures(): Promise<Features> {
 
 /** The features that the reply names, each set to true. */
 export function parseFeatureList(reply: unknown): Features {
-  const names = checkHasResultMember<string[]>(reply, 'feature');
+  const names = checkHasResultList<string>(reply, 'feature');
   return Object.fromEntries(names.map((name) => [name, true]));
 }

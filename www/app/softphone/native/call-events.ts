@@ -7,7 +7,8 @@ import type { CallHandler } from './call-handler.ts';
 import { makeRelatedCall } from './call-pairs.ts';
 import { PSPCALL, type StackCall } from './call.ts';
 import { PSP_IDS, PSP_NAMES } from './ids.ts';
-import { isFalse, isTrue, type Properties } from './message.ts';
+import { isTrue } from '../../core/utils/records.ts';
+import { isFalse, type Properties } from './message.ts';
 
 const TAG = 'CallHandler';
 

@@ -63,7 +63,6 @@ export function readMessage(message: string | PspMessage): PspMessage {
   return read as PspMessage;
 }
 
-export const isTrue = (flag: unknown): boolean => /^(true|1)$/i.test(String(flag));
 export const isFalse = (flag: unknown): boolean => /^false$/i.test(String(flag));
 
 /** Hides an unpublished number. Its host is cut off first, as the log knows such numbers without one. */

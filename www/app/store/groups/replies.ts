@@ -1,22 +1,17 @@
 import { LOG } from '../../core/log.ts';
 import { withShortName } from '../../core/text/long-text.ts';
-import { withNumbers } from '../../core/utils/records.ts';
-import { checkHasResult, checkHasResultMember, UnexpectedResponseError } from '../../server/errors.ts';
+import { asText, withFlags, withNumbers } from '../../core/utils/records.ts';
+import { checkHasResult, checkHasResultList, UnexpectedResponseError } from '../../server/errors.ts';
 import type { ContactGroup } from './table.ts';
 
 /** Gives the group, or nothing for a record without an id. */
 function readGroup(wire: ContactGroup | null): ContactGroup[] {
-  const group = withNumbers(withShortName({ ...wire } as ContactGroup), 'id');
+  const group = withNumbers(withFlags(withShortName({ ...wire } as ContactGroup), 'isEditable'), 'id');
   return Number.isInteger(group.id) ? [group] : [];
 }
 
-function listIn<Item>(reply: unknown, member: string): Item[] {
-  const list = checkHasResultMember(reply, member);
-  return Array.isArray(list) ? list : UnexpectedResponseError.Throw(reply);
-}
-
 export function groupsIn(reply: unknown): ContactGroup[] {
-  return listIn<ContactGroup | null>(reply, 'corpContactGroup').flatMap(readGroup);
+  return checkHasResultList<ContactGroup | null>(reply, 'corpContactGroup').flatMap(readGroup);
 }
 
 export function groupIn(reply: unknown): ContactGroup {
@@ -26,9 +21,9 @@ export function groupIn(reply: unknown): ContactGroup {
 /** The ids of the group's members, each once. */
 export function membersIn(reply: unknown, groupId: number): string[] {
   const ids = new Set<string>();
-  for (const member of listIn<{ id?: unknown } | null>(reply, 'corpContactGroupMember')) {
-    const id = member?.id;
-    if (id && typeof id === 'string' && !ids.has(id)) ids.add(id);
+  for (const member of checkHasResultList<{ id?: unknown } | null>(reply, 'corpContactGroupMember')) {
+    const id = asText(member?.id);
+    if (id && !ids.has(id)) ids.add(id);
     else LOG.d('groups', `Removing duplicate member: ${id} from group: ${groupId}`);
   }
   return [...ids];

@@ -6,7 +6,7 @@ import { isKolbrekPbx, oneNumberServiceActive } from '../gates.ts';
 import { deepCopy } from '../../../core/utils/records.ts';
 import { ServerCopy } from '../../../core/utils/server-copy.ts';
 import { answerTo } from '../../ahead.ts';
-import { checkHasResultMember } from '../../errors.ts';
+import { checkHasResultList } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import { getAccountInfo } from '../account.ts';
 import { cached } from '../cached.ts';
@@ -29,7 +29,7 @@ export const changeDestinations = <Answer>(request: Promise<Answer>): Promise<An
 export function getDestinations(force = false, throttle = false): Promise<Destination[]> {
   return cached(force, user.destinations, async () => {
     const reply = await atServer.read(() => answerTo(SERVICES.getDestinations));
-    const received = checkHasResultMember<Destination[]>(reply, 'destination');
+    const received = checkHasResultList<Destination>(reply, 'destination');
     store('Destinations', received);
     // A copy, since the entries change in place from here on.
     return setDestinations(deepCopy(received), throttle);

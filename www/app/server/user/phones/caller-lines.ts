@@ -1,5 +1,5 @@
 import { LOG } from '../../../core/log.ts';
-import { checkHasResultMember } from '../../errors.ts';
+import { checkHasResultList } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import { isFlexibleCLIActivated, isTqSevenFlexibleCLIActivated } from '../rights.ts';
 import { held, type CallerLine, type TqSevenLine } from '../state.ts';
@@ -13,7 +13,7 @@ export function getCLIList(): CallerLine[] {
 /** Loads the numbers, if the account's users choose from a list. */
 export async function loadCallerLines(): Promise<void> {
   if (isFlexibleCLIActivated()) return;
-  held.callerLines = checkHasResultMember(await SERVICES.getCLINumbers(), 'clinumbers');
+  held.callerLines = checkHasResultList(await SERVICES.getCLINumbers(), 'clinumbers');
 }
 
 export function getTqSevenCLIList(): TqSevenLine[] {
@@ -25,7 +25,7 @@ export async function getTqSevenCLINumbers(): Promise<void> {
   if (!isTqSevenFlexibleCLIActivated()) return;
   const reply = await SERVICES.getTqSevenCLINumbers();
   LOG.d('tqSevenFlexibleCLI', `TqSeven flexible CLI response: ${JSON.stringify(reply)}`);
-  held.tqSevenLines = checkHasResultMember(reply, 'tqsevenclinumbers');
+  held.tqSevenLines = checkHasResultList(reply, 'tqsevenclinumbers');
 }
 
 export function getActiveCliNumber(): TqSevenLine | '' {

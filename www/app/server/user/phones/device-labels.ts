@@ -1,5 +1,5 @@
 import { LOG } from '../../../core/log.ts';
-import { checkHasResultMember } from '../../errors.ts';
+import { checkHasResultList } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
 import { baseKey, parseLabel, withName } from './device-texts.ts';
@@ -13,7 +13,7 @@ export function fetchCtiDeviceLabels(): CtiDeviceLabel[] {
 
 export async function loadLabels(number: string): Promise<void> {
   const reply = await SERVICES.getCtiDeviceLabels(number);
-  held.labels = checkHasResultMember<CtiDeviceLabel[]>(reply, 'ctidevicesinfo');
+  held.labels = checkHasResultList<CtiDeviceLabel>(reply, 'ctidevicesinfo');
   if (!held.labels.length) LOG.d('CTI DEVICES LABELS', 'No CTI devices labels found');
   for (const { customLabel, deviceId } of held.labels) {
     LOG.d('CTI DEVICES LABELS', ` - label: ${customLabel}, deviceId: ${deviceId}`);

@@ -20,7 +20,7 @@ import { endDialing, takeCallback } from '../../front/dial.ts';
 import { releaseWaiters } from '../../front/stack-state.ts';
 import { broadcast, front, isActiveCall, type CallChange, type CallRefusal } from '../../front/state.ts';
 import type { PspCallNotification } from '../call-handler.ts';
-import { isTrue } from '../message.ts';
+import { isTrue } from '../../../core/utils/records.ts';
 import { checkRingState } from './ringback.ts';
 
 /** The caller has given up: that is no failure. */

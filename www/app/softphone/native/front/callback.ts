@@ -20,7 +20,8 @@ import { allowed, broadcast, front, media, PspUseFlags } from '../../front/state
 import { completePurpose, onPSPInitialized, shutdown } from '../../front/start-stop.ts';
 import { PSP_HANDLER } from '../handler.ts';
 import { PSP_NAMES } from '../ids.ts';
-import { isFalse, isTrue, type PspCallback } from '../message.ts';
+import { isTrue } from '../../../core/utils/records.ts';
+import { isFalse, type PspCallback } from '../message.ts';
 import { handleCallStateChange } from './call-updates.ts';
 
 /** Hotdesk causes after which the softphone goes on: expired, no hotdesk, subscribed, failed, failing over. */

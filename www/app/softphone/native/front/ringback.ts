@@ -7,7 +7,7 @@ import { AudioPaths, callStates } from '../../constants.ts';
 import { AVDEVICEMODEL } from '../../devices.ts';
 import type { PSPCall } from '../../front/call-record.ts';
 import { isActiveCall, media } from '../../front/state.ts';
-import { isTrue } from '../message.ts';
+import { isTrue } from '../../../core/utils/records.ts';
 
 let stopSound: (() => void) | undefined;
 
