@@ -43,7 +43,7 @@ test('a login and the first sync find all they ask for, in their order', async (
 
   const calendar = 'com.vorlund.calstatus.client.model.GetCalstatusSettingsV2';
   expect((await servlet(port, 'getCalstatusSettingsV2', {}, 'ann:pw1', calendar)).result).toMatchObject({
-    calstatusEnabled: 0,
+    calstatusEnabled: '0',
   });
   const current = (await servlet(port, 'getCurrentStatus')).result;
   const ids = destination.map(({ id }: { id: string }) => Number(id));

@@ -1,5 +1,5 @@
 import { notify } from '../../company/notify.ts';
-import type { Context, Operations, Req } from './operation.ts';
+import { inTexts, type Context, type Operations, type Req } from './operation.ts';
 
 const statusFields = ['tobusyStatusid', 'afterbusyStatusid', 'tooofStatusid', 'afteroofStatusid'];
 
@@ -10,11 +10,11 @@ export const calendarOperations: Operations = {
     const reason = calendar.credValid
       ? "User's calendar integration is active"
       : 'Server needs user credentials';
-    return {
+    return inTexts({
       ...calendar,
       userActive,
       inactiveReason: calendar.calstatusEnabled ? reason : 'The user has switched it off',
-    };
+    });
   },
   updateExchangeCredentials(context, { primaryEmailAddr, exchangeUsername, exchangePassword }) {
     const { person, account } = context;
@@ -47,5 +47,5 @@ export const calendarOperations: Operations = {
 function change({ company, person, account }: Context, fields: Req) {
   Object.assign(account.calendar, fields);
   notify(company, person, 2015);
-  return { val: 1 };
+  return inTexts({ val: 1 });
 }

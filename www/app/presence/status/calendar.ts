@@ -7,6 +7,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { withFlags, withNumbers } from '../../core/utils/records.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -40,6 +41,23 @@ export interface CalCredentials {
   afteroofStatusid?: number;
 }
 
+const readCalendar = (wire: CalCredentials): CalCredentials =>
+  withNumbers(
+    withFlags(
+      wire,
+      'calstatusEnabled',
+      'serversideCalstatusEnabled',
+      'advisoryEnabled',
+      'credValid',
+      'isImpersonated',
+      'userActive',
+    ),
+    'tobusyStatusid',
+    'afterbusyStatusid',
+    'tooofStatusid',
+    'afteroofStatusid',
+  );
+
 const IS_ACTIVE = "user's calendar integration is active";
 /** A server forgets passwords when it restarts. */
 const NEEDS_PASSWORD = 'server needs user credentials';
@@ -66,7 +84,7 @@ export async function loadCalCredentials(): Promise<void> {
 }
 
 export async function fetchCalCredentials(): Promise<CalCredentials | undefined> {
-  const record = (await atServer.read(() => SERVICES.getCalCredentials())) as CalCredentials;
+  const record = readCalendar((await atServer.read(() => SERVICES.getCalCredentials())) as CalCredentials);
   const reason = record.inactiveReason?.toLowerCase();
   if (!reason) return kept;
 

@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { _getId } from '../../core/utils/enums.ts';
-import { stringifyError } from '../../core/utils/records.ts';
+import { stringifyError, withNumbers } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { checkHasResult } from '../errors.ts';
 import { define, typed, type Identified } from './define.ts';
@@ -14,6 +14,8 @@ const PENDING = '/kvt/rest/api/v1/me/presence/pendingrequest';
 interface Outcome {
   val?: number;
 }
+
+const outcomeIn = (reply: unknown) => withNumbers(checkHasResult<Outcome>(reply), 'val');
 
 /** The user's statuses, their schedules, and who may see the user's presence. */
 export const statusOperations = define({
@@ -118,7 +120,7 @@ export const statusOperations = define({
     sets: 'calendar account',
     req: { googleCalendarId },
     counter: 'UpdateGoogleCreds',
-    result: checkHasResult<Outcome>,
+    result: outcomeIn,
     failure: ['statuses', 'Failed to update Google Credentials'],
   }),
   updateExchangeCredentials: (
@@ -130,7 +132,7 @@ export const statusOperations = define({
     sets: 'calendar account',
     req: { primaryEmailAddr, exchangeUsername, exchangePassword: exchangePassword ?? undefined },
     counter: 'UpdateExchangeCreds',
-    result: checkHasResult<Outcome>,
+    result: outcomeIn,
     failure: ['statuses', 'Failed to update Exchange Credentials'],
   }),
   updateCalStatusSettings: (calSettings: object) => ({
