@@ -103,6 +103,22 @@ test.each([
   },
 );
 
+test('who is in a group with two phones leaves it with both', async () => {
+  const { RINGGROUP, SERVICES } = await start();
+  const group = { groupNumber: '2900', groupPresence: 'PRESENT' };
+  const left: string[] = [];
+  Object.assign(SERVICES, {
+    getGroupInfo: async () => ({
+      globalGroupPresenceControl: '1',
+      groupInfo: ['2001', '82001'].map((number) => ({ ...group, number })),
+    }),
+    updateGroupPresence: async (_isPresent: boolean, device: string) => left.push(device),
+  });
+  expect(await RINGGROUP.getGroups(true)).toHaveLength(1);
+  await RINGGROUP.updatePresence(false, '2900');
+  expect(left).toEqual(['2001', '82001']);
+});
+
 test.each([
   [503, 'fails'],
   [500, 'fails'],

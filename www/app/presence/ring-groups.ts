@@ -1,3 +1,4 @@
+import { groupBy } from 'es-toolkit';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { format, nullFunc } from '../core/namespace.ts';
@@ -22,6 +23,8 @@ export interface RingGroup {
   groupName: string;
   /** The user's device in the group. */
   number: string;
+  /** All of them: the server lists the group once for each. */
+  devices?: string[];
   /** "RING_GROUP"; any other is a hunt group. */
   groupType?: string;
   /** The user's own choice for this group. It outlasts their absence from all. */
@@ -133,8 +136,14 @@ async function fetchGroups(): Promise<RingGroup[]> {
   if (groupInfo.some(({ presence }) => isTrue(presence))) isInGroups = true;
   const chosen = chooseList(listed);
   if (!chosen) throw new Error('Neither the server nor the device has the choices');
-  groups = chosen
-    .map((group) => ({ ...group, groupNumber: String(group.groupNumber) }))
+  const entries = Object.entries(groupBy(chosen, ({ groupNumber }) => String(groupNumber)));
+  groups = entries
+    .map(([groupNumber, memberships]) => ({
+      ...memberships[0]!,
+      groupNumber,
+      groupPresence: memberships.some(({ groupPresence }) => groupPresence),
+      devices: memberships.flatMap(({ number, devices = [number] }) => devices),
+    }))
     .sort((a, b) => Number(a.groupNumber) - Number(b.groupNumber));
   keepGroups();
   return groups;
@@ -186,11 +195,14 @@ function logGlobalFailure(error: unknown): void {
 }
 
 function tellServer(
-  { number, groupNumber }: RingGroup,
+  { number, devices = [number], groupNumber }: RingGroup,
   choice: boolean,
   remembered?: boolean,
 ): Promise<unknown> {
-  return atServer.change(SERVICES.updateGroupPresence(isInGroups && choice, number, groupNumber, remembered));
+  const requests = devices.map((device) =>
+    SERVICES.updateGroupPresence(isInGroups && choice, device, groupNumber, remembered),
+  );
+  return atServer.change(Promise.all(requests));
 }
 
 /**
