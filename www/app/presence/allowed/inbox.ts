@@ -3,6 +3,7 @@ import { post, send } from '../../core/bus.ts';
 import { removeClass } from '../../core/dom/elements.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { asTime } from '../../core/utils/records.ts';
 import { newQueue } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -91,7 +92,7 @@ export async function getRequestPresencePrivacy(message: { watcher: string; requ
   await inTurn(async (held) => {
     const contact = await CONTACTS.getContact(watcher, !CONTACTS.getContactById(watcher)).catch(nullFunc);
     if (!contact?.login) return;
-    await replace(withRequest(held, contact.login, parseInt(message.request_time, 10) || Date.now()));
+    await replace(withRequest(held, contact.login, asTime(message.request_time) || Date.now()));
     NOTIFICATIONS.notifyPresenceRequest(message);
     announce({ action: 'requestAdd', contact: heldRequests().at(-1) });
   });

@@ -3,7 +3,7 @@ import { mergeRequests } from './requests.ts';
 
 const read = (contactLogin: string, time: number) => ({ contactLogin, readFlag: 1 as const, time });
 const unread = (contactLogin: string, time: number) => ({ contactLogin, readFlag: 0, time });
-const listed = (imAddress: string, date: number) => ({ imAddress, date });
+const listed = (imAddress: string, date: number | string) => ({ imAddress, date });
 const held = [read('bob', 1), read('dev', 2)];
 
 test.each([
@@ -14,6 +14,7 @@ test.each([
     [read('dev', 2), unread('bob', 5)],
   ],
   ['answered ones go, and a login counts once', [listed('kim', 3), listed('kim', 4)], [unread('kim', 4)]],
+  ['a date is a time', [listed('bob', new Date(1).toISOString())], [read('bob', 1)]],
   ['none are left', [], []],
 ])('%s', (_name, list, merged) => {
   expect(mergeRequests(held, list)).toEqual(merged);

@@ -1,9 +1,10 @@
+import { asTime } from '../../core/utils/records.ts';
 import type { PresenceRequest } from '../../store/datastore.ts';
 
 /** A request as the server lists it. */
 interface PendingRequest {
   imAddress: string;
-  /** In ms since 1970. */
+  /** In ms since 1970, or as a date. */
   date: number | string;
 }
 
@@ -25,7 +26,7 @@ export function mergeRequests(
   const logins = new Set(listed.map(({ imAddress }) => imAddress));
   let merged = held.filter(({ contactLogin }) => logins.has(contactLogin));
   for (const { imAddress, ...request } of listed) {
-    const date = Number(request.date);
+    const date = asTime(request.date);
     const isKnown = merged.some(({ contactLogin, time }) => contactLogin === imAddress && time === date);
     if (!isKnown) merged = withRequest(merged, imAddress, date);
   }
