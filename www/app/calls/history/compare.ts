@@ -1,9 +1,6 @@
-import { compareCodeUnits } from '../../core/utils/names.ts';
-
 /** What counting and merging read of a call. */
 interface Dated {
   id: string;
-  date: string;
   time: number;
   unread: boolean;
 }
@@ -16,9 +13,9 @@ function cutOff(now = new Date()): number {
   return new Date(now.getFullYear(), now.getMonth() - 2, 1).getTime();
 }
 
-/** Calls of the same moment keep their order. */
+/** Calls of the same moment keep their order. A server's clock may go back for the winter, and so do its texts. */
 export function newestFirst<Call extends Dated>(calls: readonly Call[]): Call[] {
-  return calls.toSorted((a, b) => compareCodeUnits(b.date, a.date));
+  return calls.toSorted((a, b) => (b.time || 0) - (a.time || 0));
 }
 
 /** A call whose date can't be read isn't known to be old. */

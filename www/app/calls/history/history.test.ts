@@ -45,6 +45,12 @@ test.each([
   expect(ids(recent(calls, now))).toBe('dbc');
 });
 
+test('the calls of the hour that comes twice are in their order', () => {
+  const dates = { b: '2026-10-25T02:10:00.000+01:00', a: '2026-10-25T02:50:00.000+02:00' };
+  const calls = Object.entries(dates).map(([id, date]) => call({ id, date }));
+  expect(ids(recent(calls.toReversed(), new Date(2026, 9, 26)))).toBe('ba');
+});
+
 test.each([
   [0, false, 'abc', 'abc'],
   [2000, false, 'a', 'ab'],
