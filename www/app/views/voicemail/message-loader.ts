@@ -99,6 +99,8 @@ export class MessageLoader {
   }
 
   private fail(text: string): void {
+    // The message may have been deleted elsewhere: the list says.
+    void VOICEMAIL.fetchVoiceMailMessages();
     this.change('error', `${this.message.fax ? Locale.S.FaxError : Locale.S.VmError}: ${text}`);
   }
 
