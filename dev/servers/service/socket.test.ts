@@ -144,10 +144,10 @@ test('two people chat in a room, and strangers can’t write into it', async () 
 
   say(ann, 'createChatRoom', { corrId: 17, to: 'bob@uc.test' });
   const { roomId, ...room } = (await ann.take({ service: 'chatRoomCreated' })).message;
-  expect(room).toEqual({ corrId: '17', groupChat: false, to: 'bob@uc.test' });
+  expect(room).toEqual({ corrId: '17', groupChat: 'false', to: 'bob@uc.test' });
   expect((await bob.take({ service: 'chatRoomCreated' })).message).toEqual({
     roomId,
-    groupChat: false,
+    groupChat: 'false',
     to: 'ann@uc.test',
   });
 
