@@ -95,12 +95,13 @@ test('files are dropped, chosen and sent with a line, arrive across a switch, an
   await expect
     .poll(() => said(room))
     .toEqual(['For tomorrow', 'More follows', 'Me.jpg', '50% #1?.pdf', '<b>notes']);
-  // The service announces the file before its details can be read.
-  company.servers.troubles.make({
-    at: 'chat GET /conversations/:/attachments/:/meta',
-    times: 1,
-    answer: { status: 404, body: '{}' },
-  });
+  // The service announces the file before it knows its details.
+  for (const method of ['GET', 'PUT'])
+    company.servers.troubles.make({
+      at: `chat ${method} /conversations/:/attachments/:/meta`,
+      times: 1,
+      answer: { status: 404, body: '{}' },
+    });
   await choose(page, file('Announced.txt'));
   await write(page, 'With a notice');
   await expect.poll(() => said(other)).toEqual(['With a notice', 'Announced.txt']);

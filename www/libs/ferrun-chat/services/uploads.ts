@@ -168,7 +168,8 @@ export class Uploads {
     return withRetries(
       `[chat.component.handleAttachments()] - updateAttachmentMeta ${conversationId} ${attachmentId}`,
       () => hub.chat.updateAttachmentMeta({ conversationId, attachmentId, body: { displayName: name } }),
-      { retryOnCut: true },
+      // The service may know the new file only a moment later.
+      { retryOnCut: true, retryOn404: true },
     ).then(
       () => true,
       (error: unknown) => {
