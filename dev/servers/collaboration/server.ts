@@ -33,7 +33,8 @@ export function collaborationServer(company: Company): Server {
     (incoming, params) => {
       const bearer = /^Bearer (.+)/.exec(incoming.headers.authorization ?? '')?.[1];
       const person = holderOf(service, (inQuery && incoming.query.get('access_token')) || bearer);
-      return person ? route(person, incoming, params) : json({ error: 'invalid_token' }, 401);
+      if (person) return route(person, incoming, params);
+      return inQuery ? json({ error: 'invalid_token' }, 401) : json({ code: 'RESPONSE_ERROR_INVALID_TOKEN' });
     };
 
   const routes = routesOf<Route>({

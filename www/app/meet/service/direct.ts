@@ -69,8 +69,12 @@ async function send(
   return answer;
 }
 
-/** Nothing is an answer, too: that what was asked for is done. */
-const contentOf = (text: string): unknown => (text.trim() ? fromJson(text) : null);
+/** Nothing is an answer, too: that what was asked for is done. The service may also refuse with status 200. */
+function contentOf(text: string): unknown {
+  if (!text.trim()) return null;
+  const answer = fromJson(text);
+  return String(Object(answer).code).startsWith('RESPONSE_ERROR') ? undefined : answer;
+}
 
 /** Not every request is in the catalogue of usage metrics. */
 function count(counter: string, hasSucceeded: boolean, time: number): void {
