@@ -144,8 +144,9 @@ export function joinAnswerOf(meet: MeetRecord | undefined): JoinAnswer | undefin
 export const isExpired = (meet: MeetRecord | undefined): boolean =>
   meet?._zebDetailsResp?.meetingstatus === 'Expired';
 
-/** How a conference is held. Where its record doesn't say, in every way. */
-export const modesOf = ({ zebConfType }: MeetRecord) => zebConfType ?? { audio: true, web: true };
+/** How a conference is held. Where its record names no way, in every one. */
+export const modesOf = ({ zebConfType }: MeetRecord) =>
+  zebConfType?.audio || zebConfType?.web ? zebConfType : { audio: true, web: true };
 
 /** When it begins. None where the record has no time that can be read. */
 export function startOf({ startDateTime, meetStartTime }: MeetRecord): Date | undefined {
