@@ -54,6 +54,9 @@ test('a phone talks to a browser through its native stack, and hands the call on
   await until(bob.page, 'PSP.isActiveCall()');
   await bob.answer();
   await Promise.all([hears(ann.page, 'bob'), hears(bob.page, 'ann')]);
+  await ann.page.evaluate('shell.hands.softphone.refuseNext(3004)');
+  await ann.use(ann.button('Hold'));
+  await ann.page.getByText('The call goes on as it was').waitFor();
   await ann.use(ann.button('Hold'));
   await hears(bob.page, 'music');
   await ann.use(ann.button('Hold'));

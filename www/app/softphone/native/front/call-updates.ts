@@ -4,9 +4,11 @@ import { DTMF_SEQUENCE_PLAYER } from '../../../calls/sound/dtmf-player.ts';
 import { build } from '../../../core/build.ts';
 import { send } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { slots } from '../../../core/slots.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import { constants as PSP } from '../../constants.ts';
 import {
   dropCall,
@@ -62,6 +64,9 @@ function updateCall(notification: PspCallNotification): PSPCall {
   const { relatedCall = 0, isFirstCall, callSecure, properties } = notification;
   const call = (front.allCalls[callId] ??= newRecord(callId));
   const wasActive = call.callState === PSP.Call_Active;
+  const isHoldOver = call.waitingForHold && !waitingForHold && notifyCode === PSP.CN_CallStateChanged;
+  // Who speaks on must know that the other side still hears it.
+  if (isHoldOver && callState === PSP.Call_Active) autoDismissToast(Locale.S.HoldRefused);
   Object.assign(call, { callState, holdState, waitingForHold, holdStateWanted });
   Object.assign(call, { relatedCall, isFirstCall, callSecure, properties });
   if (notifyCode === PSP.CN_IncomingCall) call.isOutgoing = false;
