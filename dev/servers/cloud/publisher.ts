@@ -26,6 +26,8 @@ interface Subscriber {
 }
 
 const keySeconds = 60;
+/** In ms: what is repeated comes behind newer changes. */
+const repeatedAfter = 250;
 
 /** Reports changes to subscribers: over MQTT, or by a push to the phone. */
 export class Publisher {
@@ -74,7 +76,9 @@ export class Publisher {
   deliver({ subscriptionId, transport, deviceId }: Subscription, text: string): void {
     if (transport === 'websocket') {
       const topic = `${deviceId}/${subscriptionId}`;
-      for (const each of this.isDoubling ? [text, text] : [text]) void this.#broker.publish(topic, each);
+      const send = () => void this.#broker.publish(topic, text);
+      send();
+      if (this.isDoubling) setTimeout(send, repeatedAfter).unref();
     } else this.#phones.get(deviceId)?.write(`data: ${text}\n\n`);
   }
 
