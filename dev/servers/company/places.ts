@@ -143,7 +143,7 @@ export class Whereabouts {
     if (this.provider === 'none') return {};
     return {
       locationServerType: this.provider,
-      raybaumUrl: `${this.origin}/location/${this.provider.toLowerCase()}`,
+      raybaumUrl: `${this.origin}/location/${this.provider.toLowerCase()}/`,
       jzvczyjIzsayu: this.secret,
       heldOrdId: this.organisation,
       internalFqdn,

@@ -32,13 +32,14 @@ export function configurationOf(
   email: string | undefined,
   destinations: readonly Line[],
 ): LocationProviderConfig | undefined {
-  const { raybaumUrl = '', raybaumSecret: secret = '', heldOrdId = '', internalFqdn = '' } = account;
-  const url = raybaumUrl.replace(/\/+$/, '');
-  if (account.locationServerType === 'RedSky') {
+  const { raybaumUrl, raybaumSecret: secret = '', heldOrdId = '', internalFqdn = '' } = account;
+  const url = raybaumUrl?.replace(/\/+$/, '') ?? '';
+  const kind = account.locationServerType?.toLowerCase();
+  if (kind === 'redsky') {
     return { type: 'RedSky', params: { url, heldOrgId: heldOrdId, userId: email ?? '', secret } };
   }
   const softphone = destinations.find(({ type }) => type === 'SoftPhone');
-  if (account.locationServerType !== 'Intrado' || !softphone) return undefined;
+  if (kind !== 'intrado' || !softphone) return undefined;
   const userId = (softphone.zrgSipUserName ? softphone.zrgSipUserName.split('@')[0] : softphone.number) ?? '';
   const params = {
     url,

@@ -50,3 +50,11 @@ test.each([
     id && expect.objectContaining({ subscriberId: id, userId: id }),
   );
 });
+
+test('a provider is known in other capitals, and its address without the slash at its end', () => {
+  const account = { locationServerType: 'REDSKY', raybaumUrl: 'https://held.test/' };
+  expect(configurationOf(account, 'ann@uc.test', [])).toMatchObject({
+    type: 'RedSky',
+    params: { url: 'https://held.test' },
+  });
+});
