@@ -58,7 +58,9 @@ export function referenceOf(leg: Leg) {
 export function report(company: Company, leg: Leg, event: string, more: Fields = {}, only?: Session): void {
   const { party, phone } = leg;
   if (!party.person || phone.silent) return;
-  tell(company, party.person, { EVENT__NAME: event, ...describe(company, leg), ...more }, only);
+  const isBrief = event === 'CallHeldEvent' && !isTalkative(company);
+  const fields = isBrief ? stateOf(leg) : describe(company, leg);
+  tell(company, party.person, { EVENT__NAME: event, ...fields, ...more }, only);
 }
 
 /** How far the count goes on within one tick of the clock by which events are timed. */
@@ -66,7 +68,7 @@ const TICK = 4;
 
 /**
  * One kind of call server repeats what was dialled, and names everybody. The other leaves colleagues' names to the
- * directory, and tells everything twice.
+ * directory, tells everything twice, and of a held call only that it is held.
  */
 const isTalkative = ({ callServer }: Company) => callServer.startsWith('KOLBREK');
 
@@ -82,6 +84,11 @@ export function tell(company: Company, person: Person, event: Fields, only?: Ses
     }
   });
 }
+
+const stateOf = (leg: Leg): Fields => ({
+  SESSION_ID: leg.session,
+  ALLOWED_FEATURES: String(maskOf(leg)),
+});
 
 function describe(company: Company, leg: Leg): Fields {
   const { party, consultation } = leg;
@@ -107,7 +114,7 @@ function describe(company: Company, leg: Leg): Fields {
         DI2_ORIG_DEST_DEVICE_DN: group.number,
         DI2_ORIG_DEST_DEVICE_NAME: group.name,
       }),
-    ALLOWED_FEATURES: String(maskOf(leg)),
+    ...stateOf(leg),
   };
 }
 

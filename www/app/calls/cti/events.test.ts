@@ -78,6 +78,23 @@ test.each<[string, before: Step[], steps: Step[], says: string, calls: string[]]
   expect(stage.calls()).toEqual(calls);
 });
 
+test('a brief event takes neither the name nor the buttons of a call away', async () => {
+  const names = [
+    'EVENT_CALL_ID',
+    'MONITOR_ID',
+    'THIS_DEVICE_NUM',
+    'DI2_OTHER_DEVICE_DN',
+    'DI2_OTHER_DEVICE_NAME',
+  ];
+  const brief = Object.fromEntries(names.map((name) => [name, undefined])) as object;
+  play([...talking, ['Held 71_1 HELD HardHoldInvoked', brief]]);
+  const call = stage.call('71');
+  expect(call.getDisplayString()).toBe('Bob Hale');
+  expect(call.getDestinations()).toEqual([desk]);
+  await stage.CALLS.endCtiCall(call.getFirstSession());
+  expect(stage.requests).toEqual(['Clear 71_1']);
+});
+
 test('a conference lists the others, and is a plain call with the one who stays', () => {
   play(conference);
   const call = stage.call('72');
