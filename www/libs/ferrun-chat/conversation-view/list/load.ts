@@ -6,6 +6,7 @@ import { log } from '../../services/log.ts';
 import { setIndexDb } from '../config.ts';
 import type { ConversationLoadType } from '../contract.ts';
 import { updateHasUnreadMessage } from '../live/reading.ts';
+import { placeMissing } from '../live/resync.ts';
 import { clearRemoteTyping } from '../live/typing.ts';
 import { activateSelectMessagesMode } from '../selection.ts';
 import { noConversation, type View } from '../state.ts';
@@ -35,6 +36,8 @@ export function followConversationId(view: View): void {
   clear(view);
   if (view.isNew) showNew(view);
   else void loadConversation(view, 'Initial');
+  // After a long outage the next attempt may be minutes away.
+  placeMissing(view);
 }
 
 /** Shows a conversation that is still to be made: there is nothing to load, and the user can write at once. */

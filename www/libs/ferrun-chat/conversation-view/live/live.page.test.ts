@@ -118,7 +118,8 @@ test.each([
   onTestFinished(() => void random.mockRestore());
   onTestFinished(() => void vi.useRealTimers());
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const { hub, session } = openChat().services;
+  const { services, view } = openChat();
+  const { hub, session } = services;
   vi.spyOn(session, 'whenSignedIn').mockResolvedValue();
   vi.spyOn(hub, 'lacksSubscriptions', 'get').mockReturnValue(true);
   const fail = async () => hub.subscriptionError$.next('users');
@@ -132,4 +133,12 @@ test.each([
   await fail();
   await vi.advanceTimersByTimeAsync(7000);
   expect(placing).toHaveBeenCalledTimes(inOneHour + 1);
+
+  // Whoever opens another conversation doesn't wait for the next attempt.
+  await vi.advanceTimersByTimeAsync(30_000);
+  placing.mockClear();
+  view.conversationId = 'd';
+  view.changed(new Map());
+  await vi.advanceTimersByTimeAsync(0);
+  expect(placing).toHaveBeenCalledTimes(Number(isConnected));
 });

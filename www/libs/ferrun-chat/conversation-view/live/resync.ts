@@ -75,17 +75,20 @@ function followSocket(view: View): void {
   // rarely.
   let failingSince: number | undefined;
   let asking: ReturnType<View['later']>;
-  const ask = () => {
-    if (!hub.lacksSubscriptions || !hub.notify?.mqttSocket?.isConnected()) return;
-    // A search or an older page stays: whoever leaves it gets the newest anyway.
-    if (view.paging.mode === 'plain') view.resync.request();
-    else void hub.subscribeToSubs(true).catch(log.failure(`${where} Error subscribing`));
-  };
   view.follow(hub.subscriptionError$, 'missing subscription', (kind) => {
     failingSince = kind ? (failingSince ?? Date.now()) : undefined;
     const lasted = Date.now() - (failingSince ?? Date.now());
-    asking = view.later(reconnectWait() + Math.min(lasted, longestWait), ask, asking);
+    asking = view.later(reconnectWait() + Math.min(lasted, longestWait), () => placeMissing(view), asking);
   });
+}
+
+/** Places the subscriptions that an outage has kept out, while the connection holds. */
+export function placeMissing(view: View): void {
+  const { hub } = view.services;
+  if (!hub.lacksSubscriptions || !hub.notify?.mqttSocket?.isConnected()) return;
+  // A search or an older page stays: whoever leaves it gets the newest anyway.
+  if (view.paging.mode === 'plain') view.resync.request();
+  else void hub.subscribeToSubs(true).catch(log.failure(`${where} Error subscribing`));
 }
 
 /**
