@@ -115,7 +115,7 @@ async function messageDeleted({ subject }: Publication): Promise<void> {
   if (!isLast()) return;
   const record = readConversation(await outlasting(() => tables.fetchConversation(conversation.id)));
   if (!record || !isLast()) return;
-  conversation.replaceLastMessage(record._embedded.messages._embedded.items[0]);
+  conversation.replaceLastMessage(record._embedded.messages?._embedded.items[0]);
   tellOfDeletion(conversation);
 }
 

@@ -53,7 +53,7 @@ test('records without what they should have are read as far as they go', () => {
     conversationVisibility: 'VISIBLE',
     _embedded: { participants: { total: 0 } },
   });
-  expect(record!._embedded.messages._embedded.items[0]!.body).toBe('');
+  expect(record!._embedded.messages!._embedded.items[0]!.body).toBe('');
   expect([{ conversation: {} }, { conversationId: 'c', hidden: true }].map(readListed)).toEqual([
     undefined,
     undefined,

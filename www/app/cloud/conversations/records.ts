@@ -29,8 +29,8 @@ export interface ConversationRecord {
   _embedded: {
     /** At most the first ten members; `total` counts all. */
     participants: { total: number; _embedded: { items: { userId: string }[] } };
-    /** The last message, if there is any. */
-    messages: { _embedded: { items: CloudMessage[] } };
+    /** The last message, if there is any. Missing where the service says nothing of messages. */
+    messages: { _embedded: { items: CloudMessage[] } } | undefined;
   };
 }
 
@@ -79,7 +79,7 @@ export function readConversation(raw: any): ConversationRecord | undefined {
     lastReadMessageDate: textOf(raw.lastReadMessageDate),
     _embedded: {
       participants: { total: Number(participants?.total) || items.length, _embedded: { items } },
-      messages: { _embedded: { items: itemsOf(messages).slice(0, 1).map(readMessage) } },
+      messages: messages && { _embedded: { items: itemsOf(messages).slice(0, 1).map(readMessage) } },
     },
   };
 }

@@ -118,6 +118,13 @@ test('a list that was asked for earlier undoes nothing; one that was asked for m
   expect(state()).toEqual([false, 'Old', 'me,bob', 'Hi']);
 });
 
+test('a record that names neither members nor messages says nothing of them', () => {
+  const chat = new FerrunChatContent(listed());
+  const bare = readListed({ conversationId: 'c', createdBy: 'bob' })!;
+  chat.updateConversation(bare, performance.now() + 60_000);
+  expect([chat.userIds.join(), chat.getSecondLinePrimaryContent()]).toEqual(['me,bob', 'Hi']);
+});
+
 test('alone in a conversation, the user writes an email to themselves', () => {
   const me = { ferrunGuid: 'me', _searchList: [['me@uc.test', '', 'email', '', true]] };
   vi.spyOn(CONTACTS, 'getContactByFerrunGuid').mockReturnValue(me as never);
