@@ -125,6 +125,15 @@ test('a record that names neither members nor messages says nothing of them', ()
   expect([chat.userIds.join(), chat.getSecondLinePrimaryContent()]).toEqual(['me,bob', 'Hi']);
 });
 
+test('a conversation that is marked as unread on another device is unread here, until it is read', () => {
+  const chat = new FerrunChatContent(listed());
+  const states = ['0001-01-01T00:00:00Z', at(11), at(12)].map((lastReadMessageDate) => {
+    chat.participantChangedHandler({ userId: 'me', lastReadMessageDate } as Participant);
+    return chat.getUnread();
+  });
+  expect(states).toEqual([true, true, false]);
+});
+
 test('alone in a conversation, the user writes an email to themselves', () => {
   const me = { ferrunGuid: 'me', _searchList: [['me@uc.test', '', 'email', '', true]] };
   vi.spyOn(CONTACTS, 'getContactByFerrunGuid').mockReturnValue(me as never);

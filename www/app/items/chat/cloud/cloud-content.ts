@@ -186,7 +186,10 @@ export abstract class CloudContent extends ConversationContent {
 
   participantChangedHandler(participant: Participant): void {
     if (participant.userId === ownId()) {
-      this.hear(() => this.updateLastReadDate(participant.lastReadMessageDate));
+      const { lastReadMessageDate: date } = participant;
+      // By a date before all messages, another client marks the conversation as unread.
+      if (timeOf(date) < 0) this.lastReadMessageDate = '';
+      this.hear(() => this.updateLastReadDate(date));
       this.clearNotice();
     }
     this.addParticipant(participant);
