@@ -100,6 +100,7 @@ test.each<[string, Frame[], string[]]>([
     ],
     ['bob & cid: bob joined | cid joined | a | b'],
   ],
+  ['a group whose members are never named', [group('1'), text('1', 'bob', 'a')], ['bob: a']],
   [
     'a group that ends while its text waits',
     [group('1'), text('1', 'bob', 'a'), join('1', 'bob'), join('1', 'cid'), end('1')],
@@ -157,6 +158,7 @@ test.each<[string, Frame[], string[]]>([
 ])('%s', async (_name, script, expected) => {
   await hear(...script);
   await pass(2000);
+  await pass(8000);
   expect(await histories()).toEqual(expected);
   expect(CHATMODEL.getUnreadChatCount()).toBe(expected.length);
   await CHATMODEL.onStart();

@@ -17,6 +17,8 @@ import { chat, echoKey, logFailure, newId, postChange, tryLater, type RoomQueue 
 
 /** In ms: so long after a group's first member was named, all of them have been. */
 const MEMBERS_NAMED = 2000;
+/** In ms: so long a group's text waits for the first one. */
+const NOBODY_NAMED = 10_000;
 
 /** A message, and where it went. */
 export interface Filed {
@@ -35,11 +37,10 @@ export async function onChatMessage(message: NewMessage, isLast = false): Promis
     leaveRoom(message.roomId!);
     throw new Error('Processing chat - roomId not found in activeChats');
   }
-  const isWithNobody = withoutUser(room.participants).length === 0;
-  if (isWithNobody && !room.isGroupChat) room.participants = withUser([message.from]);
   if (!mustWait(room)) return file(message, room);
   LOG.d(TAG, 'Processing chat - no participants yet');
   earlyQueueOf(room).chatMessages.push(message);
+  replayIn(NOBODY_NAMED, room);
   return undefined;
 }
 
@@ -77,7 +78,11 @@ export function replayLater(room: ActiveRoom): void {
   const queue = earlyQueueOf(room);
   if (!queue.chatMessages.length || queue.timeoutSet) return;
   queue.timeoutSet = true;
-  setTimeout(() => void chat.waiter.enqueue(() => replay(room)), MEMBERS_NAMED);
+  replayIn(MEMBERS_NAMED, room);
+}
+
+function replayIn(milliseconds: number, room: ActiveRoom): void {
+  setTimeout(() => void chat.waiter.enqueue(() => replay(room)), milliseconds);
 }
 
 /** Files what has waited, with the members that are known by now. */
@@ -88,7 +93,7 @@ export async function replay(room: ActiveRoom): Promise<void> {
 }
 
 async function file(fresh: NewMessage, room: ActiveRoom): Promise<Filed | undefined> {
-  const convId = room.convId ?? (await findConversation(room));
+  const convId = room.convId ?? (await findConversation(room, fresh.from));
   if (fresh.from === ownLogin()) chat.echoes.resolveRequest(echoKey(fresh), undefined);
   const message = await addToHistory(inStoredForm(fresh), convId);
   if (!message) {
@@ -112,8 +117,12 @@ async function readElsewhere(convId: number): Promise<void> {
     .catch(logFailure('The conversation was not marked as read'));
 }
 
-/** The same people land in the same history. A new one begins with who has come and gone so far. */
-async function findConversation(room: ActiveRoom): Promise<number> {
+/**
+ * The same people land in the same history. A new one begins with who has come and gone so far. Where the server names
+ * nobody, the writer is there at least.
+ */
+async function findConversation(room: ActiveRoom, writer: string): Promise<number> {
+  if (withoutUser(room.participants).length === 0) room.participants = withUser([writer]);
   const changes = earlyQueueOf(room).participantsMessages;
   let convId = matchConversation(room.participants, room.isGroupChat)?.id;
   if (convId) {
