@@ -47,8 +47,9 @@ export function generateBackoffRandValues(low = 100, high = 0): number {
 /** In ms. */
 const FIRST_DELAY = 1000;
 const MAX_RETRY_DELAY = 32_000;
+const LONGEST_WAIT = 60_000;
 
-/** Waits of about 1, 2, 4 … 32 seconds. */
+/** Waits of about 1, 2, 4 … 32 seconds, and of a minute for who goes on after that. */
 export class Backoff {
   private base = FIRST_DELAY;
 
@@ -58,7 +59,7 @@ export class Backoff {
 
   /** In ms. */
   next(): number {
-    const delay = this.base + generateBackoffRandValues();
+    const delay = Math.min(this.base, LONGEST_WAIT) + generateBackoffRandValues();
     this.base *= 2;
     return delay;
   }

@@ -29,9 +29,6 @@ const SUBSCRIPTIONS_FIRST = 2000;
 /** In ms. So long a phone's start waits for its push token. */
 const TOKEN_FIRST = 10_000;
 
-/** In ms, between the attempts while the platform can't be reached. */
-const LONGEST_WAIT = 60_000;
-
 const backoff = new Backoff();
 
 /** Signs in, opens the channel of changes and fetches the lists. */
@@ -109,7 +106,7 @@ async function retryStart(failure: unknown, signal: AbortSignal): Promise<boolea
   const { isSpent } = backoff;
   if (isRefusal ? isSpent : !isOutage(failure)) return false;
   await STORAGE.clearFerrunToken().catch(logFailure('Retry startup error!'));
-  const delay = Math.min(backoff.next(), LONGEST_WAIT);
+  const delay = backoff.next();
   LOG.i(TAG, `retryStart -> Retrying in ${delay / 1000} s`);
   pause(delay, signal).then(start, nullFunc);
   return !isSpent;

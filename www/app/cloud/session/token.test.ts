@@ -12,6 +12,7 @@ afterEach(() => {
 test.each([
   ['is renewed before it is used', [answer], 1, 'after r'],
   ['is asked for until the server is back', [refusal(503), refusal(429), {}, answer], 4, 'after r'],
+  ['is soon there after a long while without', [...Array(12).fill({}), answer], 13, 'after r'],
   ['is asked for once when there is none', [refusal(404)], 1, 'failed'],
   ['is given up after seven failures', [refusal(503)], 7, 'failed'],
 ])('the server’s token %s', async (_case, answers: object[], times, outcome) => {
@@ -39,6 +40,6 @@ test.each([
     (token) => token.access_token,
     () => 'failed',
   );
-  await vi.advanceTimersByTimeAsync(70_000);
+  await vi.advanceTimersByTimeAsync(600_000);
   expect([await result, asked]).toEqual([outcome, times]);
 });
