@@ -465,4 +465,10 @@ test('what the service has done counts as done, also when its answer is lost', a
   expect(members(id)).toEqual([farid, dev].sort());
   await work('DELETE /conversations/:/participants/:', `Ferrun.deleteParticipant('${id}', '${farid}')`);
   expect(members(id)).toEqual([dev]);
+
+  const chat = await work('POST /conversations', `Ferrun.createConversation([{ ferrunGuid: '${dev}' }])`);
+  await work(
+    'PUT /conversations/:/participants/:',
+    `Ferrun.hideConversation('${chat}').then((isHidden) => isHidden || Promise.reject('refused'))`,
+  );
 });

@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { constants, TAG } from '../constants.ts';
-import { logFailure } from '../failures.ts';
+import { logFailure, unlessTold } from '../failures.ts';
 import { broadcast, chatClient, ownId, updateBadge } from '../state.ts';
 import { itemsOf } from './records.ts';
 import { announceChanges, conversations, updateStoredCopy } from './tables.ts';
@@ -15,9 +15,13 @@ const TAGS_TO_CONVERT = 'ferrunTagConversionRequired';
 async function setVisibility(id: string, conversationVisibility: Visibility, silent: boolean) {
   try {
     const body = { conversationVisibility };
-    const answer = await chatClient().updateParticipant({ conversationId: id, participantId: 'me', body });
+    const change = chatClient().updateParticipant({ conversationId: id, participantId: 'me', body });
+    // What is shown again is shown here before the service has heard of it, so that proves nothing.
+    const isHidden = () => conversationVisibility === 'HIDDEN' && Boolean(conversations.get(id)?.hidden);
+    const answer = await unlessTold(change, isHidden);
     // Who hasn't hidden a conversation may have no visibility there.
-    if ((answer?.conversationVisibility ?? 'VISIBLE') !== conversationVisibility) return false;
+    const is = answer === true ? 'HIDDEN' : (answer?.conversationVisibility ?? 'VISIBLE');
+    if (is !== conversationVisibility) return false;
   } catch (failure) {
     logFailure(`The conversation ${id} was not made ${conversationVisibility}`)(failure);
     return false;
