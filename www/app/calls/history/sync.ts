@@ -2,7 +2,7 @@ import { post, send } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { holdoff } from '../../core/utils/holdoff.ts';
+import { lateLooks } from '../../core/utils/late-looks.ts';
 import { isRecord } from '../../core/utils/records.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
@@ -27,9 +27,6 @@ import { LONGEST_CALL, markMissed, recent, unlisted } from './compare.ts';
  * client that has asked for it, which needs no second one.
  */
 const REST_AFTER_RECONCILING = 1000;
-
-/** In ms after a call's end: by then the server has written it down. */
-const WRITTEN_DOWN = 3000;
 
 /** The one full fetch or reconciliation. Whoever asks for another one meanwhile gets its result. */
 let shared: { result: Promise<CallLogItem[]>; freed: Promise<void> } | undefined;
@@ -56,14 +53,14 @@ export async function sharedOperationSettled(): Promise<void> {
 const callsIn = (records: readonly unknown[], type: CallListType): CallLogItem[] =>
   records.filter(isRecord).map((record) => new CallLogItem({ ...record, type } as CallRecord));
 
-const lateLook = new holdoff(() => void fetchEndedCall());
+const lookLater = lateLooks(() => fetchEndedCall());
 
 /**
  * Fetches what the list may lack or, when forced, all of it. That is asked for when a call has ended, which the server may
- * write down only a moment later: it is asked once more then.
+ * write down only a moment later: it is asked again then.
  */
 export async function fetchCallLogs(type: CallListType, force = false): Promise<void> {
-  lateLook.delay(WRITTEN_DOWN);
+  lookLater();
   if (await fetchList(type, force)) send('callLogsUpdated');
 }
 

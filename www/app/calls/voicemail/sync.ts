@@ -5,7 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { build } from '../../core/build.ts';
-import { holdoff } from '../../core/utils/holdoff.ts';
+import { lateLooks } from '../../core/utils/late-looks.ts';
 import { asText } from '../../core/utils/records.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { newQueue, pause, within } from '../../core/utils/waiting.ts';
@@ -39,10 +39,7 @@ let fetching: Promise<Outcome> | undefined;
 /** The next attempt at a server that was busy. */
 let retry: Promise<Outcome> | undefined;
 
-/** The list is asked for again so many ms after the server has told of a message. */
-const lateLooks = [3_000, 30_000].map(
-  (pause) => [pause, new holdoff(() => void fetchVoiceMailMessages())] as const,
-);
+const lookLater = lateLooks(() => fetchVoiceMailMessages());
 
 /** Whether the last request brought no list: whoever shows the mailbox says so. */
 let hasFailed = false;
@@ -58,7 +55,7 @@ export const atServer = new ServerCopy<VoicemailMessage[]>();
  * it in its own time.
  */
 export function onVoicemailNews(): Promise<Outcome> {
-  for (const [pause, look] of lateLooks) look.delay(pause);
+  lookLater();
   atServer.outdate();
   return fetchVoiceMailMessages();
 }
