@@ -106,9 +106,9 @@ export function change(company: Company, person: Person, now: Partial<Doing>): v
 
 function sendPresence(company: Company, session: Session, person: Person, details: boolean): void {
   const record = presenceRecord(company, person, session.person, details);
-  // Phones' states are told in capitals, which mean the same.
+  // People and the states of their phones are told in capitals, which mean the same.
   const telephonyState = String(record.telephonyState).toUpperCase();
-  sendRecord(session, person.address, { ...record, telephonyState });
+  sendRecord(session, person.address.toUpperCase(), { ...record, telephonyState });
 }
 
 function sendRecord(session: Session, id: string, notification: object): void {

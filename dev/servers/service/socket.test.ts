@@ -110,9 +110,9 @@ test('presence shows a colleague’s state and every change of it', async () => 
       wspSeq: 0,
     });
   watch(['ann@uc.test', 'bob@uc.test', 'nobody@uc.test'], 'ann@uc.test', false);
-  const own = await client.take({ id: 'ann@uc.test' });
+  const own = await client.take({ id: 'ANN@UC.TEST' });
   expect(own.notification.devices.deviceStatus[0]).toEqual({ number: '2001', status: 'online' });
-  const bob = await client.take({ id: 'bob@uc.test' });
+  const bob = await client.take({ id: 'BOB@UC.TEST' });
   expect(bob.notification).toMatchObject({
     telephonyState: 'IDLE',
     imState: 'Idle',
@@ -123,7 +123,7 @@ test('presence shows a colleague’s state and every change of it', async () => 
   expect(nobody.notification).toEqual({ message: { message: 'Subscription terminated' } });
 
   company.actions.changePerson({ person: 'bob', now: { statusId: 4, away: true } });
-  expect((await client.take({ id: 'bob@uc.test' })).notification).toMatchObject({
+  expect((await client.take({ id: 'BOB@UC.TEST' })).notification).toMatchObject({
     telephonyState: 'DND',
     imState: 'Away',
     availabilities: { availability: ['AvailableCall', 'AvailableIM'] },
@@ -132,7 +132,7 @@ test('presence shows a colleague’s state and every change of it', async () => 
   client.send({ dest: 'pres', service: 'setDynamicPresenceLimit', message: { limit: 2 }, wspSeq: 0 });
   watch(['dev@uc.test', 'bob@uc.test']);
   expect((await client.take({ id: 'dev@uc.test' })).notification.message).toBeDefined();
-  expect((await client.take({ id: 'bob@uc.test' })).notification.statusName).toBeDefined();
+  expect((await client.take({ id: 'BOB@UC.TEST' })).notification.statusName).toBeDefined();
 });
 
 test('two people chat in a room, and strangers can’t write into it', async () => {
@@ -288,11 +288,11 @@ test('who hides their presence shows it to those whom they allowed', async () =>
     },
     wspSeq: 0,
   });
-  expect((await bob.take({ id: 'ann@uc.test' })).notification.statusName).toBe('In office');
+  expect((await bob.take({ id: 'ANN@UC.TEST' })).notification.statusName).toBe('In office');
 
   const accountInfo = { presencePrivacyAccountSettings: 'enabled' };
   await servlet(company.port, 'setAccountInfo', { accountInfo });
-  const hidden = (await bob.take({ id: 'ann@uc.test' })).notification;
+  const hidden = (await bob.take({ id: 'ANN@UC.TEST' })).notification;
   expect(hidden).toMatchObject({ presencePrivacyValue: 'true', statusName: '' });
 
   await rest('POST /users/presence/whitelist/request', 'bob:pw1', ['ann@uc.test']);
@@ -301,8 +301,8 @@ test('who hides their presence shows it to those whom they allowed', async () =>
   expect(request.imAddress).toBe('bob@uc.test');
   await rest('POST /me/presence/whitelist/add', 'ann:pw1', ['bob@uc.test']);
   expect((await ann.take({ command: 2043 })).message).toEqual({ watchers: 'c101' });
-  expect((await bob.take({ id: 'ann@uc.test' })).notification.statusName).toBe('In office');
+  expect((await bob.take({ id: 'ANN@UC.TEST' })).notification.statusName).toBe('In office');
   expect((await rest('GET /me/presence/pendingrequest', 'ann:pw1')).json).toEqual([]);
   await rest('DELETE /me/presence/whitelist/delete', 'ann:pw1', ['bob@uc.test']);
-  expect((await bob.take({ id: 'ann@uc.test' })).notification.presencePrivacyValue).toBe('true');
+  expect((await bob.take({ id: 'ANN@UC.TEST' })).notification.presencePrivacyValue).toBe('true');
 });

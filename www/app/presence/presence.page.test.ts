@@ -80,6 +80,14 @@ test('before the start nothing is said, then everybody is named at once', async 
   expect(frames).toEqual(['=me*,bob']);
 });
 
+test('somebody is the same in another case', () => {
+  Object.assign(USER.account, { sipUserID: 'ME' });
+  show('list', 'me Ann');
+  push('ANN');
+  expect(frames).toEqual(['+me*,Ann']);
+  expect(PRESENCE.getCachedPresence('Ann')?.id).toBe('Ann');
+});
+
 test.each<[what: string, steps: () => void, frames: string[]]>([
   ['a list', () => show('list', 'ann bob ann'), ['+ann,bob']],
   ['other people in it', () => (show('list', 'ann bob'), show('list', 'bob eve')), ['+ann,bob', '+eve -ann']],

@@ -7,13 +7,13 @@ import { takeOwnPresence } from './own.ts';
 import { paint } from './paint.ts';
 import { isRefusal, isSameRecord, readRecord } from './record.ts';
 import { forgetRefusal, onRefusal } from './refusals.ts';
-import { takeAnswer } from './subscriptions.ts';
+import { takeAnswer, watchedAs } from './subscriptions.ts';
 
 /** Takes what the server says of somebody. */
 export function handleMessage(message: unknown): void {
   const record = readRecord(message);
   if (!record) return;
-  const { id } = record;
+  const id = (record.id = watchedAs(record.id));
   if (isRefusal(record)) {
     LOG.d('PresenceModel', () => `Empty subscription received: ${LOG.stringifyRedacted(record)}`);
     return onRefusal(id);
