@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
+import { accountOf } from '../../dev/servers/company/account.ts';
 import type { Trouble } from '../../dev/servers/front/trouble.ts';
 import { phoneScreen } from '../../test/visit.ts';
 import { enter, withDesk, type Desk } from './desk.ts';
@@ -97,7 +98,9 @@ async function logIn(desk: Desk, isAgain: boolean, endTrouble?: () => void): Pro
 
 /** Starts the app in a browser of its own, and gives its state and the requests of the start. */
 async function play(desk: Desk, trouble?: Trouble) {
-  const { arrivals, troubles } = desk.servers;
+  const { arrivals, troubles, company } = desk.servers;
+  // The device before was closed without releasing its softphone's line.
+  accountOf(company, desk.ann).claims.clear();
   const context = await desk.page
     .context()
     .browser()!
