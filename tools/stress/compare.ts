@@ -139,7 +139,9 @@ async function badges({ page, servers: { company }, ann }: Desk): Promise<string
     async () =>
       app.CHATMODEL.getUnreadChatCount() +
       app.DAVAVA.getUnreadChannelCount() +
-      (await app.MEET_MODEL.getMeets()).length,
+      (await app.MEET_MODEL.getMeets()).filter(
+        ({ meetId }: any) => app.MEET_MODEL.getMeetStatus(meetId) !== 'Expired',
+      ).length,
   );
   const due = {
     // All of them, as Ann has never looked at her calls on this device.
