@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { kivo } from '../kivo.ts';
 import { namespace } from '../namespace.ts';
 import { bridge } from './index.ts';
@@ -107,6 +107,18 @@ describe('text files', () => {
     const outcomes = (await Promise.allSettled(saves)).map(({ status }) => status);
     expect(outcomes).toEqual(['fulfilled', 'fulfilled', 'rejected', 'fulfilled']);
     expect(await qd$.loadTextFile('settings.txt')).toBe('last');
+  });
+
+  test('a save of which the shell never tells doesn’t keep back the next', async () => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const { later } = shell;
+    shell.later = () => void (shell.later = later);
+    const saves = ['lost', 'next'].map((text) => qd$.saveTextFile('settings.txt', text));
+    const outcomes = Promise.allSettled(saves);
+    await vi.advanceTimersByTimeAsync(11_000);
+    expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'fulfilled']);
+    expect(shell.files.get('_internal/settings.txt')).toBe('next');
   });
 
   test('a callback that throws, or asks again, holds up nobody', async () => {

@@ -13,6 +13,12 @@ interface Request<Answer extends unknown[]> {
 export class AnswerSlot<Answer extends unknown[]> {
   private readonly waiting: Request<Answer>[] = [];
   private current: Request<Answer> | undefined;
+  private readonly patience: number | undefined;
+
+  /** With `patience`, a request without an answer has failed after so many ms. Not where the user is asked. */
+  constructor(patience?: number) {
+    this.patience = patience;
+  }
 
   /** `failed` is called when the shell throws instead of taking the request. */
   request(send: () => void, callback?: (...answer: Answer) => void, failed = reportException): void {
@@ -35,13 +41,18 @@ export class AnswerSlot<Answer extends unknown[]> {
     const next = this.waiting.shift();
     if (!next) return;
     this.current = next;
-    try {
-      next.send();
-    } catch (error) {
+    const fail = (error: unknown) => {
+      if (this.current !== next) return;
       next.failed(error);
       if (this.current !== next) return;
       this.current = undefined;
       this.sendNext();
+    };
+    if (this.patience) setTimeout(fail, this.patience, new Error('The shell has not answered'));
+    try {
+      next.send();
+    } catch (error) {
+      fail(error);
     }
   }
 }

@@ -2,7 +2,8 @@ import { answerFalse, AnswerSlot } from './answers.ts';
 import { quendar } from './shell.ts';
 
 const reads = new AnswerSlot<[text?: string]>();
-const writes = new AnswerSlot<[written: boolean]>();
+/** A phone that sleeps may lose an answer. Without an end in ms, nothing would be saved from then on. */
+const writes = new AnswerSlot<[written: boolean]>(10_000);
 const deletions = new AnswerSlot<[outcome: unknown]>();
 
 /** Text files by name and area: the app's private area unless another is named. */
