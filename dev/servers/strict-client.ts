@@ -71,7 +71,9 @@ export class Device {
 
   constructor(port: number, key = 'device-1') {
     this.socket = new WebSocket(`ws://127.0.0.1:${port}/?S_VER=2&S_KEY=${key}`);
-    this.socket.on('message', (data) => this.received.push(JSON.parse(String(data)) as Message));
+    // The server writes its messages' numbers as texts, and takes only numbers.
+    const read = (name: string, value: unknown) => (name === 'wspSeq' ? Number(value) : value);
+    this.socket.on('message', (data) => this.received.push(JSON.parse(String(data), read) as Message));
     this.socket.on('close', () => (this.isClosed = true));
     this.socket.on('error', () => {});
   }

@@ -47,7 +47,7 @@ export function makeSession(person: Person, key: string, client: string): Sessio
 /** Sends a numbered message, at once or when the client returns. */
 export function send(session: Session, message: object, onArrival?: () => void): void {
   const number = ++session.sent;
-  const text = JSON.stringify({ ...message, wspSeq: number });
+  const text = JSON.stringify({ ...message, wspSeq: String(number) });
   session.waiting.push({ number, text, onArrival });
   if (session.waiting.length > maxWaiting) session.waiting.shift();
   if (session.link) session.link.send(text);

@@ -2,6 +2,7 @@ import { roof } from '../../core/roof.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
+import { asText } from '../../core/utils/records.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
@@ -306,8 +307,9 @@ export class Connection {
       this.heardAt = Date.now();
       this.stopAsking();
     }
-    if (typeof message.wspSeq === 'number') {
-      this.sequence.number = message.wspSeq;
+    const number = asText(message.wspSeq);
+    if (number) {
+      this.sequence.number = Number(number);
       this.acknowledgement.delay(QUIET);
     }
     if (message.source === 'wsp' && 'nonce' in message) this.attach(socket).catch(reportException);

@@ -6,7 +6,7 @@ export interface ServerMessage {
   command?: number;
   message?: any;
   /** The number of a message that the server repeats until the client has acknowledged it. */
-  wspSeq?: number;
+  wspSeq?: number | string;
   /** In the answer to a login: the server's release, and whether the session goes on or is a new one. */
   version?: string;
   WspCommand?: string;
