@@ -37,6 +37,9 @@ export function hasClient(company: Company, person: Person): boolean {
   return [...company.sessions].some((session) => session.person === person);
 }
 
+/** How the server names somebody: in capitals, which mean the same. */
+const nameOf = ({ address }: Person) => address.toUpperCase();
+
 const isGroup = ({ members }: Room) => members.size > 2;
 const othersIn = ({ members }: Room, person: Person) => [...members].filter((member) => member !== person);
 
@@ -57,7 +60,7 @@ export function tell(
 }
 
 function tellRoom(session: Session, room: Room, corrId?: number): void {
-  const to = othersIn(room, session.person)[0]!.address;
+  const to = nameOf(othersIn(room, session.person)[0]!);
   // A room keeps its id, and a request its own, but the server writes both in its own way.
   const groupChat = String(isGroup(room));
   const message = { roomId: Number(room.id), corrId: corrId && String(corrId), groupChat, to };
@@ -65,8 +68,9 @@ function tellRoom(session: Session, room: Room, corrId?: number): void {
 }
 
 function tellMembers(session: Session, room: Room): void {
-  for (const { address: user } of isGroup(room) ? room.members : []) {
-    send(session, { source: 'chat', service: 'addChatRoomParticipant', message: { roomId: room.id, user } });
+  for (const member of isGroup(room) ? room.members : []) {
+    const message = { roomId: room.id, user: nameOf(member) };
+    send(session, { source: 'chat', service: 'addChatRoomParticipant', message });
   }
 }
 
@@ -107,7 +111,7 @@ export function openRoom(company: Company, person: Person, corrId: number, to: s
 export function join(company: Company, room: Room, person: Person): void {
   if (!person.now.signedIn || room.members.has(person)) return;
   for (const member of room.members) {
-    tell(company, member, 'addChatRoomParticipant', { roomId: room.id, user: person.address });
+    tell(company, member, 'addChatRoomParticipant', { roomId: room.id, user: nameOf(person) });
   }
   room.members.add(person);
   for (const session of sessionsOf(company, person)) announce(session, room);
@@ -117,7 +121,7 @@ export function leave(company: Company, room: Room, person: Person): void {
   room.members.delete(person);
   if (room.members.size < 2) return endRoom(company, room);
   for (const member of room.members) {
-    tell(company, member, 'removeChatRoomParticipant', { roomId: room.id, user: person.address });
+    tell(company, member, 'removeChatRoomParticipant', { roomId: room.id, user: nameOf(person) });
   }
 }
 
@@ -158,12 +162,12 @@ export function say(company: Company, room: Room, author: Person, message: ChatM
 
 export function textOf(room: Room, author: Person, message: string): ChatMessage {
   const time = nextNumber();
-  return { roomId: room.id, from: author.address, time, message, messageId: String(time) };
+  return { roomId: room.id, from: nameOf(author), time, message, messageId: String(time) };
 }
 
 export function showTyping(company: Company, room: Room, person: Person, indicator: 'TYPING' | 'IDLE'): void {
   for (const other of othersIn(room, person)) {
-    tell(company, other, 'chatTypeIndicationMessage', { from: person.address, roomId: room.id, indicator });
+    tell(company, other, 'chatTypeIndicationMessage', { from: nameOf(person), roomId: room.id, indicator });
   }
 }
 

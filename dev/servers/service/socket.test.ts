@@ -144,11 +144,11 @@ test('two people chat in a room, and strangers can’t write into it', async () 
 
   say(ann, 'createChatRoom', { corrId: 17, to: 'bob@uc.test' });
   const { roomId, ...room } = (await ann.take({ service: 'chatRoomCreated' })).message;
-  expect(room).toEqual({ corrId: '17', groupChat: 'false', to: 'bob@uc.test' });
+  expect(room).toEqual({ corrId: '17', groupChat: 'false', to: 'BOB@UC.TEST' });
   expect((await bob.take({ service: 'chatRoomCreated' })).message).toEqual({
     roomId,
     groupChat: 'false',
-    to: 'ann@uc.test',
+    to: 'ANN@UC.TEST',
   });
 
   const text = { time: 1, roomId, from: 'ann@uc.test', message: 'Hi', messageId: '1' };
@@ -169,7 +169,7 @@ test('two people chat in a room, and strangers can’t write into it', async () 
   say(bob, 'chatMessage', { ...text, from: 'bob@uc.test', message: 'x'.repeat(651) });
   say(bob, 'chatTypeIndicationMessage', { from: 'dev@uc.test', roomId, indicator: 'TYPING' });
   say(bob, 'chatTypeIndicationMessage', { from: 'bob@uc.test', roomId, indicator: 'TYPING' });
-  expect((await ann.take({ service: 'chatTypeIndicationMessage' })).message.from).toBe('bob@uc.test');
+  expect((await ann.take({ service: 'chatTypeIndicationMessage' })).message.from).toBe('BOB@UC.TEST');
   expect(ann.received.filter(({ service }) => service === 'chatMessage')).toEqual([]);
 
   say(bob, 'removeMeMessage', { roomId });

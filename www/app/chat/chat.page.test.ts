@@ -89,6 +89,11 @@ test.each<[string, Frame[], string[]]>([
     ['bob: a', 'cid: b'],
   ],
   [
+    'the same people in another case',
+    [room('1', 'BOB'), text('1', 'ME', 'a'), text('1', 'Bob', 'b'), room('2', 'bob'), text('2', 'bob', 'c')],
+    ['BOB: a | b | c'],
+  ],
+  [
     'a group’s text before its members, and one between them',
     [
       group('1'),

@@ -2,10 +2,11 @@ import { send } from '../core/bus.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { roof } from '../core/roof.ts';
 import { greatestRoomId } from '../core/utils/chat-rows.ts';
+import { addressKey } from '../core/utils/names.ts';
 import type { ChatContent } from '../items/chat/chat-content.ts';
 import { PRESENCE } from '../presence/index.ts';
 import { DATASTORE } from '../store/datastore.ts';
-import { getContactsFromParticipants, getParticipantsString, withUser, type People } from './participants.ts';
+import { getContactsFromParticipants, withUser, type People } from './participants.ts';
 import type { ActiveRoom, ServerChatConversation } from './records.ts';
 import { bestRoom, saveRooms } from './rooms.ts';
 import { chat, newId, stored } from './state.ts';
@@ -18,12 +19,13 @@ export function conversationOf(convId: number | string | null | undefined): Serv
 
 /** The conversation of just these people; of several, the one in which something was said last. */
 export function matchConversation(people: People, isGroupChat?: boolean): ServerChatConversation | undefined {
-  const wanted = getParticipantsString(people);
+  const keyOf = (some: People) => withUser(some).map(addressKey).sort().join();
+  const wanted = keyOf(people);
   const lastTime = ({ id }: ServerChatConversation) =>
     Number(chat.summaryCache.get(id)!.getLastActivityTime());
   return [...chat.conversations.values()]
     .filter(({ id }) => isGroupChat !== undefined && chat.summaryCache.get(id)?.isGroupChat === isGroupChat)
-    .filter(({ participants }) => getParticipantsString(participants) === wanted)
+    .filter(({ participants }) => keyOf(participants) === wanted)
     .sort((a, b) => lastTime(b) - lastTime(a))[0];
 }
 

@@ -1,3 +1,4 @@
+import { isSameAddress } from '../core/utils/names.ts';
 import { getUserLogin } from '../server/user/identity.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import type { ContactLite } from '../store/contacts/types.ts';
@@ -8,6 +9,11 @@ export type People =
 
 export function ownLogin(): string {
   return getUserLogin() ?? '';
+}
+
+/** The login as the app writes it. The server may do so in another case. */
+export function loginAs(login: string): string {
+  return isSameAddress(login, ownLogin()) ? ownLogin() : (CONTACTS.getContactByLogin(login)?.login ?? login);
 }
 
 /** The logins of these people, each once and sorted as text. */

@@ -1,6 +1,7 @@
 import type { RoomId } from '../core/utils/chat-rows.ts';
 import { asText } from '../core/utils/records.ts';
 import type { ChatConversation, ChatMessage } from '../store/datastore.ts';
+import { loginAs } from './participants.ts';
 
 /** Ties a room to the request that it was made for. */
 export type CorrId = number | string;
@@ -101,7 +102,7 @@ export const read = {
       ...Object.fromEntries(rest),
       _messageType: service,
       roomId: roomIn(fields),
-      from: textIn(fields, 'from'),
+      from: loginIn(fields, 'from'),
       message,
       ...(isTime(time) ? { time } : { _arrived: Date.now() }),
       ...(messageId !== undefined && { messageId: String(messageId) }),
@@ -112,7 +113,7 @@ export const read = {
     roomId: roomIn(fields),
     corrId: idIn(fields.corrId),
     groupChat: flagIn(fields.groupChat),
-    to: asText(fields.to),
+    to: loginAs(asText(fields.to)),
   }),
 
   /** A request that was refused may never have had a room. */
@@ -120,13 +121,13 @@ export const read = {
 
   change: (fields: Fields, isAdd: boolean) => ({
     roomId: roomIn(fields),
-    user: textIn(fields, 'user'),
+    user: loginIn(fields, 'user'),
     isAdd,
   }),
 
   indication: (fields: Fields): Indication => ({
     roomId: roomIn(fields),
-    from: textIn(fields, 'from'),
+    from: loginIn(fields, 'from'),
     indicator: textIn(fields, 'indicator'),
   }),
 
@@ -153,6 +154,8 @@ function roomIn({ roomId }: Fields): RoomId {
 function textIn(fields: Fields, name: string): string {
   return asText(fields[name]) || missing(name);
 }
+
+const loginIn = (fields: Fields, name: string) => loginAs(textIn(fields, name));
 
 const isTime = (value: number) => new Date(value).getTime() > 0;
 

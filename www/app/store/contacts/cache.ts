@@ -203,7 +203,7 @@ export class ContactCache {
 
   /** The contact with this login; of several, the one that was added last. */
   getByLogin(login: string): ContactLite | null {
-    return inTurn(this.byLogin.get(login)).at(-1)?.contact ?? null;
+    return inTurn(this.byLogin.get(addressKey(login))).at(-1)?.contact ?? null;
   }
 
   getByFerrunGuid(guid: string): ContactLite | null {
@@ -245,7 +245,7 @@ export class ContactCache {
   private putIn(contact: ContactLite, turn: number): void {
     const card: Kept = { ...cardOf(contact, this.reading), turn };
     this.kept.set(contact.id, card);
-    this.byLogin.add(contact.login, card);
+    this.byLogin.add(addressKey(contact.login), card);
     this.byEmail.add(addressKey(contact.primaryEmail), card);
     this.byGuid.add(contact.ferrunGuid, card);
     this.byText.add(card);
@@ -263,7 +263,7 @@ export class ContactCache {
 
   private takeOut(card: Kept): void {
     const { contact } = card;
-    this.byLogin.remove(contact.login, card);
+    this.byLogin.remove(addressKey(contact.login), card);
     this.byEmail.remove(addressKey(contact.primaryEmail), card);
     this.byGuid.remove(contact.ferrunGuid, card);
     this.byText.remove(card);
