@@ -94,6 +94,11 @@ test.each<[string, Frame[], string[]]>([
     ['BOB: a | b | c'],
   ],
   [
+    'somebody whose client numbers its texts anew',
+    [room('1', 'bob'), ...['a', 'b'].map((words) => text('1', 'bob', words, { messageId: '1' }))],
+    ['bob: a | b'],
+  ],
+  [
     'a group’s text before its members, and one between them',
     [
       group('1'),

@@ -50,6 +50,10 @@ export async function findMessage(messageId: string, from: string) {
   return first.message || second.message ? second : first;
 }
 
+/** A client that counts its messages begins anew with each session. */
+const isCopy = (one: NewMessage, other: NewMessage) =>
+  one.time === other.time || one.message === other.message;
+
 function makeRecordId(message: NewMessage): string {
   return redactChatMessage(`${Math.random()}${Date.now()}${JSON.stringify(message)}`);
 }
@@ -64,11 +68,12 @@ export async function addToHistory(
   const { participants } = conversationOf(convId);
   const { messageId, from, _messageType: type } = fresh;
   const place = messageId ? await findMessage(messageId, from) : { _id: makeRecordId(fresh), message: null };
-  if (place.message) {
+  if (place.message && isCopy(fresh, place.message)) {
     LOG.d(TAG, 'Duplicate message caught while adding to datastore, so not processed and discarded.');
     return undefined;
   }
-  const message: ServerChatMessage = { ...fresh, _id: place._id, convId, _read: from === ownLogin() };
+  const _id = place.message ? makeRecordId(fresh) : place._id;
+  const message: ServerChatMessage = { ...fresh, _id, convId, _read: from === ownLogin() };
   // The store keeps the order in which it gets them.
   await storeLate(convId, participants).catch(nullFunc);
   await stored(DATASTORE.addChatMessage(message, participants)).catch((error) => {
