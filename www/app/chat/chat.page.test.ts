@@ -3,6 +3,8 @@ import { en } from '../../lang/en.ts';
 import { build } from '../core/build.ts';
 import { send } from '../core/bus.ts';
 import { WSP } from '../server/socket/index.ts';
+import { CONTACTS } from '../store/contacts/index.ts';
+import type { ContactLite } from '../store/contacts/types.ts';
 import { DATASTORE_IDB } from '../store/idb/index.ts';
 import { STORAGE } from '../store/storage.ts';
 import { frames, hear, startModel, type Frame } from './chat.fixture.ts';
@@ -212,6 +214,19 @@ test('the next page finds a text without its echo as failed, until that comes af
   await hear(['chatMessage', sentOf('chatMessage')[0]]);
   expect(await stored()).toBe('SENT');
   expect(CHATMODEL.getSummary(1)!.getSecondLinePrimaryContent()).toBe('b');
+});
+
+test('a room whose id the server gives again is somebody else’s', async () => {
+  vi.spyOn(CONTACTS, 'getContactByLogin').mockImplementation((login) => ({ login }) as ContactLite);
+  await hear(
+    room('1', 'bob'),
+    text('1', 'bob', 'a'),
+    room('1', 'bob'),
+    room('1', 'cid'),
+    text('1', 'cid', 'b'),
+  );
+  vi.restoreAllMocks();
+  expect(await histories()).toEqual(['bob: a', 'cid: b']);
 });
 
 test('an answer from another device reads the conversation, an auto reply doesn’t', async () => {

@@ -9,7 +9,7 @@ import {
 } from './conversations.ts';
 import { onChatMessage, replay, type Filed } from './filing.ts';
 import { removeInactiveParticipants } from './membership.ts';
-import { ownLogin, withoutUser, withUser, type People } from './participants.ts';
+import { getContactsFromParticipants, ownLogin, withoutUser, withUser, type People } from './participants.ts';
 import type { ActiveRoom, CorrId, read, RoomNews } from './records.ts';
 import { bestRoom, placeOf, removeActiveRoom, roomOf, saveRooms } from './rooms.ts';
 import { chat, postChange, sendChatService } from './state.ts';
@@ -71,7 +71,11 @@ export async function onChatRoomCreated(news: RoomNews): Promise<void> {
   const { roomId, corrId, groupChat, to } = news;
   const isAskedFor = chat.roomRequests.inProgress(corrId);
   const convId = chat.correlations.get(String(corrId));
-  const known = roomOf(roomId);
+  const before = roomOf(roomId);
+  // A server that has started anew may give a room's id again. Nobody's texts may go to somebody else.
+  const isAnother =
+    !groupChat && getContactsFromParticipants([to]).length > 0 && !before?.participants.includes(to);
+  const known = isAnother ? undefined : before;
   const room = known ?? {
     roomId,
     corrId,
