@@ -97,6 +97,10 @@ test.for(['Firefox', 'WebKit'] as const)('a morning in %s', async (name, { skip 
   const [own, carla] = ['ann', 'carla'].map((login) => company.names.get(login)!.guid);
   const said = () => company.cloud.rooms.of(own!).flatMap(({ messages }) => messages.map(({ body }) => body));
   await expect.poll(said, patience).toContain(`@${carla}, please call the customer`);
+  await ann.click('[role=search] input');
+  await ann.type('Bob');
+  await ann.until(`document.querySelector('[role=search] input').value`, 'Bob');
+  await ann.press('Escape');
 
   if (name !== 'Firefox') return;
   // Without a speaker, this browser neither plays nor records, and would call a good message damaged.

@@ -1,4 +1,4 @@
-import { handleEvent } from '../../core/dom/events.ts';
+import { selectOnFocus } from '../../core/input/focus.ts';
 import { Input } from '../../widgets/input.ts';
 
 /** A line to type on. Codes and names are taken as they are typed. */
@@ -8,8 +8,7 @@ export class deployuInputField extends Input {
     this.setType(type);
     Object.assign(this.input, { autocapitalize: 'off', spellcheck: false, enterKeyHint: 'go' });
     this.input.setAttribute('autocorrect', 'off');
-    // What stands in the field gives way to what is typed, whoever has given it the focus.
-    handleEvent(this.input, 'focus', () => this.input.select());
+    selectOnFocus(this.input);
   }
 
   focus(): void {

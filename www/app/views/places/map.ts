@@ -4,6 +4,7 @@ import { on, send } from '../../core/bus.ts';
 import { ce, px, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEnter, handleEvent } from '../../core/dom/events.ts';
 import { isComposing } from '../../core/input/composing.ts';
+import { selectOnFocus } from '../../core/input/focus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -93,7 +94,7 @@ class MapPage {
     predictions.itemRenderFunc = (row, { description }) => (row.textContent = description);
     predictions.selectHandler = (index) => this.choose(predictions.list[index]);
     handleEvent(field, 'input', () => this.search());
-    handleEvent(field, 'focus', () => field.select());
+    selectOnFocus(field);
     handleEnter(field, () => this.choose(predictions.list[0]));
     handleEvent(field, 'keydown', (event) => {
       if (event.key !== 'ArrowDown' || isComposing(event)) return;

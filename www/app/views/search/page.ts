@@ -26,7 +26,7 @@ import { SEARCHES } from '../../items/recent-searches.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { leaveForms } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
-import { returnFocus } from '../../core/input/focus.ts';
+import { returnFocus, selectOnFocus } from '../../core/input/focus.ts';
 import { changes, hasJustChanged } from '../../core/input/late-press.ts';
 import { hearKeys, type Commands } from './keys.ts';
 import { Results } from './results.ts';
@@ -92,9 +92,13 @@ class SearchPage {
     box.onChange = (_typed, byReset) =>
       byReset ? this.close({ clear: true, reset: true }) : this.onTyping();
     box.onEnter = () => this.onEnter();
-    // A click counts as well: after a call has closed the panel, the box still has the focus.
+    selectOnFocus(box.input);
     handleEvent(box.input, 'focus', () => this.onFocus());
-    handleEvent(box.input, 'click', () => this.onFocus());
+    // After a call has closed the panel, the box still has the focus.
+    handleEvent(box.input, 'click', () => {
+      if (!this.isActive) box.input.select();
+      this.onFocus();
+    });
     // The panel's rows and buttons leave the focus in the box.
     handleEvent(frame.panel, 'mousedown', (event) => event.preventDefault());
     handleClick(frame.more, () => {
@@ -149,7 +153,6 @@ class SearchPage {
   private onFocus(): void {
     if (this.isActive) return;
     closeOverlay('popup');
-    this.box.input.select();
     this.setActive(true);
     this.refresh();
   }
