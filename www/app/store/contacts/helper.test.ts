@@ -128,12 +128,16 @@ test('whatever stands where a contact should be, the rest of the list is read', 
   const other = { id: 'd', presences: { presence: [{ login: 'd', presenceType: 'VORLUND_RAD' }] } };
   const made = readContacts([...broken, odd, other]).map((contact) => ContactHelper.processContact(contact));
   expect(made.map(({ id, _searchString, login }) => [id, _searchString, login])).toEqual([
+    ['5', '', undefined],
     ['a', '', undefined],
     ['b', '', undefined],
     ['c', 'c@uc.test 5201', undefined],
     ['d', 'd', 'd'],
   ]);
   expect(readContacts('<html>')).toEqual([]);
+  expect(readContacts({ id: 5, phones: { phone: { number: 5201 } } })).toMatchObject([
+    { id: '5', phones: { phone: [{ number: '5201' }] } },
+  ]);
 });
 
 test('a hit of the directory search takes its fields from where the mapping says', () => {

@@ -9,15 +9,19 @@ interface Loose {
 const names = ['firstName', 'lastName', 'companyName', 'title'] as const;
 const partsOfEntries = ['name', 'number', 'address', 'login', 'attributeValue'];
 
-/** Brings contacts from outside into the one form that the app reads. Those without an id are left out. */
+/**
+ * Brings contacts from outside into the one form that the app reads. Those without an id are left out. Wherever there is
+ * a list, one of a single entry may come as that entry.
+ */
 export function readContacts(records: unknown): ContactFull[] {
-  return Array.isArray(records) ? records.filter(isRecord).filter(hasId).map(readContact) : [];
+  return [records].flat().filter(isRecord).filter(hasId).map(readContact);
 }
 
 /** Changes the record itself. The directory's file has plain lists in some places, and spells one name differently. */
 function readContact(record: Loose): ContactFull {
   const info = record.accountAdditionalInfoList;
   const contact = Object.assign(record as unknown as ContactFull, {
+    id: asText(record.id),
     phones: { phone: listIn(record.phones, 'phone') },
     emails: { email: listIn(record.emails, 'email') },
     presences: { presence: listIn(record.presences, 'presence') },
@@ -36,9 +40,7 @@ function readContact(record: Loose): ContactFull {
 
 function listIn(value: unknown, name: string): Loose[] {
   const list = Array.isArray(value) ? value : isRecord(value) && value[name];
-  return Array.isArray(list) ? list.filter(isRecord) : [];
+  return [list].flat().filter(isRecord);
 }
 
-function hasId({ id }: Loose): boolean {
-  return typeof id === 'string' && id !== '';
-}
+const hasId = ({ id }: Loose): boolean => asText(id) !== '';

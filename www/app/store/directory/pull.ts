@@ -1,6 +1,6 @@
 import { chunk, retry, Semaphore } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
-import { stringifyError } from '../../core/utils/records.ts';
+import { asText, stringifyError } from '../../core/utils/records.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -32,8 +32,9 @@ export interface ChangeList {
   timestamp?: string;
 }
 
+/** The ids of a list, which may be numbers. A list of one may come as its entry. */
 export function idsOf(list?: { contactId?: unknown }): string[] {
-  return Array.isArray(list?.contactId) ? list.contactId.filter((id) => typeof id === 'string' && id) : [];
+  return [list?.contactId].flat().map(asText).filter(Boolean);
 }
 
 /** Called after each failure, with how often this request has failed so far. */
