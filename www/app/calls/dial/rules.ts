@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { stringifyError } from '../../core/utils/records.ts';
-import { checkHasResultList } from '../../server/errors.ts';
+import { asList, stringifyError } from '../../core/utils/records.ts';
+import { checkHasResult } from '../../server/errors.ts';
 import { answerTo } from '../../server/ahead.ts';
 import { askAgain } from '../../server/ask-again.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -32,36 +32,34 @@ export function heldRules(): readonly DialRule[] | undefined {
  * server, and a number that nobody has rewritten can be somebody else's.
  */
 export async function loadRules(force = false): Promise<void> {
-  if (!held) {
-    const stored = await storedRules();
-    held ??= stored;
-  }
-  if ((held && !force) || kivo.app.networkState <= 0) return;
+  if (held && !force) return;
+  const stored = restoreRules();
+  if (kivo.app.networkState <= 0) return stored;
+  const fetched = fetchRules();
+  // Either may never come: the database may stay closed.
+  await (force ? fetched : Promise.race([fetched, stored.then(() => (held ? undefined : fetched))]));
+}
+
+async function fetchRules(): Promise<void> {
   try {
-    held = checked(await fetchRules());
+    const { regex } = checkHasResult<{ regex?: unknown }>(await answerTo(SERVICES.getDialDigitRegex));
+    held = checked(asList(regex));
     LOG.i(TAG, `Storing: ${JSON.stringify(held)}`);
     STORAGE.setRegexInfo(held).catch(() => LOG.w(TAG, 'The dial rules were not stored'));
   } catch (error) {
     LOG.e(TAG, `Failed to get dial digit Regex. Reason ->${stringifyError(error)}`);
-    askAgain(reloadRules, error);
+    askAgain(fetchRules, error);
   }
 }
 
-const reloadRules = (): Promise<void> => loadRules(true);
-
-async function storedRules(): Promise<DialRule[] | undefined> {
+async function restoreRules(): Promise<void> {
   try {
-    const rules = checked(await STORAGE.getRegexInfo());
-    LOG.i(TAG, `Restoring regex: ${JSON.stringify(rules)}`);
-    return rules;
+    const stored = checked(await STORAGE.getRegexInfo());
+    held ??= stored;
+    LOG.i(TAG, `Restoring regex: ${JSON.stringify(stored)}`);
   } catch (error) {
     LOG.i(TAG, `There are no stored dial rules: ${stringifyError(error)}`);
-    return undefined;
   }
-}
-
-async function fetchRules(): Promise<unknown> {
-  return checkHasResultList(await answerTo(SERVICES.getDialDigitRegex), 'regex');
 }
 
 function checked(received: unknown): DialRule[] {
