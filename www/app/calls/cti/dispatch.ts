@@ -88,8 +88,10 @@ function completed(event: CtiCallEvent): CtiCallEvent {
   const before = getSessionBySessionId(event.SESSION_ID ?? '')?.latestEvent;
   if (!before) return event;
   const untold = LASTING.filter((fields) => !fields.some((field) => event[field]));
-  // Somebody who withholds their name may have taken the place of the other side.
-  const lasting = event.EVENT__NAME === 'RemotePartyUpdateEvent' ? without(untold, PARTIES) : untold;
+  // Somebody who withholds their name may be the other side now, or be left of a conference.
+  const isWithOthers =
+    event.EVENT__NAME === 'RemotePartyUpdateEvent' || event.EVENT_CAUSE_TEXT === 'ConferenceMemberDropped';
+  const lasting = isWithOthers ? without(untold, PARTIES) : untold;
   return { ...event, ...pick(before, lasting.flat()) };
 }
 

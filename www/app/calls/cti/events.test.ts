@@ -109,6 +109,21 @@ test('a conference lists the others, and is a plain call with the one who stays'
   expect([call.isConferenceCall, call.getDisplayString(true)]).toEqual([false, 'Bob Hale (2002)']);
 });
 
+test.each(['2002', '2004'])(
+  'when %s leaves a conference, the call is with the other, though the events name no side',
+  (gone) => {
+    const nobody = { DI2_OTHER_DEVICE_DN: '', DI2_OTHER_DEVICE_NAME: '' };
+    play(consulting);
+    stage.report('Conferenced 72_1 CONF ConferenceInvoked', { ...primary, PARTIES, ...nobody });
+    stage.report('Cleared 71_1 NONE Conferenced');
+    stage.report('DeviceDropped 72_1 ACTIVE ConferenceMemberDropped', {
+      DI2_DROPPED_DEVICE_DN: gone,
+      ...nobody,
+    });
+    expect(stage.call('72').displayNumber).toBe(gone === '2002' ? '2004' : '2002');
+  },
+);
+
 test('an event that comes again or late after its call’s end leaves no call; one that calls anew does', () => {
   const repeats = ['Received 71_1 RING', 'Established 71_1 ACTIVE'] as const;
   play([...repeats, 'Cleared 71_1 NONE']);
