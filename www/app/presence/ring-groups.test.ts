@@ -103,20 +103,30 @@ test.each([
   },
 );
 
-test('who is in a group with two phones leaves it with both', async () => {
+test('who is in a group with two phones leaves it with both, and comes back into all groups with those of before', async () => {
   const { RINGGROUP, SERVICES } = await start();
   const group = { groupNumber: '2900', groupPresence: 'PRESENT' };
-  const left: string[] = [];
+  const told: unknown[][] = [];
   Object.assign(SERVICES, {
     getGroupInfo: async () => ({
       globalGroupPresenceControl: '1',
-      groupInfo: ['2001', '82001'].map((number) => ({ ...group, number })),
+      groupInfo: [
+        { ...group, number: '2001' },
+        { ...group, number: '82001', groupPresence: 'ABSENT' },
+      ],
     }),
-    updateGroupPresence: async (_isPresent: boolean, device: string) => left.push(device),
+    updateGroupPresence: async (...[isPresent, device, , remembered]: unknown[]) =>
+      told.push([device, isPresent, remembered]),
   });
   expect(await RINGGROUP.getGroups(true)).toHaveLength(1);
-  await RINGGROUP.updatePresence(false, '2900');
-  expect(left).toEqual(['2001', '82001']);
+  await RINGGROUP.updateGroupsPresence();
+  await RINGGROUP.updatePresence(false, '2900', false, false);
+  expect(told).toEqual([
+    ['2001', true, true],
+    ['82001', false, false],
+    ['2001', false, false],
+    ['82001', false, false],
+  ]);
 });
 
 test.each([

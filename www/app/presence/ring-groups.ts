@@ -23,8 +23,8 @@ export interface RingGroup {
   groupName: string;
   /** The user's device in the group. */
   number: string;
-  /** All of them: the server lists the group once for each. */
-  devices?: string[];
+  /** All of them, with the choice for each: the server lists the group once for a device. */
+  devices?: Pick<RingGroup, 'number' | 'groupPresence'>[];
   /** "RING_GROUP"; any other is a hunt group. */
   groupType?: string;
   /** The user's own choice for this group. It outlasts their absence from all. */
@@ -142,7 +142,9 @@ async function fetchGroups(): Promise<RingGroup[]> {
       ...memberships[0]!,
       groupNumber,
       groupPresence: memberships.some(({ groupPresence }) => groupPresence),
-      devices: memberships.flatMap(({ number, devices = [number] }) => devices),
+      devices: memberships.flatMap(
+        ({ number, groupPresence, devices = [{ number, groupPresence }] }) => devices,
+      ),
     }))
     .sort((a, b) => Number(a.groupNumber) - Number(b.groupNumber));
   keepGroups();
@@ -194,13 +196,21 @@ function logGlobalFailure(error: unknown): void {
   LOG.e(TAG, `Failed to update Global Toggle, Error: ${stringifyError(error)}`);
 }
 
-function tellServer(
-  { number, devices = [number], groupNumber }: RingGroup,
-  choice: boolean,
-  remembered?: boolean,
-): Promise<unknown> {
-  const requests = devices.map((device) =>
-    SERVICES.updateGroupPresence(isInGroups && choice, device, groupNumber, remembered),
+function choose(group: RingGroup, choice: boolean): void {
+  for (const each of [group, ...(group.devices ?? [])]) each.groupPresence = choice;
+  keepGroups();
+}
+
+/** Tells of each of the user's devices in the group. If no choice is given, their own ones count, and are remembered. */
+function tellServer(group: RingGroup, choice?: boolean, remembered?: boolean): Promise<unknown> {
+  const { groupNumber, devices = [group] } = group;
+  const requests = devices.map(({ number, groupPresence: own }) =>
+    SERVICES.updateGroupPresence(
+      isInGroups && (choice ?? own),
+      number,
+      groupNumber,
+      choice === undefined ? own : remembered,
+    ),
   );
   return atServer.change(Promise.all(requests));
 }
@@ -217,16 +227,11 @@ async function updatePresence(
 ): Promise<void> {
   const group = findGroup(groupNumber);
   if (!group) throw new ObjectNotFoundError(groupNumber);
-  const choose = (choice: boolean) => {
-    if (keepLocal) return;
-    group.groupPresence = choice;
-    keepGroups();
-  };
-  choose(isPresent);
+  if (!keepLocal) choose(group, isPresent);
   try {
     await tellServer(group, isPresent, remembered);
   } catch (error) {
-    choose(!isPresent);
+    if (!keepLocal) choose(group, !isPresent);
     tellFailure(Locale.S.GroupPresence);
     throw error;
   }
@@ -236,13 +241,14 @@ async function updatePresence(
  * Tells the server of the user's presence in each group: absent, while they are out of all. It remembers their choice.
  */
 async function updateGroupsPresence(): Promise<void> {
-  const updates = (groups ?? []).map(({ groupNumber, groupPresence }) => {
-    LOG.d(TAG, `Temporary Presence for Group ${groupNumber}: ${groupPresence}`);
-    return updatePresence(groupPresence, groupNumber, true, groupPresence);
+  const updates = (groups ?? []).map((group) => {
+    LOG.d(TAG, `Temporary Presence for Group ${group.groupNumber}: ${group.groupPresence}`);
+    return tellServer(group);
   });
   keepToggle();
   const failure = (await Promise.allSettled(updates)).find((update) => update.status === 'rejected');
   if (!failure) return;
+  tellFailure(Locale.S.GroupPresence);
   await getGroups(true);
   askAgain(leaveGroups, failure.reason);
   throw failure.reason;
@@ -254,9 +260,7 @@ async function leaveGroups(): Promise<void> {
     // Meanwhile the user may have chosen otherwise on another device.
     await fetchForUser();
     if (isInGroups) return;
-    await Promise.all(
-      (groups ?? []).map((group) => tellServer(group, group.groupPresence, group.groupPresence)),
-    );
+    await Promise.all((groups ?? []).map((group) => tellServer(group)));
   } catch (error) {
     askAgain(leaveGroups, error);
   }
@@ -312,6 +316,5 @@ function takeGlobalChange(value: unknown): void {
 function takeGroupChange(groupNumber: unknown, isPresent: boolean): void {
   const group = findGroup(groupNumber);
   if (!group || atServer.isChanging || !isInGroups) return;
-  group.groupPresence = isPresent;
-  keepGroups();
+  choose(group, isPresent);
 }
