@@ -147,7 +147,7 @@ test.each<[what: string, steps: () => void, frames: string[]]>([
       show('list', 'ann bob');
       push('ann');
       quietly(PRESENCE.restartPresences(true));
-      vi.advanceTimersByTime(29_000);
+      vi.advanceTimersByTime(89_000);
       push('ann');
       vi.advanceTimersByTime(600_000);
     },

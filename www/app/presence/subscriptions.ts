@@ -14,8 +14,11 @@ const TAG = 'PresenceModel';
 /** Whoever the server says nothing about for so long, in ms, is asked for again. */
 const PATIENCE = 500;
 
-/** In ms. A question may get lost although the link holds: until somebody's answer comes, it is sent ever more rarely. */
-const LOST_AFTER = 10_000;
+/**
+ * In ms. A question may get lost although the link holds: until somebody's answer comes, it is sent ever more rarely.
+ * After an outage the whole company asks at once, and the server may take its time.
+ */
+const LOST_AFTER = 30_000;
 const LONGEST_PAUSE = 300_000;
 
 /** In ms. The login and the late start both tell the server everything; once is enough. */
