@@ -79,7 +79,7 @@ test.each<[string, Frame[], string[]]>([
       room('2', '1001'),
       text('2', '1001', 'b'),
     ],
-    ['1001: b | 42'],
+    ['1001: 42 | b'],
   ],
   [
     'two people in the same ms, each heard twice',
@@ -170,7 +170,7 @@ test.each<[string, Frame[], string[]]>([
 ])('%s', async (_name, script, expected) => {
   await hear(...script);
   await pass(2000);
-  await pass(8000);
+  await pass(28_000);
   expect(await histories()).toEqual(expected);
   expect(CHATMODEL.getUnreadChatCount()).toBe(expected.length);
   await CHATMODEL.onStart();

@@ -13,12 +13,12 @@ import { ownLogin, withoutUser, withUser } from './participants.ts';
 import { announce, markChatsAsRead } from './reading.ts';
 import type { ActiveRoom, CorrId, NewMessage, ServerChatConversation, ServerChatMessage } from './records.ts';
 import { leaveRoom, roomOf } from './rooms.ts';
-import { chat, echoKey, logFailure, newId, postChange, tryLater, type RoomQueue } from './state.ts';
+import { chat, echoKey, logFailure, newId, postChange, type RoomQueue } from './state.ts';
 
 /** In ms: so long after a group's first member was named, all of them have been. */
 const MEMBERS_NAMED = 2000;
-/** In ms: so long a group's text waits for the first one. */
-const NOBODY_NAMED = 10_000;
+/** In ms: so long a group's text waits for the first one, whom a lost link brings only with the next. */
+const NOBODY_NAMED = 30_000;
 
 /** A message, and where it went. */
 export interface Filed {
@@ -30,9 +30,8 @@ export interface Filed {
 }
 
 /** Files a message into its room's conversation. Answers nothing for one that waits, or that is there already. */
-export async function onChatMessage(message: NewMessage, isLast = false): Promise<Filed | undefined> {
+export async function onChatMessage(message: NewMessage): Promise<Filed | undefined> {
   const room = roomOf(message.roomId) ?? endedRoom(message);
-  if (!room && !isLast) return void tryLater(() => onChatMessage(message, true));
   if (!room) {
     leaveRoom(message.roomId!);
     throw new Error('Processing chat - roomId not found in activeChats');
@@ -48,7 +47,7 @@ export async function onChatMessage(message: NewMessage, isLast = false): Promis
  * A text can come after the end of its room. Its conversation still knows that. Servers may give a room's id again, so
  * the writer has to be in the conversation, too.
  */
-function endedRoom({ roomId, from }: NewMessage): ActiveRoom | undefined {
+export function endedRoom({ roomId, from }: NewMessage): ActiveRoom | undefined {
   const isFiled = ({ roomIds, participants }: ServerChatConversation) =>
     participants.includes(from) && roomIds?.some((id) => String(id) === String(roomId));
   const conversation = [...chat.conversations.values()].findLast(isFiled);

@@ -1,11 +1,12 @@
 import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
+import type { RoomId } from '../core/utils/chat-rows.ts';
 import { holdoff } from '../core/utils/holdoff.ts';
 import type { ServerMessage } from '../server/socket/messages.ts';
 import { constants, TAG } from './constants.ts';
 import { onMessageStatus } from './delivery.ts';
-import { onChatMessage } from './filing.ts';
+import { endedRoom, onChatMessage } from './filing.ts';
 import { onParticipantChange } from './membership.ts';
 import { read } from './records.ts';
 import { onChatRoomCreated, onChatRoomRemoved } from './room-requests.ts';
@@ -14,7 +15,41 @@ import { chat, logFailure, postChange } from './state.ts';
 
 type Handler = (fields: Record<string, unknown>, service: string) => unknown;
 
-const onText: Handler = (fields, service) => onChatMessage(read.text(fields, service));
+/** In ms: so long a frame may come before its room, as a phone gets some by push and others over the link. */
+const ROOM_FOLLOWS = 10_000;
+
+type Step = () => Promise<unknown>;
+
+/** By room id: what is still to be done with the frames that came before their room. */
+const early = new Map<string, Step[]>();
+
+/** Does a step once its room is known, or will never be. */
+function inRoom(roomId: RoomId | undefined, isKnown: boolean, step: Step): unknown {
+  const id = String(roomId);
+  if (isKnown) return step();
+  if (!early.has(id)) setTimeout(() => void chat.waiter.enqueue(() => takeEarly(id)), ROOM_FOLLOWS);
+  early.set(id, [...(early.get(id) ?? []), step]);
+  return undefined;
+}
+
+async function takeEarly(id: string): Promise<void> {
+  const steps = early.get(id) ?? [];
+  early.delete(id);
+  for (const step of steps) await step().catch(logFailure('A frame had no room'));
+}
+
+const onText: Handler = (fields, service) => {
+  const message = read.text(fields, service);
+  const { roomId } = message;
+  return inRoom(roomId, Boolean(roomOf(roomId) ?? endedRoom(message)), () => onChatMessage(message));
+};
+
+const onChange =
+  (isAdd: boolean): Handler =>
+  (fields) => {
+    const change = read.change(fields, isAdd);
+    return inRoom(change.roomId, Boolean(roomOf(change.roomId)), () => onParticipantChange(change));
+  };
 
 const services = new Map<string, Handler>(
   Object.entries<Handler>({
@@ -22,13 +57,17 @@ const services = new Map<string, Handler>(
       chat.isRegistered = true;
       postChange({ type: constants.CHAT_REGISTERED_CHANGED });
     },
-    chatRoomCreated: (fields) => onChatRoomCreated(read.room(fields)),
+    async chatRoomCreated(fields) {
+      const news = read.room(fields);
+      await onChatRoomCreated(news);
+      await takeEarly(String(news.roomId));
+    },
     chatRoomRemoved: (fields) => onChatRoomRemoved(read.removal(fields)),
     chatMessage: onText,
     autoReplyChatMessage: onText,
     chatFileLinkMessage: onText,
-    addChatRoomParticipant: (fields) => onParticipantChange(read.change(fields, true)),
-    removeChatRoomParticipant: (fields) => onParticipantChange(read.change(fields, false)),
+    addChatRoomParticipant: onChange(true),
+    removeChatRoomParticipant: onChange(false),
     chatMessageStatus: (fields) => onMessageStatus(read.status(fields)),
     chatTypeIndicationMessage(fields) {
       const message = read.indication(fields);

@@ -15,7 +15,7 @@ import {
 } from './participants.ts';
 import type { ParticipantChange } from './records.ts';
 import { bestRoom, roomOf, roomsOf, saveRooms } from './rooms.ts';
-import { chat, joinKey, newId, postChange, tryLater } from './state.ts';
+import { chat, joinKey, newId, postChange } from './state.ts';
 
 function changed(participants: readonly string[], { user, isAdd }: ParticipantChange): string[] {
   return (isAdd ? addParticipantToParticipantList : removeParticipantFromParticipantList)(participants, user);
@@ -25,10 +25,9 @@ const isNews = (participants: readonly string[], { user, isAdd }: ParticipantCha
   participants.includes(user) !== isAdd;
 
 /** The server says that somebody has come into a room, or has left it. */
-export async function onParticipantChange(change: ParticipantChange, isLast = false): Promise<void> {
+export async function onParticipantChange(change: ParticipantChange): Promise<void> {
   if (change.isAdd) chat.joins.resolveRequest(joinKey(change), undefined);
   const room = roomOf(change.roomId);
-  if (!room && !isLast) return tryLater(() => onParticipantChange(change, true));
   if (!room || change.user === ownLogin() || !isNews(room.participants, change)) return;
   if (room.convId) {
     // Whoever joins one room is in none of the conversation's others.

@@ -67,14 +67,6 @@ export const chat = {
   count: 0,
 };
 
-/** In ms: so long a frame may come before its room, as a phone gets some by push and others over the link. */
-const ROOM_FOLLOWS = 2000;
-
-/** Does a step again once the room that it lacks may be known. */
-export function tryLater(step: () => unknown): void {
-  setTimeout(() => void chat.waiter.enqueue(step).catch(logFailure('A frame had no room')), ROOM_FOLLOWS);
-}
-
 /** What the user has typed and not sent, by conversation id. */
 export const chatTypingRecord = new Map<number, string>();
 
