@@ -28,6 +28,7 @@ test.each<[object, object | null]>([
   [{ payload }, { type: 'FerrunChat', convId: 'c1', fromPush: true, payload }],
   [{ payload: JSON.stringify(payload) }, { type: 'FerrunChat', convId: 'c1', fromPush: true, payload }],
   [{ payload: JSON.stringify(payload).slice(0, -9) }, { type: 'FerrunChat', convId: 'c1', fromPush: true }],
+  [{ payload: '' }, null],
   [{ type: 'constructor' }, null],
 ])('%j leads to its place once the main view can show it', (action, expected) => {
   onLocalNotifAction(action);

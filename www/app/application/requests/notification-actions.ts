@@ -35,7 +35,7 @@ export function readAction(given: unknown): NotificationAction {
 /** Push services cut off what is longer than 4 KB. The beginning of a change still names its conversation. */
 function restOf(payload: string): NotificationAction['payload'] {
   const [, conversationId] = /(?:"conversationId":"|\/conversations\/)([^"/]+)/.exec(payload) ?? [];
-  return { content: { conversationId } };
+  return conversationId ? { content: { conversationId } } : undefined;
 }
 
 /** Opens what a notice is about, as soon as the main view can. */
