@@ -44,8 +44,7 @@ export async function fetchPage(view: View, paging: Paging, cursor: Cursor): Pro
       ? hub.echoWindow.complete(conversationId, listed)
       : hub.echoWindow.correct(listed);
     cursor.advance(Utils.getOdataNext(page));
-    const border = cursor.border.filter(({ messageId }) => findShown(view, messageId));
-    takePage(view, paging, [...border, ...messages]);
+    takePage(view, paging, messages, cursor.border);
     const end = messages.at(-1)?.createdOn;
     if (end) cursor.border = messages.filter(({ createdOn }) => createdOn === end);
     log.info(
@@ -64,12 +63,17 @@ export async function fetchPage(view: View, paging: Paging, cursor: Cursor): Pro
   }
 }
 
-function takePage(view: View, paging: Paging, page: Message[]): void {
+/** Merges a page. The messages of `border` only get their times anew, as they may have changed since their own page. */
+function takePage(view: View, paging: Paging, page: Message[], border: readonly Message[] = []): void {
   view.isPaging = true;
   view.services.outbox.confirm(page);
+  const before = border.flatMap(({ messageId, createdOn }) => {
+    const shown = findShown(view, messageId);
+    return shown ? { ...shown, createdOn } : [];
+  });
   const { messages, changed } = mergePage(
     view.messages,
-    prepare(view, separateTimes(page.map((each) => ({ ...each })))),
+    prepare(view, separateTimes([...before, ...page.map((each) => ({ ...each }))])),
   );
   for (const message of changed) view.touch(message, 'parse');
   if (paging.isReload) page.forEach((copy) => dropLostReactions(view, copy, messages));

@@ -5,6 +5,7 @@ import '../../services/texts.fixture.ts';
 import { insertStyles } from '../../startup/styles.ts';
 import { ChatView } from '../chat-view.ts';
 import { reloadConversation } from '../list/load.ts';
+import { cursorFor, fetchPage } from '../list/page.ts';
 
 /** Ann, who has read all up to `start`, has the cursor in her conversation with Bob. */
 function openChat() {
@@ -74,6 +75,36 @@ test('a reaction that is faster than its message shows with it', async () => {
   services.hub.reactionsChanged$.next(reaction);
   await text('a', 1);
   expect(host.querySelector('.reaction-count')?.textContent).toBe('1');
+});
+
+test('a reaction that came since its page stays when the next page comes', async () => {
+  const { services, view } = openChat();
+  const { hub, session } = services;
+  vi.spyOn(session, 'whenSignedIn').mockResolvedValue();
+  const getMessages = vi
+    .fn()
+    .mockResolvedValueOnce({ _embedded: { items: [message('b', 2)] }, _links: { next: '/messages?$skip=1' } })
+    .mockResolvedValueOnce({ _embedded: { items: [message('a', 1)] } });
+  hub.chat = { getMessages } as never;
+  view.paging.isReload = true;
+  const cursor = cursorFor(view);
+  await fetchPage(view, view.paging, cursor);
+  const reaction = { reactionId: 'r', reaction: '👍', createdBy: 'bob', conversationId: 'c', messageId: 'b' };
+  hub.reactionsChanged$.next(reaction);
+  await vi.waitFor(() => expect(view.reactions.has('b')).toBe(true));
+  await fetchPage(view, view.paging, cursor);
+  expect(view.messages.map(({ messageId }) => messageId)).toEqual(['a', 'b']);
+  expect(view.reactions.has('b')).toBe(true);
+});
+
+test('a change of a member counts also without its time', async () => {
+  const { services, view } = openChat();
+  view.participants = [
+    { userId: 'ann', status: 'ACCEPTED', modifiedOn: new Date(start).toISOString() } as never,
+  ];
+  const blocked = { method: 'PUT', conversationId: 'c', userId: 'ann', status: 'BLOCKED' };
+  services.hub.participantsChanged$.next(blocked as never);
+  await vi.waitFor(() => expect(view.readOnly).toBe(true));
 });
 
 test('of a large conversation, who leaves counts once, however often that is told', () => {

@@ -15,8 +15,8 @@ export function onParticipantChanged(view: View, { method, ...member }: Particip
   const wasOutside = known ? ['INVITED', 'BLOCKED'].includes(known.status) : method === 'POST';
   const isLetIn = isUser && wasOutside && member.status === 'ACCEPTED';
   if (method === 'POST') view.departed.delete(member.userId);
-  const isLate = view.departed.has(member.userId) || timeOf(member.modifiedOn) < timeOf(known?.modifiedOn);
-  if (isLate) return;
+  const isOlder = Boolean(member.modifiedOn) && timeOf(member.modifiedOn) < timeOf(known?.modifiedOn);
+  if (isOlder || view.departed.has(member.userId)) return;
   if (isUser && member.status === 'BLOCKED') setReadOnly(view, `${where} User was blocked`);
   if (isUser) readElsewhere(view, member.lastReadMessageDate);
   redrawReadIndicators(
