@@ -1,4 +1,5 @@
 import type { Visibility } from '../../../libs/ferrun-sdk.bundle/chat/records.ts';
+import { mediaTypeOf } from '../../../libs/ferrun-chat/records/content-types.ts';
 import type { ItemCollection } from '../../../libs/ferrun-sdk.bundle/runtime/utils.ts';
 import { shortText } from '../../core/text/long-text.ts';
 
@@ -56,7 +57,7 @@ export function readMessage(raw: any): CloudMessage {
     messageId: textOf(raw?.messageId),
     conversationId: textOf(raw?.conversationId),
     body: textOf(raw?.body),
-    contentType: textOf(raw?.contentType),
+    contentType: mediaTypeOf(raw?.contentType),
     fallbackText: textOf(raw?.fallbackText),
     createdBy: textOf(raw?.createdBy),
     createdOn,

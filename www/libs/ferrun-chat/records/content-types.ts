@@ -1,3 +1,7 @@
+/** A media type as it is compared: bots write it as web servers do, "Text/Plain; charset=utf-8". Empty if there is none. */
+export const mediaTypeOf = (value: unknown): string =>
+  typeof value === 'string' ? value.split(';')[0]!.trim().toLowerCase() : '';
+
 export const contentTypes = {
   ATTACHMENT: 'application/vnd.vorlund.attachment',
   /** Only used here: the platform's notice of an added attachment, once it is recognised. */

@@ -1,7 +1,7 @@
 import type { Message as ServiceMessage } from '../../ferrun-sdk.bundle/chat/records.ts';
 import { recordsIn } from '../helpers/records.ts';
 import { newUuid } from '../helpers/texts.ts';
-import { contentTypes } from './content-types.ts';
+import { contentTypes, mediaTypeOf } from './content-types.ts';
 
 export type {
   AttachmentMeta,
@@ -145,13 +145,11 @@ export function asMessage(value: unknown): Message | undefined {
   const given = Object(value) as Record<string, unknown>;
   if (typeof given.messageId !== 'string' || !given.messageId) return undefined;
   const text = (name: string) => (typeof given[name] === 'string' ? given[name] : '');
-  // Bots write media types as web servers do: "Text/Plain; charset=utf-8".
-  const contentType = text('contentType').split(';')[0]!.trim().toLowerCase();
   const fields = Object.entries(given).filter(([name]) => !/^(?:wzCompChat_|__proto__$)/.test(name));
   return {
     ...(Object.fromEntries(fields) as unknown as Message),
     body: text('body'),
-    contentType: contentType || contentTypes.TEXT,
+    contentType: mediaTypeOf(given.contentType) || contentTypes.TEXT,
     createdBy: text('createdBy'),
     createdOn: text('createdOn'),
   };
