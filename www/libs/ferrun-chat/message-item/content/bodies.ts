@@ -39,7 +39,8 @@ export interface Words {
 
 function placeOf(position: unknown): Place | undefined {
   const { latitude, longitude } = fieldsOf(fieldsOf(position).coords);
-  return placeAt(Number.parseFloat(textOf(latitude)), Number.parseFloat(textOf(longitude)));
+  const degrees = (value: unknown) => Number(textOf(value) || NaN);
+  return placeAt(degrees(latitude), degrees(longitude));
 }
 
 export function readLocation(body: string): Place {

@@ -50,6 +50,12 @@ test.each<[string, string, unknown, object]>([
     { coords: { latitude: '52.5163', longitude: '13.3777' } },
     { kind: 'location', place },
   ],
+  [
+    'a position with decimal commas',
+    LOCATION,
+    { coords: { latitude: '52,5163', longitude: '13,3777' } },
+    { kind: 'error' },
+  ],
   ['a position without coordinates', LOCATION, {}, { kind: 'error' }],
   ['a position off the globe', LOCATION, { coords: { latitude: 91, longitude: 0 } }, { kind: 'error' }],
   ['a voicemail that is only an id', VOICEMAIL, 'a1-b2', { kind: 'voicemail', recordingId: 'a1-b2' }],
