@@ -1,6 +1,6 @@
 import { shortText } from '../../core/text/long-text.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
-import { asList, asText, isRecord, isTrue, withNumbers } from '../../core/utils/records.ts';
+import { asList, asText, isRecord, withNumbers } from '../../core/utils/records.ts';
 import type { ContactLite, HighlightSection } from '../../store/contacts/types.ts';
 
 /** A voice or fax message, as the server sends it. */
@@ -36,12 +36,14 @@ export function messagesIn(received: readonly unknown[]): VoicemailMessage[] {
   return messages.map(messageOf).sort((a, b) => compareCodeUnits(b.receivedDate, a.receivedDate));
 }
 
+const isFalse = (flag: unknown) => ['false', '0'].includes(String(flag));
+
 function messageOf({ child, read, fax, ...received }: Record<string, unknown>): VoicemailMessage {
   return {
     ...withNumbers(received, 'length'),
     // Only a message of which that is said is unread.
-    read: isTrue(read ?? true) ? 1 : 0,
-    fax: Boolean(fax) && !['false', '0'].includes(String(fax)),
+    read: isFalse(read) ? 0 : 1,
+    fax: Boolean(fax) && !isFalse(fax),
     recordingID: String(received.recordingID),
     callerID: shortText(String(received.callerID ?? '')),
     callerDisplayName: shortText(String(received.callerDisplayName ?? '')),
