@@ -106,7 +106,7 @@ test('10,000 people come in 50 requests, follow the server, and are there withou
 });
 
 test('a chunk that is refused or cut off is asked for again; what never came is no reason to call it done', async () => {
-  const { actions, troubles } = company.servers;
+  const { actions, company: founded, troubles } = company.servers;
   const page = await open(await browser.newPage());
   await page.clock.install();
   troubles.make({ at: CHUNK, times: 2, cut: true });
@@ -115,7 +115,7 @@ test('a chunk that is refused or cut off is asked for again; what never came is 
   const synced = sync(page);
   await expect
     .poll(async () => (await page.clock.runFor(5000), find(page, '')), { timeout: 60_000 })
-    .toHaveLength(9999);
+    .toHaveLength(founded.people.size);
   expect(await synced).toBe('done');
 
   // A person changes, and the server keeps refusing to give the new record.
@@ -134,8 +134,9 @@ test('a chunk that is refused or cut off is asked for again; what never came is 
   expect(await page.evaluate('[CONTACTS.isSyncDone(), CONTACTS.showRefreshButton()]')).toEqual([false, true]);
   expect(await stamp()).toBe(before);
 
-  end();
+  // The page asks again by itself: it must be gone before the server gives in.
   await open(page);
+  end();
   expect(await find(page, 'bob moss')).toEqual([]);
   expect(await sync(page)).toBe('done');
   expect(await find(page, 'bob moss')).toEqual(['Bob Moss']);
