@@ -97,7 +97,7 @@ test.each<[string, Frame[], string[]]>([
   ],
   [
     'somebody whose client numbers its texts anew',
-    [room('1', 'bob'), ...['a', 'b'].map((words) => text('1', 'bob', words, { messageId: '1' }))],
+    [room('1', 'bob'), ...['a', 'b', 'b'].map((words) => text('1', 'bob', words, { messageId: '1' }))],
     ['bob: a | b'],
   ],
   [

@@ -67,13 +67,14 @@ export async function addToHistory(
 ): Promise<ServerChatMessage | undefined> {
   const { participants } = conversationOf(convId);
   const { messageId, from, _messageType: type } = fresh;
-  const place = messageId ? await findMessage(messageId, from) : { _id: makeRecordId(fresh), message: null };
-  if (place.message && isCopy(fresh, place.message)) {
+  let place = messageId ? await findMessage(messageId, from) : { _id: makeRecordId(fresh), message: null };
+  if (place.message && !isCopy(fresh, place.message))
+    place = await findMessage(`${messageId}:${redactChatMessage(String(fresh.message))}`, from);
+  if (place.message) {
     LOG.d(TAG, 'Duplicate message caught while adding to datastore, so not processed and discarded.');
     return undefined;
   }
-  const _id = place.message ? makeRecordId(fresh) : place._id;
-  const message: ServerChatMessage = { ...fresh, _id, convId, _read: from === ownLogin() };
+  const message: ServerChatMessage = { ...fresh, _id: place._id, convId, _read: from === ownLogin() };
   // The store keeps the order in which it gets them.
   await storeLate(convId, participants).catch(nullFunc);
   await stored(DATASTORE.addChatMessage(message, participants)).catch((error) => {
