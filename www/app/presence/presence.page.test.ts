@@ -161,8 +161,11 @@ test.each<[what: string, steps: () => void, frames: string[]]>([
         if (second % 5 === 0) refuse('ann');
         vi.advanceTimersByTime(1000);
       }
+      vi.advanceTimersByTime(30_000);
+      push('ann');
+      vi.advanceTimersByTime(600_000);
     },
-    ['+ann', '+ann', '+ann', '+ann', '+ann', '+ann', '-ann'],
+    ['+ann', '+ann', '+ann', '+ann', '+ann', '+ann', '-ann', '+ann'],
   ],
   [
     'a refusal that was none',

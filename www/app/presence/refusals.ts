@@ -4,6 +4,8 @@ import { drop, isWatched, tell } from './subscriptions.ts';
 /** The server may refuse somebody in passing: it is asked again after so many ms, and so often. */
 const PAUSE = 5000;
 const MOST_RETRIES = 5;
+/** Then they are shown as unknown, and asked for ever more rarely: what the server asks may be away for longer. In ms. */
+const LONGEST_PAUSE = 300_000;
 
 interface Refusal {
   retries: number;
@@ -18,13 +20,14 @@ export function onRefusal(login: string): void {
   const refusal = refusals.get(login) ?? { retries: 0, isPending: false };
   refusals.set(login, refusal);
   if (refusal.isPending) return;
-  if (refusal.retries < MOST_RETRIES) {
-    refusal.isPending = true;
-    setTimeout(() => retry(login, refusal), PAUSE);
-  } else {
-    LOG.w('PresenceModel', `Too many failed server messages. No longer trying to resubscribe to: ${login}`);
+  const isLasting = refusal.retries >= MOST_RETRIES;
+  if (isLasting) {
+    LOG.w('PresenceModel', `Too many failed server messages. Asking more rarely for: ${login}`);
     drop([login]);
   }
+  refusal.isPending = true;
+  const pause = isLasting ? Math.min(PAUSE * 2 ** (refusal.retries - 2), LONGEST_PAUSE) : PAUSE;
+  setTimeout(() => retry(login, refusal), pause);
 }
 
 /** The server tells of somebody again. */

@@ -38,7 +38,7 @@ let isStarted = false;
 let restartedAt = -Infinity;
 
 export function isWatched(login: string, observer?: string): boolean {
-  return observer ? watchers.of(observer).has(login) : asked.has(login);
+  return observer ? watchers.of(observer).has(login) : watchers.has(login);
 }
 
 /**
@@ -103,10 +103,10 @@ export function takeAnswer(login: string): boolean {
   return (question.isAnswered = true);
 }
 
-/** Stops watching people of whom the server doesn't tell, whoever shows them. */
+/** Takes back the question for people of whom the server doesn't tell. Who shows them shows them as unknown. */
 export function drop(logins: readonly string[]): void {
   showAsUnknown(logins);
-  tell([], watchers.release(logins));
+  tell([], logins);
 }
 
 /** Tells the server whom the user sees from now on, and whom no longer. */
