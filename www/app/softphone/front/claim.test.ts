@@ -3,8 +3,8 @@ import { Device } from '../../server/settings/device.fixture.ts';
 import type { DataStore } from '../../store/datastore.ts';
 import type { Engine } from './engine.ts';
 
-/** Whom the server names as the holder, or that it fails. */
-type Answer = 'me' | 'other' | 'nobody' | 'fails';
+/** Whom the server names as the holder, or that it fails, for good or for a while. */
+type Answer = 'me' | 'other' | 'nobody' | 'fails' | 'is away';
 
 let app: Awaited<ReturnType<typeof start>>;
 
@@ -26,6 +26,8 @@ async function start() {
       done.push(type);
       const answer = answers.shift() ?? 'fails';
       if (answer === 'fails') throw new Error('No answer');
+      if (answer === 'is away')
+        throw Object.assign(new Error('Away'), { errorType: -2, data: { status: 503 } });
       return { val: guidOf(answer) };
     },
   });
@@ -96,6 +98,15 @@ test.each<[Answer, object, string, number]>([
   app.notify(who, more);
   await vi.advanceTimersByTimeAsync(60_000);
   expect([app.done.join(' '), app.front.claim]).toEqual([expected, after]);
+});
+
+test('a server that is away at the start is asked later, and then the softphone starts', async () => {
+  app.answers.push(...Array.from({ length: 8 }, () => 'is away' as const), 'nobody', 'me');
+  await app.enable(false, 15);
+  expect(app.front.useFlags, 'the start was given up').toBe(0);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(app.done.slice(8)).toEqual(['RECLAIM', 'RECLAIM', 'register']);
+  expect(app.front.claim).toBe(MINE);
 });
 
 test('an agent registers after the second failure, under an id that stays', async () => {

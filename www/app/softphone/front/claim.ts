@@ -5,6 +5,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { pause } from '../../core/utils/waiting.ts';
+import { askAgain } from '../../server/ask-again.ts';
 import { CommsFailError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -16,7 +17,7 @@ import { makeClaimId, readStoredClaim, storeBypass, storeClaimResult } from './c
 import { engine } from './engine.ts';
 import { configure, getSipPhoneId } from './sip-config.ts';
 import { setStackState } from './stack-state.ts';
-import { front } from './state.ts';
+import { front, isUsedFor, PspUseFlags } from './state.ts';
 import { enablePSPStack, shutdownStack, startSoftphone } from './start-stop.ts';
 
 // A line may be set up on several devices, but only the one that holds its claim at the server registers it.
@@ -129,8 +130,9 @@ async function askForHolder(action: Action, isWanted: () => boolean): Promise<st
   for (let failures = 1; isWanted(); failures++) {
     try {
       return (await sendClaimRegistration(action)).val;
-    } catch {
+    } catch (error) {
       LOG.w('PSP', `claimRegistration() ${action} has failed ${failures} time(s)`);
+      if (failures > RETRIES) askAgain(startOnceAnswered, error);
     }
     if (SETTINGS.isACD() && failures > 1) {
       LOG.w('PSP', 'failed to obtain claim - pretending success since this is ACD');
@@ -141,6 +143,17 @@ async function askForHolder(action: Action, isWanted: () => boolean): Promise<st
     if (isSettled()) return claimId;
   }
   throw NO_ANSWER;
+}
+
+/** The start was given up, as the server couldn't say who has the line. As soon as it can, the softphone starts after all. */
+async function startOnceAnswered(): Promise<void> {
+  if (front.claim !== CS_NotClaimed || isUsedFor(PspUseFlags.registration)) return;
+  try {
+    await sendClaimRegistration('RECLAIM');
+    enablePSPStack().catch(nullFunc);
+  } catch (error) {
+    askAgain(startOnceAnswered, error);
+  }
 }
 
 /** Whether the server is being asked for the line. */
