@@ -10,7 +10,7 @@ type Step = string | [string, CtiCallEvent];
 
 const primary = { PRIMARY_CALL_ID: 'g71' };
 const at = { EVENT_TIME: '5000' };
-const PARTIES = 'PARTY[2001|Ann Reed|]PARTY[2002|Bob Hale|]PARTY[2009|A|B|]PARTY[2004|Dev Patel|]';
+const PARTIES = 'PARTY[2001|Ann Reed|]PARTY[2002|Bob Hale|]PARTY[2004|Dev [EXT|2]|]';
 const talking: Step[] = ['Established 71_1 ACTIVE'];
 const consulting: Step[] = [
   ...talking,
@@ -98,7 +98,7 @@ test('a brief event takes neither the name nor the buttons of a call away', asyn
 test('a conference lists the others, and is a plain call with the one who stays', () => {
   play(conference);
   const call = stage.call('72');
-  expect(call.confParticipants.map(({ displayLabel }) => displayLabel)).toEqual(['Bob Hale', 'Dev Patel']);
+  expect(call.confParticipants.map(({ displayLabel }) => displayLabel)).toEqual(['Bob Hale', 'Dev [EXT|2]']);
   const dropped = {
     DI2_DROPPED_DEVICE_DN: '2004',
     DI2_OTHER_DEVICE_DN: 'anonymous',

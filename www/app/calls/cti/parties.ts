@@ -6,16 +6,17 @@ import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import type { ConfParticipant } from '../model/call.ts';
 import type { CtiCallEvent } from '../model/cti-event.ts';
 
-/** The others in a conference, from entries like "PARTY[2002|Bob Hale|]". The third field marks a private number. */
+/**
+ * The others in a conference, from entries like "PARTY[2002|Bob Hale|]". The third field marks a private number. A name
+ * may hold the same signs, as in "Bob Hale [Berlin]".
+ */
 export function parseParties({ PARTIES = '', THIS_DEVICE_NUM: own }: CtiCallEvent): ConfParticipant[] {
-  return PARTIES.split(']').flatMap((entry) => {
-    const fields = entry.split('|').map(shortText);
-    if (fields.length !== 3) return [];
-    const [first, name, privacy] = fields as [string, string, string];
-    const number = first.slice(first.indexOf('[') + 1);
-    if (number === own) return [];
+  return PARTIES.split('PARTY[').flatMap((entry) => {
+    const [number = '', ...rest] = entry.slice(0, entry.lastIndexOf(']')).split('|').map(shortText);
+    const privacy = rest.pop();
+    if (!rest.length || number === own) return [];
     const isPrivate = privacy === PRIVATE_NUMBER && USER.account.pbxType === 'VORLUND_7710';
-    return participant(isPrivate ? PRIVATE_NUMBER : number, name);
+    return participant(isPrivate ? PRIVATE_NUMBER : number, shortText(rest.join('|')));
   });
 }
 
