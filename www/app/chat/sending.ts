@@ -105,9 +105,10 @@ export async function addParticipantsToChatConversation(
   const room = await roomFor(convId);
   const { roomId } = room;
   for (const user of added) sendChatService('addChatRoomParticipant', { roomId, user }, true);
+  const keys = added.map((user) => joinKey({ roomId, user })).filter((key) => !chat.joins.isOpen(key));
   // Without a link, they are added with the next one.
   if (WSP.isLoggedIn())
-    Promise.all(added.map((user) => chat.joins.newRequest(joinKey({ roomId, user })))).catch(() =>
+    Promise.all(keys.map((key) => chat.joins.newRequest(key))).catch(() =>
       showToast(Locale.S.ErrorAddingParticipant, Locale.S.AddingParticipantError),
     );
   return room.corrId ?? corrId;
