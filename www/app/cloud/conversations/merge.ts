@@ -87,7 +87,7 @@ function hasLeft(conversationId: string): Promise<boolean> {
   return chatClient()
     .getParticipant({ conversationId, participantId: 'me' })
     .then(
-      () => false,
+      ({ status }) => status === 'BLOCKED',
       (failure) => [403, 404].includes(statusOf(failure)),
     );
 }
