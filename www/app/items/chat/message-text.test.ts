@@ -18,7 +18,9 @@ test.each<[WordedMessage, string]>([
   [cloud('location', '{}'), 'Ann Lee shared a location'],
   [cloud('attachment', '{}'), 'Ann Lee uploaded a file'],
   [cloud('quoted-message', '{"content":{"body":"Yes"}}'), 'Yes'],
+  [cloud('quoted-message', '{"content":{"body":"<b>Yes</b>","contentType":"text/html"}}'), 'Yes'],
   [cloud('action-card', '{"body":"Join"}'), 'Join'],
+  [cloud('action-card', '{"body":"<b>Join</b> us","bodyContentType":"Text/HTML; charset=utf-8"}'), 'Join us'],
   [cloud('action-card', '{"body'), 'Click to view'],
   [{ ...cloud('system-message', '{}'), fallbackText: 'Renamed' }, 'Renamed'],
 ])('in a list, %j reads "%s"', (record, text) => {

@@ -1,3 +1,4 @@
+import { mediaTypeOf } from '../../../libs/ferrun-chat/records/content-types.ts';
 import { chatMessageText, type ChatMessage } from '../../chat/texts.ts';
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
@@ -79,18 +80,28 @@ function describe(record: WordedMessage, sender: string): string {
   if (kind === 'attachment') return sender && format(Locale.S.XUploadedAFile, sender);
   if (kind === 'system' && fallbackText) return fallbackText;
   const text = record.message ?? record.body;
-  if (kind === 'response') return answerIn(contentType === ACTION_CARD ? parsed(text)?.body : text);
+  if (kind === 'response') {
+    const { body, bodyContentType } = contentType === ACTION_CARD ? { ...parsed(text) } : { body: text };
+    return answerIn(body, bodyContentType);
+  }
   return parsed(text) ? '' : chatMessageText(record as ChatMessage);
 }
 
 /** An answer that quotes a message carries both, as a record. */
-function answerIn(text: unknown): string {
-  const answer = parsed(text)?.content?.body ?? text;
-  return typeof answer === 'string' ? answer : '';
+function answerIn(text: unknown, type?: unknown): string {
+  const { body = text, contentType = type } = parsed(text)?.content ?? {};
+  if (typeof body !== 'string') return '';
+  return mediaTypeOf(contentType) === 'text/html' ? withoutTags(body) : body;
+}
+
+interface Answer {
+  body?: unknown;
+  bodyContentType?: unknown;
+  content?: { body?: unknown; contentType?: unknown };
 }
 
 /** The record or list that a text spells; nothing for any other. */
-function parsed(text: unknown): { body?: unknown; content?: { body?: unknown } } | undefined {
+function parsed(text: unknown): Answer | undefined {
   const value = typeof text === 'string' ? fromJson(text) : undefined;
   return isObject(value) ? value : undefined;
 }

@@ -1,7 +1,7 @@
 // The JSON bodies of messages. Any member may have written one: each is checked here, and typed from here on.
 // A reader throws when its body is no record at all; a field of the wrong kind counts as missing.
 import { withoutPiledMarks } from '../../../../app/core/text/long-text.ts';
-import { contentTypes } from '../../records/content-types.ts';
+import { contentTypes, mediaTypeOf } from '../../records/content-types.ts';
 import type { Cite } from '../../records/message.ts';
 import { findPlace, pictureAddress, pictureName, placeAt, type Place } from './links.ts';
 
@@ -37,6 +37,8 @@ export interface Words {
   isHtml: boolean;
 }
 
+const isHtml = (type: unknown) => mediaTypeOf(type) === contentTypes.HTML;
+
 function placeOf(position: unknown): Place | undefined {
   const { latitude, longitude } = fieldsOf(fieldsOf(position).coords);
   const degrees = (value: unknown) => Number(textOf(value) || NaN);
@@ -60,7 +62,7 @@ export function readQuoted(body: string): { cite: Cite; words: Words } {
       createdOn: textOf(cite.createdOn),
       body: textOf(cite.body),
     },
-    words: { text: textOf(reply.body), isHtml: reply.contentType === contentTypes.HTML },
+    words: { text: textOf(reply.body), isHtml: isHtml(reply.contentType) },
   };
 }
 
@@ -120,12 +122,12 @@ export interface ActionCardBody {
 
 export function readActionCard(json: string): ActionCardBody {
   const { headerImageUrl, title, subTitle, body, bodyContentType, buttons } = parseRecord(json);
-  const isPlace = bodyContentType === contentTypes.LOCATION;
+  const isPlace = mediaTypeOf(bodyContentType) === contentTypes.LOCATION;
   return {
     headerImage: headerImageOf(textOf(headerImageUrl)),
     title: textOf(title),
     subTitle: textOf(subTitle),
-    words: { text: isPlace ? '' : textOf(body), isHtml: bodyContentType === contentTypes.HTML },
+    words: { text: isPlace ? '' : textOf(body), isHtml: isHtml(bodyContentType) },
     place: isPlace ? (placeOf(body) ?? findPlace(json)) : undefined,
     buttons: recordsOf(buttons).map(buttonOf),
   };

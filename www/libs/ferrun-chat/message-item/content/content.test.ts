@@ -69,6 +69,12 @@ test.each<[string, string, unknown, object]>([
     { card: { title: '', buttons: [], headerImage: undefined } },
   ],
   [
+    'a card whose type is written as web servers do',
+    ACTIONCARD,
+    { body: '<b>Hi</b>', bodyContentType: 'Text/HTML; charset=utf-8' },
+    { card: { words: { isHtml: true } } },
+  ],
+  [
     'a card’s own picture',
     ACTIONCARD,
     { headerImageUrl: 'file://a/b.JPG' },
