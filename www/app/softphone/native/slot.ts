@@ -96,7 +96,10 @@ export class Slot extends CallHandler {
   private onConfigured(): void {
     if (!AWAITS_CONFIGURATION.includes(this.mState)) return;
     this.setState(PSP.PSP_SlotConfigured);
+    const { network } = this.mParent;
     if (!this.mParent.shuttingDown()) this.mParent.sendToPsp(Messages.ConnectionDeviceConnected);
+    // A network that was lost during the start counts as new when it is back.
+    network.mCurrentNetworkStatus = network.mLiveNetworkStatus;
     this.mParent.mBgInitialized = false;
   }
 }

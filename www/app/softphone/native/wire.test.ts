@@ -99,6 +99,18 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
     ['start', 1000, 0, 1],
   ],
   [
+    'a network that is lost during the start and comes back',
+    () => {
+      wire.stack.network.reset();
+      wire.start();
+      wire.stack.onNetworkChange(0);
+      wire.initialize();
+      [1000, 2004, 2002].forEach((id) => wire.event(id));
+      wire.stack.onNetworkChange(2);
+    },
+    ['start', 1000, 0, 6001, 6005, 6002, 6006, 1000, 5000, 5000],
+  ],
+  [
     'after an error at the start the next one runs',
     () => {
       wire.start();
