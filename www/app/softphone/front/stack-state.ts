@@ -8,8 +8,15 @@ import { USER } from '../../server/user/index.ts';
 import { claimStates, messages, stackStates } from '../constants.ts';
 import { onClaimResult } from './claim.ts';
 import { updateRayBaumData } from './sip-config.ts';
-import { broadcast, front, isActiveCall, isBusy, isPSPActive } from './state.ts';
-import { onPSPConfigured, onPSPFinalized, onPSPInitialized, restartPSP, shutdown } from './start-stop.ts';
+import { broadcast, front, isActiveCall, isBusy, isPSPActive, isUsedFor, PspUseFlags } from './state.ts';
+import {
+  enablePSPStack,
+  onPSPConfigured,
+  onPSPFinalized,
+  onPSPInitialized,
+  restartPSP,
+  shutdown,
+} from './start-stop.ts';
 import { handlePspStateChange } from '../../calls/softphone/updates.ts';
 import { restoreDevicesSoon } from '../devices.ts';
 
@@ -18,7 +25,7 @@ const GONE = 410;
 /** The delay of a stop, in ms: the stack finishes its report first. */
 const STOP_DELAY = 300;
 const RESTART_DELAY = 500;
-/** The most restarts in a row for a server that sends the line elsewhere every time. */
+/** The most restarts in a row for a server that sends the line elsewhere every time, or an engine that always fails. */
 const MOST_RESTARTS = 5;
 
 let restarts = 0;
@@ -67,6 +74,9 @@ export function broadcastState(stateChanged: boolean, readyStateChanged: boolean
 function enter(state: number, stateArg?: number): void {
   switch (state) {
     case stackStates.PSP_Uninitialized:
+      // The engine has ended by itself, or didn't come up.
+      if (isUsedFor(PspUseFlags.registration) && front.claim !== claimStates.CS_ClaimedElsewhere)
+        beginAnew(enablePSPStack);
       return onPSPFinalized();
     case stackStates.PSP_Initialised:
       return onPSPInitialized(true);
@@ -102,10 +112,14 @@ function onNotRegistered(status?: number): void {
   if (status === GONE && USER.account.pbxType === 'KOLBREK_Q770') {
     settings.selectedSipIndex = -1;
     onLineGone();
-  } else if (status === MOVED && restarts < MOST_RESTARTS) {
+  } else if (status === MOVED) {
     LOG.e('PSP', 'onPSPRegistered(false, 301) fix this abomination! restarting the PSP.');
-    setTimeout(restartPSP, RESTART_DELAY * 2 ** restarts++);
+    beginAnew(restartPSP);
   }
+}
+
+function beginAnew(start: () => unknown): void {
+  if (restarts < MOST_RESTARTS) setTimeout(() => void start(), RESTART_DELAY * 2 ** restarts++);
 }
 
 /** The call server no longer has the line: the softphone switches itself off. */
