@@ -77,13 +77,17 @@ export async function signIn(desk: Desk): Promise<void> {
   const { page } = desk;
   await enter(desk);
   await until(page, 'Ferrun.isSyncDone() && CONTACTS.isSyncDone()', FIRST_SYNC);
-  if (await page.evaluate(`'shell' in window`)) return until(page, 'PSP.isPSPReady()');
+  if (!(await page.evaluate(`'shell' in window`))) await switchSoftphoneOn(page);
+  await until(page, 'PSP.isPSPReady()');
+}
+
+/** A browser's is off at first. */
+export async function switchSoftphoneOn(page: Page): Promise<void> {
   await page.evaluate(`
     settings.selectedSipIndex = 0;
     SETTINGS.set('general.use_softphone', true);
     void PSP.enablePSPStack(true, true);
   `);
-  await until(page, 'PSP.isPSPReady()');
 }
 
 /** Whether the answer becomes true in time. If asking fails, it is repeated. */

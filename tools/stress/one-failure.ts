@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { accountOf } from '../../dev/servers/company/account.ts';
 import type { Trouble } from '../../dev/servers/front/trouble.ts';
 import { phoneScreen } from '../../test/visit.ts';
-import { enter, withDesk, type Desk } from './desk.ts';
+import { enter, switchSoftphoneOn, withDesk, type Desk } from './desk.ts';
 
 // Plays a start for each of its requests, in which that one alone fails for half a minute, and prints what the app then
 // says, and what it shows and knows three minutes later that a clean start doesn't. With `--again` the device has been
@@ -112,6 +112,7 @@ async function play(desk: Desk, trouble?: Trouble) {
     const visit = { ...desk, page };
     if (has('again')) {
       await logIn(visit, false);
+      if (!platform) await switchSoftphoneOn(page);
       await letPass(page, FAILS);
       await page.evaluate('SETTINGS.save()');
     }
