@@ -28,6 +28,7 @@ const engineHandlers: Handlers = {
   [M.initialize]() {
     if (stage !== CONFIGURED) return;
     stage = INITIALIZED;
+    tellStart();
     emit(E.initialized);
   },
   [M.finalize]() {
@@ -62,11 +63,15 @@ function fallBackTo(lower: number): void {
   [stage, line.account] = [lower, undefined];
 }
 
+/** Also comes a second time, in the middle of a start. */
+const tellStart = (isFastStart = false) =>
+  tell(codes.started, { isFastStart, connectionService: hasConnectionService() });
+
 const plugin: NativePlugin = {
   startEngine() {
     const isFastStart = Boolean(line.account);
     stage = Math.max(stage, STARTED);
-    tell(codes.started, { isFastStart, connectionService: hasConnectionService() });
+    tellStart(isFastStart);
     if (!isFastStart) return;
     emit(E.configured, { [P.slot]: 0 });
     emit(E.initialized);

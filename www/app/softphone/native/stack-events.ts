@@ -15,6 +15,13 @@ import type { PspStack } from './stack.ts';
 
 const TAG = 'PSPHandler';
 const { Config, Events, Messages } = PSP_IDS;
+/** States in which the engine is being configured. It answers each step once. */
+const CONFIGURING = [
+  PSP.PSP_ConfiguringGlobal,
+  PSP.PSP_AwaitingInitConfirmation,
+  PSP.PSP_GlobalConfigured,
+  PSP.PSP_ConfiguringSlot,
+];
 
 /** All that the native part says arrives here. */
 export function onNativeCallback(stack: PspStack, envelope: PspCallback): void {
@@ -41,6 +48,8 @@ export function onNativeCallback(stack: PspStack, envelope: PspCallback): void {
 
 function onStarted(stack: PspStack, msg: { isFastStart?: boolean; connectionService?: boolean }): void {
   LOG.d(TAG, `PSP signals it has started: ${JSON.stringify(msg)}`);
+  // It may say so twice.
+  if (stack.isInState(CONFIGURING)) return;
   stack.mBgInitialized = Boolean(msg.isFastStart);
   stack.setStackState(PSP.PSP_Initialised);
   stack.startStack();

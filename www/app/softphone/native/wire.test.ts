@@ -78,6 +78,18 @@ afterEach(async () => {
 const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
   ['a start', () => wire.register(), ['start', 1000, 0, 6001, 6005, 6002, 6006, 1000, 5000, 3015]],
   [
+    'an engine that says twice that it has started',
+    () => {
+      wire.start();
+      wire.say(1, {});
+      wire.event(1000, { 0: '0' });
+      wire.say(1, {});
+      wire.event(4);
+      [1000, 2004, 2000].forEach((id) => wire.event(id));
+    },
+    ['start', 1000, 0, 6001, 6005, 6002, 6006, 1000, 5000, 3015],
+  ],
+  [
     'a fast start sends no configuration',
     () => {
       wire.start();
