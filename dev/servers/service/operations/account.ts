@@ -9,7 +9,7 @@ import { privacyOf } from '../../company/presence.ts';
 import { privacyChanged } from '../../company/privacy.ts';
 import { groupsOf } from '../../company/ring-groups.ts';
 import { numberOperations } from './numbers.ts';
-import { AppError, type Context, type Operations } from './operation.ts';
+import { AppError, inTexts, type Context, type Operations } from './operation.ts';
 import { mailboxFields } from './voicemail.ts';
 import { isGuest } from '../../company/channels.ts';
 
@@ -86,7 +86,9 @@ function accountRecord(context: Context): Record<string, unknown> {
     countryCode: 'DE',
     voiceMailNumber: Number(voicemailNumber),
     handoffFeatureCode: handOffCode,
-    ...(company.accessNumbers.length > 0 && { pbxAccessNumbers: { pbxAccessNumber: company.accessNumbers } }),
+    ...(company.accessNumbers.length > 0 && {
+      pbxAccessNumbers: inTexts({ pbxAccessNumber: company.accessNumbers }),
+    }),
     ...(hasPickupGroups(company) && {
       groupCallPickupFAC: pickupCode,
       notifyPickupGroupCalls: 'enabled',

@@ -18,11 +18,12 @@ import { numberInId, peerNode } from '../../company/people.ts';
 /** Phones, the rules for dialling, and the history of calls. */
 export const phoneOperations: Operations = {
   getCtiDevices: (context, { destination }) => ({ ctidevice: devices(context, destination) }),
-  getTerminalData: (context, { destination }) => ({
-    deviceAlert: context.account.terminal.alerting ?? devices(context, destination)[0]!.deviceId,
-    selectedRemoteExtension: remoteExtension,
-    remoteExtensions: [{ remoteExtension: [remoteExtension, ...addedRemoteExtensions(context.account)] }],
-  }),
+  getTerminalData: (context, { destination }) =>
+    inTexts({
+      deviceAlert: context.account.terminal.alerting ?? devices(context, destination)[0]!.deviceId,
+      selectedRemoteExtension: remoteExtension,
+      remoteExtensions: [{ remoteExtension: [remoteExtension, ...addedRemoteExtensions(context.account)] }],
+    }),
   getCtiDeviceLabels: ({ account }) => ({ ctidevicesinfo: [...account.labels.values()] }),
   setCtiDeviceLabels(context, { ctideviceInfo }) {
     context.account.labels.set(ctideviceInfo.deviceId, ctideviceInfo);

@@ -6,6 +6,7 @@ import { change, presenceChanged, statusOf } from '../../company/presence.ts';
 import {
   AppError,
   entryOf,
+  inNumbers,
   inTexts,
   nextId,
   removeEntry,
@@ -131,11 +132,8 @@ function followWithTerminal({ company, person, account: { terminal } }: Context)
   const device = statusOf(company, person).unconditionalCtiDeviceId as string | undefined;
   if (company.callServer !== 'KOLBREK_TQ_SEVEN' || device === terminal.alerting) return;
   terminal.alerting = device;
-  notify(company, person, 2056, {
-    deviceAlert: device ?? 'ALL',
-    selectedRemoteExtension: remoteExtension,
-    remoteExtensions: remoteExtension,
-  });
+  const extensions = { selectedRemoteExtension: remoteExtension, remoteExtensions: remoteExtension };
+  notify(company, person, 2056, { deviceAlert: device ?? 'ALL', ...inNumbers(extensions) });
 }
 
 /** Tells the person's clients to fetch the statuses again. By the id, they do so only once for each change. */

@@ -2,6 +2,7 @@ import { get } from '../../core/settings/lookup.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
+import { withTexts } from '../../core/utils/records.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { CALLTHROUGH_HANDLER } from '../../calls/dial/callthrough.ts';
 import { STATUS } from '../../presence/status/index.ts';
@@ -39,7 +40,8 @@ interface ActiveDevice {
 export async function onActiveDevice(message?: ActiveDevice): Promise<void> {
   if (!oneNumberServiceActive()) return;
   const known = USER.fetchTerminalData();
-  const { deviceAlert = '', selectedRemoteExtension = '', remoteExtensions } = message ?? {};
+  const read = withTexts<ActiveDevice>(message ?? {}, 'selectedRemoteExtension', 'remoteExtensions');
+  const { deviceAlert = '', selectedRemoteExtension = '', remoteExtensions } = read;
   const remoteExtensionList = remoteExtensions ? remoteExtensions.split(',') : null;
   const now = { activeDevice: deviceAlert, selectedRemoteExtension, remoteExtensionList };
   LOG.d(

@@ -187,6 +187,10 @@ test('the status goes on with the phone behind a remote extension that has gone'
   expect(done.at(-1)).toBe('updateStatus [object Object]');
   expect(status).toEqual({ selectedRemoteExtension: '0171', userDefinedRE: true });
   expect(known.remoteExtensionList).toEqual(['4002', '4003']);
+
+  notify(2056, { ...same, remoteExtensions: 4002 });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(known.remoteExtensionList).toEqual(['4002']);
 });
 
 test('a push brings chat and nothing else', async () => {

@@ -30,7 +30,7 @@ export interface Account {
   /** The prefix that a clustered call server puts before the numbers of its own node. */
   pbxPNI?: string;
   extensionLength?: number;
-  pbxAccessNumbers?: { pbxAccessNumber?: string[] };
+  pbxAccessNumbers?: { pbxAccessNumber?: string[] | string | number };
   /**
    * Settings of the one-number service: whether several remote extensions may be in use at once, and whether
    * numbers are shown in the server's form.

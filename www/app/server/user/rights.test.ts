@@ -92,7 +92,7 @@ test.each<[Predicate, boolean, Situation]>([
   ['hasCallFeature', false, {}],
   ['hasCallFeature', true, { account: {} }],
   ['isCallthroughEnabled', false, { account: { pbxAccessNumbers: { pbxAccessNumber: [] } } }],
-  ['isCallthroughEnabled', true, { account: { pbxAccessNumbers: { pbxAccessNumber: ['55'] } } }],
+  ['isCallthroughEnabled', true, { account: { pbxAccessNumbers: { pbxAccessNumber: 55 } } }],
 
   ['isFlexibleCLIActivated', true, {}],
   ['isFlexibleCLIActivated', false, { account: listed, user: desk }],

@@ -2,6 +2,7 @@ import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { asList } from '../../core/utils/records.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
 import { meetings } from './meeting-app.ts';
@@ -108,7 +109,7 @@ export function hasCallFeature(): boolean {
 
 /** Whether the call server has access numbers, by which it connects mobile phones. */
 export function isCallthroughEnabled(): boolean {
-  const enabled = Boolean(user.account.pbxAccessNumbers?.pbxAccessNumber?.length);
+  const enabled = asList(user.account.pbxAccessNumbers?.pbxAccessNumber).length > 0;
   LOG.d('User', `callThroughEnabled: ${enabled}`);
   return enabled;
 }

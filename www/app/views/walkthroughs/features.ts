@@ -1,6 +1,7 @@
 import { html } from 'lit/html.js';
 import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
+import { asList } from '../../core/utils/records.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { user } from '../../server/user/state.ts';
 import { appWindow, bubble, image, numbered, prompt, rows, toggle } from './likenesses.ts';
@@ -19,7 +20,7 @@ export class CallthroughWalkthrough extends Walkthrough {
 
   protected renderPages(): WalkthroughPage[] {
     const { S } = Locale;
-    const number = user.account.pbxAccessNumbers?.pbxAccessNumber?.[0] ?? '12345678910';
+    const number = String(asList(user.account.pbxAccessNumbers?.pbxAccessNumber)[0] ?? '12345678910');
     const next = () => this.next();
     const buttons = [this.skipButton(), this.nextButton()];
     return [

@@ -63,7 +63,10 @@ beforeEach(() => {
     getTerminalData: () =>
       answer(() => ({
         deviceAlert: server.activeDevice,
-        remoteExtensions: [{ remoteExtension: server.remoteExtensions }],
+        // A list of one comes as its entry.
+        remoteExtensions: {
+          remoteExtension: server.remoteExtensions[1] ? server.remoteExtensions : server.remoteExtensions[0],
+        },
       })),
     async setCtiDeviceLabel({ deviceId, customLabel }: CtiDeviceLabel) {
       server.labels.push({ deviceId, customLabel });

@@ -1,5 +1,5 @@
 import { LOG } from '../../../core/log.ts';
-import { asText } from '../../../core/utils/records.ts';
+import { asList, asText } from '../../../core/utils/records.ts';
 import { SERVICES } from '../../services/index.ts';
 import { cached } from '../cached.ts';
 import type { CstaStatus, TerminalData } from './cti-records.ts';
@@ -7,12 +7,16 @@ import { held } from '../state.ts';
 
 // What the one-number service tells besides the devices.
 
+interface Extensions {
+  remoteExtension?: (string | number)[] | string | number;
+}
+
 /** The server's reply. Several terminals may answer; the first one counts. */
 interface TerminalReply {
   result?: {
     deviceAlert?: string;
     selectedRemoteExtension?: string | number;
-    remoteExtensions?: { remoteExtension?: (string | number)[] }[];
+    remoteExtensions?: Extensions[] | Extensions;
   };
 }
 
@@ -36,13 +40,12 @@ async function requestTerminalData(): Promise<TerminalData> {
 
 function readTerminalData(result: NonNullable<TerminalReply['result']>): TerminalData {
   const { deviceAlert, selectedRemoteExtension, remoteExtensions } = result;
-  const list = remoteExtensions?.[0]?.remoteExtension?.map(asText);
-  // A list whose only element is an empty text means that there is none.
-  const isNone = !list || (list.length === 1 && !list[0]);
+  const list = asList(asList(remoteExtensions)[0]?.remoteExtension).map(asText);
   const data = {
     activeDevice: deviceAlert || '',
     selectedRemoteExtension: asText(selectedRemoteExtension),
-    remoteExtensionList: isNone ? null : list,
+    // A list whose only element is an empty text means that there is none.
+    remoteExtensionList: list.join('') ? list : null,
   };
   LOG.i('App', `setTerminalData() ${JSON.stringify(data)}`);
   return data;
