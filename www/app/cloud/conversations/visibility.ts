@@ -19,8 +19,8 @@ async function setVisibility(id: string, conversationVisibility: Visibility, sil
     // What is shown again is shown here before the service has heard of it, so that proves nothing.
     const isHidden = () => conversationVisibility === 'HIDDEN' && Boolean(conversations.get(id)?.hidden);
     const answer = await unlessTold(change, isHidden);
-    // Who hasn't hidden a conversation may have no visibility there.
-    const is = answer === true ? 'HIDDEN' : (answer?.conversationVisibility ?? 'VISIBLE');
+    // Without a record, the service agrees. In one, who hasn't hidden a conversation may have no visibility.
+    const { conversationVisibility: is = 'VISIBLE' } = answer !== true && answer?.userId ? answer : body;
     if (is !== conversationVisibility) return false;
   } catch (failure) {
     logFailure(`The conversation ${id} was not made ${conversationVisibility}`)(failure);
