@@ -66,7 +66,9 @@ export async function convertTagsToVisibilityProperty(): Promise<void> {
   const convert = async (conversationId: string) => {
     const tags = itemsOf(await chatClient().getTags({ conversationId }));
     const isTagged = tags.some(({ id }) => String(id).includes(ownId()));
-    return !isTagged || setVisibility(conversationId, 'HIDDEN', false);
+    // The tag stays, and somebody may have written since.
+    const isWanted = !isTagged || conversations.get(conversationId)?.getUnread();
+    return isWanted || setVisibility(conversationId, 'HIDDEN', false);
   };
   const results = await Promise.all(
     Array.from(conversations.keys(), (id) =>
