@@ -12,6 +12,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { roof } from '../../core/roof.ts';
+import { addressKey } from '../../core/utils/names.ts';
 import { within } from '../../core/utils/waiting.ts';
 import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';
@@ -69,7 +70,7 @@ function partiesOf(people: Parties): Party[] {
 
 /** Equal for the same people, whether or not the user is named among them. */
 function keyOf(userIds: readonly (string | undefined)[]): string {
-  return [...new Set([...userIds, ownId()])].sort().join();
+  return [...new Set([...userIds, ownId()].map(addressKey))].sort().join();
 }
 
 /** The conversation of exactly these people; nothing when none are given. */

@@ -1,6 +1,7 @@
 import type { Claims, Token } from '../../../libs/ferrun-sdk.bundle/runtime/authentication.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { slots } from '../../core/slots.ts';
 import { authentication, logCorrelationId } from '../../deploy/cloud-sign-in/authentication.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
@@ -43,7 +44,7 @@ async function checkIdentity(): Promise<Claims> {
   if (!claims?.principalId) throw new Error('The platform named nobody');
   const owner = SETTINGS.isWZAuthEnable() ? claims.uniqueUserId : claims.principalId;
   const { ferrunGuid } = user.account;
-  if (owner && owner === ferrunGuid) return claims;
+  if (owner && isSameAddress(owner, ferrunGuid)) return claims;
   LOG.e(TAG, `authenticate -> The token belongs to ${owner}, not to ${ferrunGuid}`);
   cloud.authToken = undefined;
   await authentication().logout();

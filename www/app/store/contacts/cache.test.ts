@@ -62,6 +62,7 @@ test('a number that moves to somebody else, and a new name, show at the next cal
 test('an address belongs to the first of the own node; a login to the last who has it', () => {
   const shared = {
     primaryEmail: 'Team@UC.test',
+    ferrunGuid: 'g1',
     presences: { presence: [{ login: 'team', presenceType: 'VorlundRAD' }] },
   };
   const ids = ['x1#7', 'b', '20', 'x2#8', '3'];
@@ -76,7 +77,8 @@ test('an address belongs to the first of the own node; a login to the last who h
   ]);
   cache.deleteContacts(['3', '20']);
   expect(cache.getAllByPrimaryEmail('team@uc.test').map(({ id }) => id)).toEqual(['b', 'x1#7', 'x2#8']);
-  expect(cache.getByLogin('team')?.id).toBe('x2#8');
+  expect(cache.getByLogin('Team')?.id).toBe('x2#8');
+  expect(cache.getByFerrunGuid('G1')?.id).toBe('x2#8');
   expect(cache.getAllByPrimaryEmail('nobody@uc.test')).toEqual([]);
 });
 

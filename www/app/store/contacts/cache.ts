@@ -207,7 +207,7 @@ export class ContactCache {
   }
 
   getByFerrunGuid(guid: string): ContactLite | null {
-    return inTurn(this.byGuid.get(guid)).at(-1)?.contact ?? null;
+    return inTurn(this.byGuid.get(addressKey(guid))).at(-1)?.contact ?? null;
   }
 
   /** All contacts with this address, the most likely owner first: somebody of the user's own node, if there is one. */
@@ -247,7 +247,7 @@ export class ContactCache {
     this.kept.set(contact.id, card);
     this.byLogin.add(addressKey(contact.login), card);
     this.byEmail.add(addressKey(contact.primaryEmail), card);
-    this.byGuid.add(contact.ferrunGuid, card);
+    this.byGuid.add(addressKey(contact.ferrunGuid), card);
     this.byText.add(card);
     this.byName.add(card);
     this.unindexed++;
@@ -265,7 +265,7 @@ export class ContactCache {
     const { contact } = card;
     this.byLogin.remove(addressKey(contact.login), card);
     this.byEmail.remove(addressKey(contact.primaryEmail), card);
-    this.byGuid.remove(contact.ferrunGuid, card);
+    this.byGuid.remove(addressKey(contact.ferrunGuid), card);
     this.byText.remove(card);
     this.byName.remove(card);
   }

@@ -15,6 +15,7 @@ import { attemptSynchonization, getUsers } from '../../../cloud/users.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { format } from '../../../core/namespace.ts';
+import { isSameAddress } from '../../../core/utils/names.ts';
 import { NOTIFICATIONS } from '../../../device/notices/index.ts';
 import { MEETAPP_MODEL } from '../../../meet/app-launch/launch.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
@@ -266,7 +267,7 @@ export abstract class CloudContent extends ConversationContent {
   private findContacts(): void {
     this.isGroupChat = this.getIsStream() || this.userIds.length > 2;
     this.contacts = this.userIds.flatMap((id) => CONTACTS.getContactByFerrunGuid(id) ?? []);
-    this.selflessContacts = this.contacts.filter(({ ferrunGuid }) => ferrunGuid !== ownId());
+    this.selflessContacts = this.contacts.filter(({ ferrunGuid }) => !isSameAddress(ferrunGuid, ownId()));
     // If the user is the only member, they talk to themselves.
     const [other] = this.userIds.length === 1 ? this.contacts : this.selflessContacts;
     this.contact = this.isGroupChat ? null : (other ?? null);
