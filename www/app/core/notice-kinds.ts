@@ -118,6 +118,7 @@ const kinds: Partial<Record<NoticeName | 'davavameet', NoticeKind>> = {
     leadsTo: 'adhocmeet',
     title: ['AdhocMeetMeeting', 'XAdhocMeetInviteNotifications'],
     text: ['AdhocMeetStreamNotif', 'AdhocTwoMeetInvites', 'AdhocMultipleMeetInvites'],
+    shrinks: true,
     setting: { push: 'adhocmeetstart', callsOnly: 'off' },
   },
   fmc: { setting: { push: 'fmc', startsUnset: true, callsOnly: 'off' } },

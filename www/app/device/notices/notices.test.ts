@@ -46,6 +46,15 @@ test('Windows merges chats into one notice, which shrinks as they are read', asy
   expect(all('clearNotification')).toEqual([['chat-single'], ['chat']]);
 });
 
+test('on Windows, an invitation to one conference stays when another is over', async () => {
+  const { NOTIFICATIONS } = await start('win10');
+  for (const meetId of [1, 2]) NOTIFICATIONS.notifyAdhocMeetStarted({ meetId, meetName: `Talk ${meetId}` });
+  NOTIFICATIONS.clearAdhocMeetInvite(1);
+  expect(all('clearNotification')).toEqual([]);
+  NOTIFICATIONS.clearAdhocMeetInvite(2);
+  expect(all('clearNotification')).toEqual([['adhocmeetstart']]);
+});
+
 test('a browser knows that its notice of a call stands, also when the caller’s number is hidden', async () => {
   const { NOTIFICATIONS } = await start('browser');
   const { slots } = await import('../../core/slots.ts');
