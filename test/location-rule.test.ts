@@ -176,10 +176,19 @@ test('Intrado: what the request carries depends on whether the company’s name 
 test('a computer that has slept is asked where it is, also when nobody has noticed a move', async () => {
   const { page, isAt } = await open('Intrado');
   await isAt(office);
+  const requests = () => company.servers.arrivals.of(questions.Intrado);
+  const { length } = requests();
+  const sleep = async (until: number) => {
+    // Its timers stand still meanwhile. An emergency call may be the first thing after that.
+    await page.clock.setSystemTime(Date.now() + until);
+    await page.clock.runFor(1000);
+  };
+  await sleep(600_000);
+  await expect.poll(() => requests()[length]?.body).toContain('<fqdnResolved>true<');
+  await isAt(office);
+
   world().network = 'third floor';
-  // While it slept, its timers have stood still. An emergency call may be the first thing after that.
-  await page.clock.setSystemTime(Date.now() + 600_000);
-  await page.clock.runFor(1000);
+  await sleep(1_200_000);
   expect(await now(page)).not.toBe(office);
   await isAt(third);
 });

@@ -25,13 +25,15 @@ class NetworkHelperService {
   #instanceId = '';
   #latestVersion = '';
   #fqdn = '';
+  /** The place of the last message. What was resolved there may not be told again, also after a sleep. */
+  #place: string | undefined;
 
   /** With another name, the helper's last message no longer counts. */
   set fqdnUrl(fqdn: string) {
     if (fqdn === this.#fqdn) return;
     this.#fqdn = fqdn;
     if (this.websocketState$.value !== WebsocketState.Connected) return;
-    state.currentNetwork$.next(undefined);
+    this.#forgetNetwork();
     this.#register();
     this.getNetworkData();
   }
@@ -82,8 +84,13 @@ class NetworkHelperService {
 
   #closed(next: WebsocketState): void {
     log.error(`${tag} ${logTexts.socketClosed}`);
-    state.currentNetwork$.next(undefined);
+    this.#forgetNetwork();
     this.websocketState$.next(next);
+  }
+
+  #forgetNetwork(): void {
+    this.#place = undefined;
+    state.currentNetwork$.next(undefined);
   }
 
   #receive(message: Record<string, unknown>): void {
@@ -122,10 +129,9 @@ class NetworkHelperService {
     log.info(`${tag} Connected networks: `, JSON.stringify(connected));
     const chosen = chooseNetwork(connected);
     if (!chosen) log.error(`${tag} Connected network information not received from websocket`, listed);
-    const before = state.currentNetwork$.value;
-    const isSamePlace = chosen && before && placeOf(chosen) === placeOf(before);
-    // What was resolved here may not be told again.
-    const told = isSamePlace && !data.fqdninfo ? state.fqdnInfo$.value : undefined;
+    const place = chosen && placeOf(chosen);
+    const told = place === this.#place && !data.fqdninfo ? state.fqdnInfo$.value : undefined;
+    this.#place = place;
     const fqdn = told ?? readFqdnInfo(data.fqdninfo);
     state.fqdnInfo$.next(fqdn);
     state.currentNetwork$.next(
