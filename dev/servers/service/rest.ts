@@ -5,7 +5,7 @@ import { notify } from '../company/notify.ts';
 import { tenant, type Person } from '../company/people.ts';
 import { allow, askForPresence, disallow, settleRequests } from '../company/privacy.ts';
 import { json, parse, Refusal, type Answer, type Incoming } from '../front/messages.ts';
-import type { Context } from './operations/operation.ts';
+import { inTexts, type Context } from './operations/operation.ts';
 import { voicemailOperations } from './operations/voicemail.ts';
 import { contactPicture, takeDownload } from './files.ts';
 import { takeReport } from './reports.ts';
@@ -48,7 +48,7 @@ export const restRoutes: Record<string, Rest> = {
   },
   [`DELETE ${api}/me/calllogs`]: (context) => forgetCalls(context, () => true),
 
-  [`GET ${api}/me/presence/whitelist`]: ({ account }) => json([...account.allowed]),
+  [`GET ${api}/me/presence/whitelist`]: ({ account }) => json(inTexts([...account.allowed])),
   [`POST ${api}/me/presence/whitelist/add`]: (context) =>
     allow(context.company, context.person, named(context)),
   [`DELETE ${api}/me/presence/whitelist/delete`]: (context) =>
@@ -57,7 +57,7 @@ export const restRoutes: Record<string, Rest> = {
     for (const other of named(context)) askForPresence(context.company, context.person, other);
   },
   [`GET ${api}/me/presence/pendingrequest`]: ({ account }) =>
-    json([...account.asked].map(([imAddress, date]) => ({ imAddress, date: String(date) }))),
+    json(inTexts([...account.asked].map(([imAddress, date]) => ({ imAddress, date })))),
   [`DELETE ${api}/me/presence/pendingrequest/delete`]: (context) =>
     settleRequests(context.company, context.person, named(context), 2048),
 
@@ -152,17 +152,16 @@ function searchOutside({ company, incoming }: RestContext): Answer {
     const text = Object.values(outsider).join(' ').toLowerCase();
     return words.length > 0 && words.every((word) => text.includes(word));
   });
-  return json({
-    contacts: hits.slice(0, maxHits),
-    mapping: {
-      firstName: 'gn',
-      lastName: 'sn',
-      companyName: 'company',
-      primaryEmail: 'mail',
-      Softphone: 'tel',
-    },
-    sizeLimitExceeded: hits.length > maxHits,
-  });
+  const mapping = {
+    firstName: 'gn',
+    lastName: 'sn',
+    companyName: 'company',
+    primaryEmail: 'mail',
+    Softphone: 'tel',
+  };
+  return json(
+    inTexts({ contacts: hits.slice(0, maxHits), mapping, sizeLimitExceeded: hits.length > maxHits }),
+  );
 }
 
 function conferencing({ incoming }: RestContext): Answer {

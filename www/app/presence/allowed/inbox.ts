@@ -3,7 +3,7 @@ import { post, send } from '../../core/bus.ts';
 import { removeClass } from '../../core/dom/elements.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { asTime } from '../../core/utils/records.ts';
+import { asList, asTime } from '../../core/utils/records.ts';
 import { newQueue } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -76,7 +76,7 @@ export async function fetchWhiteListRequests(fromServer = false): Promise<readon
   if (!fromServer) return heldRequests();
   return inTurn(async (held) => {
     const answer = await SERVICES.getPendingRequestsPresencePrivacy();
-    const listed = Array.isArray(answer) ? answer.filter((entry) => entry?.imAddress) : [];
+    const listed = asList(answer).filter((entry) => entry?.imAddress);
     await replace(mergeRequests(held, listed));
     const removal = held.length > 0 ? 'requestsDelete' : '';
     announce({ action: listed.length > 0 ? 'requestsAdd' : removal, requests });

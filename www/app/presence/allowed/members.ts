@@ -1,4 +1,5 @@
 import { send } from '../../core/bus.ts';
+import { asList } from '../../core/utils/records.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { unlessDone } from '../../server/lost-answers.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -28,7 +29,7 @@ export function clearAllWhiteListMembers(): void {
 
 async function read(): Promise<void> {
   const listed = await atServer.read(() => SERVICES.getWhiteListMembers());
-  take(Array.isArray(listed) ? listed : []);
+  take(asList(listed));
 }
 
 export async function fetchWhiteListMembers(): Promise<void> {

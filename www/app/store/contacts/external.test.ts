@@ -30,7 +30,9 @@ beforeEach(() => {
   answer = (text) => {
     const hits = names.filter((name) => name.toLowerCase().includes(text));
     const contacts = hits.map((name) => ({ gn: name.split(' ')[0], sn: name.split(' ')[1], photo: 7 }));
-    return { contacts, mapping, sizeLimitExceeded: text === 'sm' };
+    // A list of one comes as its entry, and flags as texts.
+    const found = contacts.length === 1 ? contacts[0] : contacts;
+    return { contacts: found, mapping, sizeLimitExceeded: String(text === 'sm') };
   };
   SERVICES.getExternalContacts = async (text) => {
     asked.push(text);

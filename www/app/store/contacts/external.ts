@@ -3,7 +3,7 @@ import { post } from '../../core/bus.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { asText, stringifyError } from '../../core/utils/records.ts';
+import { asList, asText, isRecord, isTrue, stringifyError } from '../../core/utils/records.ts';
 import { msSince } from '../../core/utils/waiting.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { ContactHelper } from './helper.ts';
@@ -130,14 +130,14 @@ async function ask(query: string): Promise<Answer> {
     const { contacts, mapping, sizeLimitExceeded } = (await SERVICES.getExternalContacts(query)) as Partial<
       Record<string, unknown>
     >;
-    const hits = Array.isArray(contacts) ? contacts.filter((hit) => hit && typeof hit === 'object') : [];
+    const hits = asList(contacts).filter(isRecord);
     LOG.d(TAG, `queryExternalContacts(${dialStringForLog(query)}) - contacts found: ${hits.length}`);
     if (mapping && typeof mapping === 'object') {
       const found = hits.map((hit, index) => contactOf(hit, mapping, `${query}_#${index}`));
       return {
         ...NOBODY,
         contacts: found,
-        isCut: Boolean(sizeLimitExceeded),
+        isCut: isTrue(sizeLimitExceeded),
         time: Date.now(),
         life: EXPIRATION,
       };
