@@ -25,7 +25,7 @@ const ownFields = [
 export const accountOperations: Operations = {
   getVersion: ({ company }) => ({ serverVersion: company.version }),
   getServerInfo: () => ({}),
-  getAccountInfo: accountRecord,
+  getAccountInfo: (context) => inTexts(accountRecord(context)),
   setAccountInfo(context, { accountInfo }) {
     const { company, person, account } = context;
     const privacy = privacyOf(company, person);
@@ -87,7 +87,7 @@ function accountRecord(context: Context): Record<string, unknown> {
     voiceMailNumber: Number(voicemailNumber),
     handoffFeatureCode: handOffCode,
     ...(company.accessNumbers.length > 0 && {
-      pbxAccessNumbers: inTexts({ pbxAccessNumber: company.accessNumbers }),
+      pbxAccessNumbers: { pbxAccessNumber: company.accessNumbers },
     }),
     ...(hasPickupGroups(company) && {
       groupCallPickupFAC: pickupCode,

@@ -16,3 +16,13 @@ test.each([
     [Object.keys(spelt)[0]!]: 'new',
   });
 });
+
+test('flags that come as texts are flags', () => {
+  const settings = { resetPasswordOnLogin: 'false', ferrunEnabledOnServer: 'true', upgradeFromCloud: 'true' };
+  expect(readAccount({ ...settings, channelsSettings: { channelsServiceFlag: 'false' } })).toEqual({
+    resetPasswordOnLogin: false,
+    ferrunEnabledOnServer: true,
+    upgradeFromCloud: 'true',
+    channelsSettings: { channelsServiceFlag: false },
+  });
+});

@@ -1,4 +1,4 @@
-import { safeKeys, withTexts } from '../../core/utils/records.ts';
+import { safeKeys, withFlags, withTexts } from '../../core/utils/records.ts';
 
 export type CallServerKind =
   'VORLUND_7710' | 'VORLUND_8820' | 'KOLBREK_Q8820' | 'KOLBREK_TQ_SEVEN' | 'KOLBREK_Q770';
@@ -113,6 +113,21 @@ const codes = [
   'vmPassword',
 ];
 
+const flags = [
+  'resetPasswordOnLogin',
+  'allowMultiplicityInTSS',
+  'numberConversionInTSS',
+  'allowGroupPresenceControl',
+  'globalGroupPresenceControl',
+  'vorlundMeetingFlag',
+  'ferrunEnabledOnServer',
+  'teamworkMode',
+  'crossLaunchEnable',
+  'enableAndroidLogoutFlag',
+  'enableSelfDeploymentFlags',
+  'externalLdapSearch',
+];
+
 /** Gives a server's record with the app's names for its fields. */
 export function readRecord<T extends object>(received: object): T {
   return renamed(received, (name) => ourNames.get(name) ?? name) as T;
@@ -120,7 +135,10 @@ export function readRecord<T extends object>(received: object): T {
 
 export function readAccount(received: object): Account {
   for (const name of safeKeys(received)) theirNames.set(ourNames.get(name) ?? name, name);
-  return withTexts(readRecord<Account>(received), ...codes);
+  const account = withFlags(withTexts(readRecord<Account>(received), ...codes), ...flags);
+  const { channelsSettings } = account;
+  if (channelsSettings) account.channelsSettings = withFlags(channelsSettings, 'channelsServiceFlag');
+  return account;
 }
 
 export function writeAccount(account: Account): object {
