@@ -136,6 +136,17 @@ test('a failed poll is tried again after 15 seconds, and one for a meet that is 
   expect([MEET_MODEL.isActiveMeet(), MEET_MODEL.getNumberOfMeets()]).toEqual([false, 2]);
 });
 
+test('the user stays in a meet that a list lacks, until the server no longer knows it', async () => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  await MEET_MODEL.joinMeet(1);
+  Object.assign(DAVAVASERVICE, { getMeets: async () => [] });
+  await MEET_MODEL.getMeets(true);
+  expect([MEET_MODEL.isMeetActiveMeet(1), MEET_MODEL.getNumberOfMeets()]).toEqual([true, 1]);
+  Object.assign(DAVAVASERVICE, { getMeetDetails: () => Promise.reject(refusal(404)) });
+  await MEET_MODEL.getMeets(true);
+  expect([MEET_MODEL.isActiveMeet(), MEET_MODEL.getNumberOfMeets()]).toEqual([false, 0]);
+});
+
 test('a conference’s poll tells of its failure once, until it has succeeded again', async () => {
   const fail = () => Promise.reject(refusal(503));
   onStatus = fail;

@@ -1,5 +1,6 @@
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
+import { isGone } from './failures.ts';
 import { readMeet, readMeets, type MeetRecord } from './record.ts';
 import type { MeetBook } from './state.ts';
 
@@ -11,12 +12,10 @@ export function listOf({ meets }: MeetBook): MeetRecord[] {
 
 /**
  * Adds the meets that are new in the server's list, and returns the ids of those that are gone. A meet that began while
- * the list was under way isn't gone.
+ * the list was under way isn't gone, and neither is the user's own as long as the server knows it: a list may lag.
  */
-export async function takeList(
-  { meets, ended }: MeetBook,
-  request: () => Promise<unknown>,
-): Promise<string[]> {
+export async function takeList(book: MeetBook, request: () => Promise<unknown>): Promise<string[]> {
+  const { meets, ended } = book;
   const known = [...meets.keys()];
   const endedBefore = [...ended];
   const listed = readMeets(await request());
@@ -24,7 +23,10 @@ export async function takeList(
   for (const meet of listed) {
     if (!meets.has(meet.meetId) && !ended.has(meet.meetId)) meets.set(meet.meetId, meet);
   }
-  return known.filter((id) => !listed.some(({ meetId }) => meetId === id));
+  const missing = known.filter((id) => !listed.some(({ meetId }) => meetId === id));
+  const own = missing.find((id) => [book.active?.meetId, book.joining?.meetId].includes(id));
+  const goesOn = own && (await DAVAVASERVICE.getMeetDetails(own).then(Boolean, (error) => !isGone(error)));
+  return goesOn ? missing.filter((id) => id !== own) : missing;
 }
 
 /** Reads a meet's details into its record. That stays the same object, as answers that are under way land on it. */
