@@ -47,7 +47,12 @@ type Sent = Record<string, unknown>;
 /** What holds for most entries isn't said, and a place is written as a text. */
 function onWire(context: RestContext, { key, value, index, editable }: KeystoreEntry): object {
   const place = isAtLeast(context, '9.3') && index >= 0 ? { index: String(index) } : {};
-  return { key, value: index >= 0 ? JSON.parse(value) : value, ...place, ...(!editable && { editable }) };
+  return {
+    key,
+    value: index >= 0 ? JSON.parse(value) : value,
+    ...place,
+    ...(!editable && { editable: 'false' }),
+  };
 }
 
 function entryOf({ account }: RestContext, key: unknown): KeystoreEntry {

@@ -1,5 +1,5 @@
 import { LOG } from '../core/log.ts';
-import { asText, fromJson, isRecord, withNumbers } from '../core/utils/records.ts';
+import { asText, fromJson, isRecord, withFlags, withNumbers } from '../core/utils/records.ts';
 
 export const TAG = 'ShortcutsModel';
 
@@ -116,7 +116,8 @@ export function nameIsTaken(
 export function readEntry(received: unknown): ShortcutEntry | undefined {
   if (!isRecord(received)) return undefined;
   const value = typeof received.value === 'string' ? fromJson(received.value) : received.value;
-  if (isRecord(value)) return { ...received, value: readValue(value) } as unknown as ShortcutEntry;
+  if (isRecord(value))
+    return { ...withFlags(received, 'editable'), value: readValue(value) } as unknown as ShortcutEntry;
   LOG.w(TAG, `The shortcut ${String(received.key)} can't be read, and is skipped`);
   return undefined;
 }
