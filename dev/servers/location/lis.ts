@@ -3,6 +3,7 @@ import { findPerson, type Company } from '../company/company.ts';
 import { streetOf, type Place } from '../company/places.ts';
 import { json, parse, Refusal, type Incoming } from '../front/messages.ts';
 import { judge, type Judgement } from './gazetteer.ts';
+import { inTexts } from '../service/operations/operation.ts';
 import type { Routes } from './index.ts';
 import { lisAccount } from './lis-account.ts';
 
@@ -86,7 +87,9 @@ export function lisRoutes(company: Company): Routes {
       const first = (Number(query.get('_page')) - 1) * size;
       const entries = [...book].slice(first, first + size);
       return json({
-        data: entries.map(([id, place]) => ({ emergency_location_id: id, address: addressOf(place) })),
+        data: inTexts(
+          entries.map(([id, place]) => ({ emergency_location_id: id, address: addressOf(place) })),
+        ),
       });
     },
     'GET /eljs/address-book/:id': (_, { id }) => json({ data: { address: addressOf(entryOf(id)) } }),

@@ -4,8 +4,9 @@ export function recordOf(value: unknown): Record<string, unknown> {
   return value && typeof value === 'object' ? (value as Record<string, unknown>) : {};
 }
 
+/** The entries of a list. One of a single entry may come without the list. */
 export function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : [];
+  return value && typeof value === 'object' ? [value].flat() : [];
 }
 
 /** A text, or a number as text: house numbers and postal codes may come as numbers. */
