@@ -11,6 +11,7 @@ import {
 } from '../company/meets.ts';
 import type { Attendee, Meet } from '../company/meets.ts';
 import { json, parse, Refusal, type Answer } from '../front/messages.ts';
+import { inTexts } from '../service/operations/operation.ts';
 import type { Rest, RestContext } from '../service/rest.ts';
 import { bridgeNumber, callOut, publicBridgeNumber } from './bridge.ts';
 
@@ -37,7 +38,9 @@ export const meetRoutes: Record<string, Rest> = {
   [`GET ${api}/meets/:id/invitees`]: inMeet(({ meet }) => {
     const invited = meet.attendees.filter(({ person }) => person !== meet.leader);
     return json(
-      invited.map(({ person, address }) => (person ? { userId: person.id } : { primaryEmail: address })),
+      inTexts(
+        invited.map(({ person, address }) => (person ? { userId: person.id } : { primaryEmail: address })),
+      ),
     );
   }),
   [`GET ${api}/meets/:id/users`]: inMeet(({ meet, attendee: { personalId }, origin }) =>
@@ -63,9 +66,9 @@ function recordOf({ company, meet, attendee, origin }: InMeet) {
     meetId: Number(meet.id),
     meetName: meet.name,
     meetStartTime: String(meet.started),
-    leader: attendee.person === meet.leader || null,
+    leader: attendee.person === meet.leader ? 'true' : null,
     personalId: Number(attendee.personalId),
-    zebConfType: meet.modes,
+    zebConfType: inTexts(meet.modes),
     topic: null,
     ...(meet.isAdhoc ? { _links: null, status: address } : { _links: { details: address } }),
   };
@@ -88,10 +91,10 @@ function details(context: InMeet): Answer {
   return json({
     ...record,
     // Only lists name what goes without saying.
-    ...((!zebConfType.audio || !zebConfType.web) && { zebConfType }),
+    ...((!context.meet.modes.audio || !context.meet.modes.web) && { zebConfType }),
     channelName: meet.name,
     participantId: Number(meet.accessCode),
-    participants: whoIsIn(meet),
+    participants: inTexts(whoIsIn(meet)),
     // Only shorter numbers get the prefix.
     maxExtensionLength: extensionLength(company) + 1,
     dialInNumbers: meet.isServices
@@ -147,12 +150,12 @@ function join({ company, meet, attendee, incoming, origin }: InMeet): Answer {
   const joined = {
     personalId: Number(personalId),
     _links: { weburl: { href: origin + pagePath(meet, attendee) } },
-    ...(plainCode && { isAccessCodeRequiredFirst: false }),
+    isAccessCodeRequiredFirst: plainCode ? 'false' : null,
   };
   if (!phoneNumber) return json(joined);
   const number = String(phoneNumber);
   const rings =
     number.startsWith(callbackPrefix) &&
     callOut(company, meet, attendee, number.slice(callbackPrefix.length));
-  return json({ ...joined, dialoutInProgress: rings, ...(!rings && { dialOutFailReason: 'Busy' }) });
+  return json({ ...joined, dialoutInProgress: String(rings), ...(!rings && { dialOutFailReason: 'Busy' }) });
 }

@@ -3,6 +3,7 @@ import type { Company } from '../company/company.ts';
 import { notFound, whoIsIn } from '../company/meets.ts';
 import type { Server } from '../front/front.ts';
 import { json, Refusal, type Answer, type Incoming } from '../front/messages.ts';
+import { inTexts } from '../service/operations/operation.ts';
 import { routesOf } from '../front/routes.ts';
 import { openBridge } from './bridge.ts';
 import { takeSeat } from './room.ts';
@@ -29,14 +30,16 @@ export function conferencingServer(company: Company): Server {
     'GET /conf/:id/status': (incoming, { id }) => {
       const { meet } = admit(id, loginOf(incoming));
       const participants = whoIsIn(meet);
-      return json({
+      const answer = {
         meetingstatus: meet.isExpired ? 'Expired' : 'Active',
         issharingon: participants.some(({ sharing }) => sharing),
         subject: meet.name,
         _embedded: { participants },
-      });
+      };
+      return json(inTexts(answer));
     },
-    'GET /conf/:id/participants': (incoming, { id }) => json(whoIsIn(admit(id, loginOf(incoming)).meet)),
+    'GET /conf/:id/participants': (incoming, { id }) =>
+      json(inTexts(whoIsIn(admit(id, loginOf(incoming)).meet))),
     'GET /qepuser/cgi-bin/:id/registeredList.cgi': ({ query }, { id }) => {
       if (query.get('reqNum') !== '12') throw new Refusal(400, 'Unknown request');
       if (!conferencing.meets.has(id!)) throw notFound(conferencing);

@@ -21,8 +21,10 @@ function element(tag, className, text) {
 }
 
 function tile({ name, activespeaker, sharing, onPhone }) {
-  const made = element('li', activespeaker ? 'speaks' : '', '');
-  const doing = [sharing && 'Sharing', onPhone && 'On the phone'].filter(Boolean).join(', ');
+  const made = element('li', activespeaker === 'true' ? 'speaks' : '', '');
+  const doing = [sharing === 'true' && 'Sharing', onPhone === 'true' && 'On the phone']
+    .filter(Boolean)
+    .join(', ');
   made.append(
     element('span', 'face', [...name][0].toUpperCase()),
     element('span', 'name', name),
@@ -38,7 +40,7 @@ async function drawPeople() {
   const { subject, _embedded } = await answer.json();
   if (isOver) return;
   document.title = byId('subject').textContent = subject;
-  byId('people').replaceChildren(..._embedded.participants.map(tile));
+  byId('people').replaceChildren(...[_embedded.participants].flat().map(tile));
 }
 
 function drawRoom() {

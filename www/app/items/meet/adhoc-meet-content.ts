@@ -2,6 +2,7 @@ import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { dateString, timeString } from '../../core/text/times.ts';
 import { createRealUUID } from '../../core/utils/credentials.ts';
+import { asList } from '../../core/utils/records.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 import { modesOf, startOf } from '../../meet/meets/record.ts';
 import { DAVAVASERVICE } from '../../meet/service/index.ts';
@@ -61,7 +62,7 @@ export class AdhocMeetContent extends MeetingContent {
     const invitees = await DAVAVASERVICE.getAdhocMeetParticipants(meetId);
     opening.delete(meetId);
     openAdhocDialog(
-      Array.isArray(invitees) ? invitees.flatMap((each) => contactOf(Object(each)) ?? []) : [],
+      asList(invitees).flatMap((each) => contactOf(Object(each)) ?? []),
       {
         dialogName: format(Locale.S.UpdateAdhocMeet, meetName),
         meetId,

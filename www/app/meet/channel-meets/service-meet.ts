@@ -5,6 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { isSameAddress } from '../../core/utils/names.ts';
+import { asList, isTrue } from '../../core/utils/records.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { user } from '../../server/user/state.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -89,6 +90,8 @@ async function hasEndedForHost(meetId: string): Promise<boolean> {
   if (data?.status !== 'SESSION_ENDED') return false;
   const me = await DAVAVA.getMe();
   return Boolean(
-    data.participants?.some(({ unique_id, host }) => host && isSameAddress(unique_id, me.unique_id)),
+    asList(data.participants).some(
+      ({ unique_id, host }) => isTrue(host) && isSameAddress(unique_id, me.unique_id),
+    ),
   );
 }

@@ -1,6 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
+import { isTrue } from '../../core/utils/records.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { joinAnswerOf, type MeetRecord } from './record.ts';
@@ -16,7 +17,7 @@ export async function requestCallBack(
     onFailure,
   );
   const { dialoutInProgress, dialOutFailReason: reason } = Object(answer);
-  if (dialoutInProgress === true) return kivo.logCheckpoint(alt.checkpoint.CallbackCallExecuted);
+  if (isTrue(dialoutInProgress)) return kivo.logCheckpoint(alt.checkpoint.CallbackCallExecuted);
   const { CallBackFailed, Dravix } = Locale.S;
   showToast(reason ? `${CallBackFailed} (${reason})` : CallBackFailed, Dravix);
   throw new Error(reason ?? 'The call back was refused');

@@ -15,6 +15,8 @@ const meetWith = (fields: object) => readMeet({ meetId: 7, participantId: 55, di
 test.each([
   ['a meet', {}, {}, undefined, '2800,,,,*91#'],
   ['no star', {}, { isAccessCodeRequiredFirst: false }, 'x', '2800,,,,91#'],
+  ['no star, as a text', {}, { isAccessCodeRequiredFirst: 'false' }, 0, '2800,,91#'],
+  ['a star that goes without saying', {}, { isAccessCodeRequiredFirst: null }, 0, '2800,,*91#'],
   ['no pause', {}, { isAccessCodeRequiredFirst: true }, 0, '2800,,*91#'],
   ['a negative pause', {}, {}, '-3', '2800,,*91#'],
   ['a fraction', {}, {}, '1.9', '2800,,,*91#'],
@@ -51,5 +53,8 @@ test.each([
 
 test('a list keeps what has an id, and none of the fields that are the model’s own', () => {
   expect(readMeets([{ meetId: 7, _joinResp: true }, {}, null, 'x'])).toEqual([{ meetId: '7' }]);
+  expect(readMeets([{ meetId: 7, leader: 'true', zebConfType: { audio: 'false', web: 'true' } }])).toEqual([
+    { meetId: '7', leader: true, zebConfType: { audio: false, web: true } },
+  ]);
   expect(() => readMeets('<html>')).toThrow('no list');
 });

@@ -13,7 +13,7 @@ const GREETING_PAUSES = 2;
 
 /** The keys for a channel's meet. */
 export function meetCode({ personalId, isAccessCodeRequiredFirst: asksFirst }: JoinAnswer): string {
-  return `${asksFirst === undefined || asksFirst === true ? '*' : ''}${personalId}#`;
+  return `${asksFirst === false ? '' : '*'}${personalId}#`;
 }
 
 /** The keys for an ad-hoc conference. */

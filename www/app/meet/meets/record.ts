@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { shortText } from '../../core/text/long-text.ts';
-import { asText, asTime } from '../../core/utils/records.ts';
+import { asList, asText, asTime, isRecord, isTrue, withFlags } from '../../core/utils/records.ts';
 
 export const TAG = 'Meet';
 
@@ -20,7 +20,7 @@ export interface Attendee {
 export interface JoinAnswer {
   /** The user's login at the conference. */
   personalId: string;
-  isAccessCodeRequiredFirst?: unknown;
+  isAccessCodeRequiredFirst?: boolean;
   _links?: { weburl?: { href?: unknown } };
 }
 
@@ -77,10 +77,9 @@ const textFields = [
   'personalId',
 ];
 const names = ['meetName', 'channelName', 'topic'];
-const plainFields = ['leader', '_links', 'status', 'zebConfType', 'startDateTime', 'meetStartTime'];
+const plainFields = ['leader', '_links', 'status', 'startDateTime', 'meetStartTime'];
 
-const recordsIn = (list: unknown): Record<string, unknown>[] =>
-  Array.isArray(list) ? list.filter((each) => each && typeof each === 'object') : [];
+const recordsIn = (list: unknown): Record<string, unknown>[] => asList(list).filter(isRecord);
 
 /** The id in a record or a notification; empty where it names no meet. */
 export function idOf(record: unknown): string {
@@ -89,11 +88,12 @@ export function idOf(record: unknown): string {
 
 /** Holds only the fields that came, so that it can be laid over what is known. */
 export function readMeet(wire: unknown, meetId = idOf(wire)): MeetRecord {
-  const given: Record<string, unknown> = Object(wire);
+  const given: Record<string, unknown> = withFlags(Object(wire), 'leader');
   const read: Record<string, unknown> = {};
   for (const name of textFields) if (asText(given[name])) read[name] = asText(given[name]);
   for (const name of names) if (asText(given[name])) read[name] = shortText(asText(given[name]));
   for (const name of plainFields) if (name in given) read[name] = given[name] ?? undefined;
+  if (given.zebConfType) read.zebConfType = withFlags(Object(given.zebConfType), 'audio', 'web');
   if (given.dialInNumbers) read.dialInNumbers = readNumbers(given.dialInNumbers);
   if (given.participants) read.participants = readAttendees(given.participants);
   return { ...read, meetId };
@@ -118,7 +118,7 @@ function readNumbers(wire: unknown): DialInNumber[] {
 function readAttendees(wire: unknown): Attendee[] {
   return recordsIn(wire).map(({ name, displayname, activespeaker }) => ({
     name: shortText(asText(name) || asText(displayname)),
-    activespeaker: Boolean(activespeaker),
+    activespeaker: isTrue(activespeaker),
   }));
 }
 
@@ -126,15 +126,15 @@ export function readStatus(wire: unknown): MeetStatus {
   const { meetingstatus, issharingon, _embedded } = Object(wire);
   return {
     meetingstatus: asText(meetingstatus) || undefined,
-    issharingon: Boolean(issharingon),
+    issharingon: isTrue(issharingon),
     _embedded: { participants: readAttendees(_embedded?.participants) },
   };
 }
 
 export function readJoin(wire: unknown): JoinAnswer {
-  const { personalId, isAccessCodeRequiredFirst, _links } = Object(wire);
+  const { personalId, isAccessCodeRequiredFirst: asksFirst, _links } = Object(wire);
   if (!asText(personalId)) throw new Error('The answer to the join names no personal id');
-  return { personalId: asText(personalId), isAccessCodeRequiredFirst, _links };
+  return { personalId: asText(personalId), isAccessCodeRequiredFirst: isTrue(asksFirst ?? true), _links };
 }
 
 export function joinAnswerOf(meet: MeetRecord | undefined): JoinAnswer | undefined {

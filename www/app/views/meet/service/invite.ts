@@ -1,5 +1,6 @@
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { asList } from '../../../core/utils/records.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import { addSpinner } from '../../../core/dom/spinners.ts';
 import { nullFunc } from '../../../core/namespace.ts';
@@ -35,5 +36,5 @@ async function whoIsThere(meetId: string): Promise<Invitee[]> {
   const endWait = extendedDismissToast(null, addSpinner(createDiv(null)));
   const list = await DAVAVASERVICE.getMeetParticipants(meetId);
   endWait();
-  return Array.isArray(list) ? list.map(Object) : [];
+  return asList(list).map(Object);
 }
