@@ -8,6 +8,7 @@ import { portrait } from '../company/portrait.ts';
 import type { Server } from '../front/front.ts';
 import { json, parse, Refusal, type Answer, type Incoming } from '../front/messages.ts';
 import { routesOf } from '../front/routes.ts';
+import { inTexts } from '../service/operations/operation.ts';
 import { apiRoutes } from './api.ts';
 import { serveLive } from './live.ts';
 import { serveRoom } from './meets.ts';
@@ -62,7 +63,7 @@ export function collaborationServer(company: Company): Server {
         name,
         withToken(async (person, incoming, params) => {
           const data = await api({ company, service, person, incoming, params });
-          return data ? json({ code: 'RESPONSE_SUCCESS', data }) : { status: 204 };
+          return data ? json({ code: 'RESPONSE_SUCCESS', data: inTexts(data) }) : { status: 204 };
         }),
       ]),
     ),

@@ -1,5 +1,6 @@
 import { kivo } from '../../core/kivo.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
+import { lateLooks } from '../../core/utils/late-looks.ts';
 import { isSameAddress } from '../../core/utils/names.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { entriesAtServer, unlessDone } from '../../server/lost-answers.ts';
@@ -52,10 +53,13 @@ const ownChannels = entriesAtServer<{ id: string; name?: string; isOwn: boolean 
   ({ name, isOwn }) => `${name} ${isOwn}`,
 );
 
+const lookLater = lateLooks(refreshChannels);
+
 export async function createChannel(name: string): Promise<{ data: { channelId: string } }> {
   const made = await ownChannels.make({ id: '', name, isOwn: true }, async () => {
     const { data } = await DAVAVASERVICE.createChannel(name);
     await refreshSoon();
+    if (!getChannelForID(data.channelId)) lookLater();
     return { id: data.channelId, name, isOwn: true };
   });
   kivo.logCheckpoint(alt.checkpoint.DavavaStreamCreated);

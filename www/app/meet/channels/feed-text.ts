@@ -1,6 +1,6 @@
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
-import { asText, asTime } from '../../core/utils/records.ts';
+import { asList, asText, asTime } from '../../core/utils/records.ts';
 import { dateString } from '../../core/text/times.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { Binder, ChannelRecord, FeedPart } from './record.ts';
@@ -109,8 +109,8 @@ function nameOf(person: FeedPart): string {
 function invitees(object: FeedPart): string {
   const inviteeOf = (person?: FeedPart) => (person?.unique_id ? nameOf(person) : 'USER');
   if (object.objectType === 'person') return inviteeOf(object);
-  if (object.objectType !== 'collection' || !Array.isArray(object.items)) return '';
-  const names = object.items.map(inviteeOf);
+  if (object.objectType !== 'collection') return '';
+  const names = asList(object.items).map(inviteeOf);
   const last = names.pop() ?? '';
   return names.length > 0 ? names.join(', ') + Locale.S.DavavaStatusInviteAnd + last : last;
 }

@@ -68,6 +68,18 @@ test('a channel that was left doesn’t come back with a list that learns of it 
   expect(DAVAVA.getChannelForID('a')).toBeNull();
 });
 
+test('a new channel shows soon, also when the service lists it only after a while', async () => {
+  const made = { binder: { id: 'b', name: 'Launch' } };
+  const begun = Date.now();
+  Object.assign(DAVAVASERVICE, {
+    createChannel: async () => ({ data: { channelId: 'b' } }),
+    getChannelList: async () => (Date.now() > begun + 10_000 ? [made] : []),
+  });
+  await DAVAVA.getChannelList(true);
+  await Promise.all([DAVAVA.createChannel('Launch'), vi.advanceTimersByTimeAsync(35_000)]);
+  expect(DAVAVA.getChannelForID('b')?.binder.name).toBe('Launch');
+});
+
 test('an invitation that was accepted isn’t offered again by a list that learns of it late', async () => {
   Object.assign(DAVAVASERVICE, {
     acceptInvite: async () => {},

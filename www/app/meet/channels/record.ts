@@ -1,5 +1,5 @@
 import { shortText } from '../../core/text/long-text.ts';
-import { asText, asTime } from '../../core/utils/records.ts';
+import { asList, asText, asTime } from '../../core/utils/records.ts';
 import { CHANNEL_INVITED, CHANNEL_MEMBER, CHANNEL_OWNER } from './constants.ts';
 
 export interface ServiceUser {
@@ -68,7 +68,7 @@ export interface CategoryRecord {
   readonly name: string;
 }
 
-const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : []);
+const listOf = (value: unknown): any[] => asList(value);
 
 /** Reads the service's list. Channels without an id are left out. */
 export function readChannels(list: unknown): ChannelRecord[] {

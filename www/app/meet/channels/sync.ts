@@ -4,6 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
+import { isTrue } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { isDavavaGuest, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
@@ -70,7 +71,7 @@ async function begin(isSequential: boolean): Promise<boolean> {
   const deployment = await DAVAVASERVICE.setServer();
   if (!deployment) return false;
   MEET_MODEL.setMeetType(deployment.meetType);
-  model.isEnabled = model.isSwitchedOn = Boolean(deployment.quilloEnabled);
+  model.isEnabled = model.isSwitchedOn = isTrue(deployment.quilloEnabled);
   if (model.isSwitchedOn) startSync(false, isSequential).catch(nullFunc);
   else LOG.i(TAG, 'Channels are off in this deployment');
   return model.isSwitchedOn;
