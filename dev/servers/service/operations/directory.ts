@@ -1,6 +1,6 @@
 import { changeList, contactRecord } from '../../company/directory.ts';
 import { offerDirectoryFile } from '../files.ts';
-import { entryOf, inTexts, nextId, removeEntry, type Operations } from './operation.ts';
+import { entryOf, flagsInTexts, inTexts, nextId, removeEntry, type Operations } from './operation.ts';
 
 /** The most people for whom a client may ask at once. */
 const maxContacts = 200;
@@ -12,7 +12,7 @@ export const directoryOperations: Operations = {
     return {
       contact: ids.flatMap((id) => {
         const person = company.people.get(id);
-        return person ? [contactRecord(person)] : [];
+        return person ? [flagsInTexts(contactRecord(person))] : [];
       }),
     };
   },

@@ -41,6 +41,10 @@ export const inTexts = (reply: object): unknown =>
     return Array.isArray(value) && value.length === 1 ? value[0] : value;
   });
 
+/** The record with its flags as texts. */
+export const flagsInTexts = (record: object): object =>
+  JSON.parse(JSON.stringify(record), (_name, value) => (typeof value === 'boolean' ? String(value) : value));
+
 /** The record with its phone numbers as numbers, where they can be that. */
 export const inNumbers = (record: object): object =>
   Object.fromEntries(

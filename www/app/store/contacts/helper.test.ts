@@ -135,8 +135,8 @@ test('whatever stands where a contact should be, the rest of the list is read', 
     ['d', 'd', 'd'],
   ]);
   expect(readContacts('<html>')).toEqual([]);
-  expect(readContacts({ id: 5, phones: { phone: { number: 5201 } } })).toMatchObject([
-    { id: '5', phones: { phone: [{ number: '5201' }] } },
+  expect(readContacts({ id: 5, phones: { phone: { number: 5201, published: 'false' } } })).toMatchObject([
+    { id: '5', phones: { phone: [{ number: '5201', published: false }] } },
   ]);
 });
 

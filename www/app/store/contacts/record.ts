@@ -1,5 +1,5 @@
 import { shortText } from '../../core/text/long-text.ts';
-import { asText, isRecord } from '../../core/utils/records.ts';
+import { asText, isRecord, withFlags } from '../../core/utils/records.ts';
 import type { ContactFull } from './types.ts';
 
 interface Loose {
@@ -29,7 +29,10 @@ function readContact(record: Loose): ContactFull {
   });
   for (const name of names) if (typeof contact[name] === 'string') contact[name] = shortText(contact[name]);
   const { phones, emails, presences, accountAdditionalInfoList: others } = contact;
-  for (const phone of phones.phone) phone.number = asText(phone.number);
+  for (const phone of phones.phone) {
+    Object.assign(phone, withFlags(phone, 'published'), { number: asText(phone.number) });
+  }
+  for (const address of emails.email) Object.assign(address, withFlags(address, 'preferred'));
   for (const entry of [phones.phone, emails.email, presences.presence, others.accountAdditionalInfo].flat())
     for (const name of partsOfEntries) if (entry[name]) entry[name] = shortText(asText(entry[name]));
   for (const presence of contact.presences.presence) {
