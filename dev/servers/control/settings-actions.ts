@@ -2,6 +2,7 @@ import { accountOf } from '../company/account.ts';
 import type { Company } from '../company/company.ts';
 import { notify } from '../company/notify.ts';
 import type { Person } from '../company/people.ts';
+import { flagsInTexts } from '../service/operations/operation.ts';
 
 /** The administrator's actions for what users may set. */
 export function settingsActions(company: Company, personOf: (name: string) => Person) {
@@ -10,7 +11,7 @@ export function settingsActions(company: Company, personOf: (name: string) => Pe
   return {
     setAdminSettings(settings: Record<string, boolean>): void {
       company.adminSettings = settings;
-      for (const person of loggedIn()) notify(company, person, 2058, settings);
+      for (const person of loggedIn()) notify(company, person, 2058, flagsInTexts(settings));
     },
     setPasswordRules: (rules: Partial<Company['passwordRules']>) =>
       void Object.assign(company.passwordRules, rules),

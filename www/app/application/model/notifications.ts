@@ -14,6 +14,7 @@ import { STATUS } from '../../presence/status/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { isTrue } from '../../core/utils/records.ts';
 import { updateAdminSettings } from '../../server/settings/admin.ts';
 import type { ServerMessage } from '../../server/socket/messages.ts';
 import { askAgain } from '../../server/ask-again.ts';
@@ -107,7 +108,7 @@ export const notifications: Record<number, (message: any) => unknown> = {
   // The cloud platform
   2050: ({ ferrunEnabled }) => {
     if (USER.isTelephonyOnlyMode()) return;
-    Ferrun.setFerrunEnabled(ferrunEnabled);
+    Ferrun.setFerrunEnabled(isTrue(ferrunEnabled));
     post(Ferrun.ENABLED_STATE_CHANGED);
   },
   2051: ({ ferrunGuid }) => {

@@ -43,8 +43,9 @@ test('call-through starts with every fetch, and with an update only when it chan
   server.profile = { enableCallThrough: true };
   await SETTINGS.fetchAdminSettings();
   await SETTINGS.fetchAdminSettings();
-  SETTINGS.updateAdminSettings({ enableCallThrough: true });
-  SETTINGS.updateAdminSettings({ enableCallThrough: false });
+  // Notifications have texts where the fetched settings have true and false.
+  SETTINGS.updateAdminSettings({ enableCallThrough: 'true' as never });
+  SETTINGS.updateAdminSettings({ enableCallThrough: 'false' as never });
   expect(callThrough).toEqual([true, true, false]);
 });
 
