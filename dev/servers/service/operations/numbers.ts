@@ -4,6 +4,7 @@ import { notify } from '../../company/notify.ts';
 import {
   AppError,
   entryOf,
+  flagsInTexts,
   inNumbers,
   nextId,
   removeEntry,
@@ -20,7 +21,10 @@ const digitsOf = (number: unknown) => String(number).replace(/\D/g, '');
 export const numberOperations: Operations = {
   // Here the ids are text. Everywhere else they are numbers.
   getDestinations: ({ account }) => ({
-    destination: account.destinations.map((each) => ({ ...inNumbers(each), id: String(each.id) })),
+    destination: account.destinations.map((each) => ({
+      ...inNumbers(flagsInTexts(each)),
+      id: String(each.id),
+    })),
   }),
   addDestination(context, { destination }) {
     const { account } = context;

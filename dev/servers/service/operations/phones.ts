@@ -36,12 +36,13 @@ export const phoneOperations: Operations = {
   getCliNumbers: ({ person }) => ({
     clinumbers: [{ cliNumber: person.extension, customLabel: 'Work' }],
   }),
-  getTqSevenCliNumbers: ({ person }) => ({
-    tqsevenclinumbers: [
-      { cliNumber: person.extension, customLabel: 'extensionOption', name: 'Own number', isActive: true },
-      { cliNumber: '+49305550', customLabel: 'commonPublic', name: 'Switchboard', isActive: false },
-    ],
-  }),
+  getTqSevenCliNumbers: ({ person }) =>
+    inTexts({
+      tqsevenclinumbers: [
+        { cliNumber: person.extension, customLabel: 'extensionOption', name: 'Own number', isActive: true },
+        { cliNumber: '+49305550', customLabel: 'commonPublic', name: 'Switchboard', isActive: false },
+      ],
+    }),
 
   getDialDigitRegex: () => ({ regex: rulesForClients }),
   getEnterprisePeerDialPrefixs: () => ({

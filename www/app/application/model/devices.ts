@@ -2,7 +2,7 @@ import { get } from '../../core/settings/lookup.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
-import { withTexts } from '../../core/utils/records.ts';
+import { isTrue, withTexts } from '../../core/utils/records.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { CALLTHROUGH_HANDLER } from '../../calls/dial/callthrough.ts';
 import { STATUS } from '../../presence/status/index.ts';
@@ -93,7 +93,7 @@ interface NumberConversion {
 
 export async function onNumberConversion(message: NumberConversion): Promise<void> {
   if (!oneNumberServiceActive()) return;
-  USER.setCstaStatus(message.allowMultiplicityInTSS, message.numberConversionInTSS);
+  USER.setCstaStatus(isTrue(message.allowMultiplicityInTSS), isTrue(message.numberConversionInTSS));
   await USER.getTerminalData(true);
   await USER.getCtiDevices(true);
   USER.getActiveSipPhoneDest();

@@ -1,4 +1,4 @@
-import { withNumbers, withTexts } from '../../../core/utils/records.ts';
+import { asList, withFlags, withNumbers, withTexts } from '../../../core/utils/records.ts';
 
 /** One of the user's phones or numbers. Names that begin with "cl" are the client's own additions. */
 export interface Destination {
@@ -46,7 +46,10 @@ export interface Destination {
 /** Reads the server's record. */
 export function readDestination(received: Destination): Destination {
   const names = ['number', 'convertedNumber', 'destinationNumber', 'prgDN', 'sipUserName', 'zrgSipUserName'];
-  return withNumbers(withTexts(received, ...names), 'prgIndex');
+  const record = withNumbers(withTexts(received, ...names), 'prgIndex');
+  const { destTypes } = record;
+  if (destTypes) record.destTypes = { ...destTypes, attribute: asList(destTypes.attribute) };
+  return withFlags(record, 'publish', 'remoteExtension', 'dialableFrom');
 }
 
 /** Compares two ids, which servers write as numbers or as text. */

@@ -1,4 +1,5 @@
 import { LOG } from '../../../core/log.ts';
+import { withFlags } from '../../../core/utils/records.ts';
 import { checkHasResultList } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import { isFlexibleCLIActivated, isTqSevenFlexibleCLIActivated } from '../rights.ts';
@@ -25,7 +26,8 @@ export async function getTqSevenCLINumbers(): Promise<void> {
   if (!isTqSevenFlexibleCLIActivated()) return;
   const reply = await SERVICES.getTqSevenCLINumbers();
   LOG.d('tqSevenFlexibleCLI', `TqSeven flexible CLI response: ${JSON.stringify(reply)}`);
-  held.tqSevenLines = checkHasResultList(reply, 'tqsevenclinumbers');
+  const lines = checkHasResultList<TqSevenLine>(reply, 'tqsevenclinumbers');
+  held.tqSevenLines = lines.map((line) => withFlags(line, 'isActive'));
 }
 
 export function getActiveCliNumber(): TqSevenLine | '' {

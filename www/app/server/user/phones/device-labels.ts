@@ -1,4 +1,5 @@
 import { LOG } from '../../../core/log.ts';
+import { withTexts } from '../../../core/utils/records.ts';
 import { checkHasResultList } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
@@ -13,7 +14,8 @@ export function fetchCtiDeviceLabels(): CtiDeviceLabel[] {
 
 export async function loadLabels(number: string): Promise<void> {
   const reply = await SERVICES.getCtiDeviceLabels(number);
-  held.labels = checkHasResultList<CtiDeviceLabel>(reply, 'ctidevicesinfo');
+  const labels = checkHasResultList<CtiDeviceLabel>(reply, 'ctidevicesinfo');
+  held.labels = labels.map((label) => withTexts(label, 'customLabel', 'oldLabel', 'remoteExtension'));
   if (!held.labels.length) LOG.d('CTI DEVICES LABELS', 'No CTI devices labels found');
   for (const { customLabel, deviceId } of held.labels) {
     LOG.d('CTI DEVICES LABELS', ` - label: ${customLabel}, deviceId: ${deviceId}`);
