@@ -150,6 +150,11 @@ test('an answer without lists deletes nobody; a refresh that breaks off is begun
   troubles.make({ at: LIST, times: 1, answer: { body: '{"result":{"timestamp":"1"}}' } });
   await page.evaluate('CONTACTS.startSync(false, true)');
   expect(await find(page, '')).toHaveLength(length);
+  const contactId = [...company.servers.company.people.keys()].slice(0, 2);
+  const changes = { modified: { contactId }, unmodified: {}, deletion: true, timestamp: '2' };
+  troubles.make({ at: LIST, times: 2, answer: { body: JSON.stringify({ result: changes }) } });
+  expect(await sync(page)).toBe('done');
+  expect(await find(page, '')).toHaveLength(length);
 
   const release = troubles.make({ at: CHUNK, hold: true });
   const start = now();

@@ -256,7 +256,7 @@ async function removeGone(
   let gone = deletion ? idsOf(deleted) : [];
   // An answer without lists doesn't say that nobody is left.
   const hasList = [modified, unmodified].some((ids) => Array.isArray(ids?.contactId));
-  if (hasList && (isWhole || (deletion && unmodified))) {
+  if (hasList && (isWhole || (deletion && idsOf(unmodified).length > 0))) {
     const remaining = new Set([...idsOf(modified), ...idsOf(unmodified)]);
     gone = [...cache.ids()].filter((id) => !remaining.has(id));
   }
