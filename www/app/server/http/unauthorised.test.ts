@@ -41,6 +41,10 @@ test('others’ refusals say nothing about the account', async () => {
   await Promise.resolve();
   COMMS.setPassword('ann', 'pw2');
   await answer(401, withOldPassword);
+  const redirected = SERVICES.getStatuses();
+  await Promise.resolve();
+  Object.assign(client.sent.at(-1)!, { responseURL: 'https://node2.test/kvt/json/JsonServlet' });
+  await answer(401, redirected);
   expect(restarts).toEqual([]);
   await answer(200, SERVICES.getStatuses());
 });

@@ -48,8 +48,10 @@ function isAccountsOwn(sent: Sent): boolean {
   const { host, auth } = server.host
     ? server
     : { host: zamServer(), auth: makeBasicAuth(zamUsername(true), zamPassword()) };
-  return sent.auth === auth && sent.address().startsWith(urlAt(host, '/'));
+  return sent.auth === auth && originOf(sent.address()) === originOf(urlAt(host, '/'));
 }
+
+const originOf = (url: string): string => (URL.canParse(url) ? new URL(url).origin : '');
 
 /** Renews a cloud account's token after a 401, and logs in to the web socket with it. */
 export function handle401ForWZ(): Promise<void> {
