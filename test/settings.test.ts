@@ -78,6 +78,12 @@ test('a new password is checked, and used from then on; so is a PIN', async () =
   await settings.hears('Confirm PIN does not match.');
   await enter(pins, '1234', '8051', '8051');
   await expect.poll(() => account('bob').pin).toBe('8051');
+
+  // Meanwhile another of his devices has changed it again.
+  Object.assign(account('bob'), { pin: '9012' }).info.vmPassword = '9012';
+  await settings.go('Voicemail Settings', 'Change Mailbox PIN');
+  await enter(pins, '9012', '7013', '7013');
+  await expect.poll(() => account('bob').pin).toBe('7013');
 });
 
 test('a number is added, published and removed, and the server has the last word', async () => {

@@ -49,6 +49,7 @@ export const VOICEMAIL = {
   isMWIVoicemail,
   verifyPin,
   changePin,
+  isPinInAccount,
 
   /** How many messages are unread. -1: some, and nobody says how many. */
   getVoicemailCount: (): number => mailbox.unread,

@@ -2,6 +2,7 @@ import { PICKUPCALL } from '../../../calls/pickup.ts';
 import { createDiv } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { asText } from '../../../core/utils/records.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { USER } from '../../../server/user/index.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
@@ -15,14 +16,14 @@ const LONGEST_DELAY = 300;
 /** Whether the user hears of calls for the pickup group, and how soon. */
 export function viewpickupCallSettings(view: JSView): void {
   const { S } = Locale;
-  const { notifyPickupGroupCalls, notificationDelayTime = '' } = USER.account;
+  const { notifyPickupGroupCalls, notificationDelayTime } = USER.account;
   LOG.d('App', 'User navigated to pickupCallSettings Page');
   const form = new FormPage(view, { title: S.PickupCall, check, submit });
   const line = createDiv(form.fields, 'settings-with-info', S.NotifyOnPickupCall);
   const checked = notifyPickupGroupCalls === 'enabled';
   const notify = new Toggle(line, () => form.refresh(), '', '', '', { checked });
   notify.outer.ariaLabel = S.NotifyOnPickupCall;
-  const delay = form.addInput(S.EnterTime, String(notificationDelayTime));
+  const delay = form.addInput(S.EnterTime, asText(notificationDelayTime));
   delay.input.inputMode = 'numeric';
   const complaint = addComplaint(form.fields, S.InvalidDelayTime);
   form.refresh();

@@ -29,7 +29,9 @@ export function viewchangeMailboxPin(view: JSView): void {
   async function submit(): Promise<unknown> {
     const [current = '', pin = '', confirmed] = fields.map((field) => field.getValue());
     const stored = opened.pin || USER.account.vmPassword;
-    if (stored && current !== stored) return showToast(S.CurrentVMPinWrong, S.VmError);
+    // It may have been changed on another device since.
+    const isWrong = stored && current !== stored && !(await VOICEMAIL.isPinInAccount(current));
+    if (isWrong) return showToast(S.CurrentVMPinWrong, S.VmError);
     if (pin !== confirmed) return showToast(S.NewConfirmMismatch, S.VmError);
     try {
       await VOICEMAIL.changePin(current, pin);
