@@ -63,12 +63,16 @@ test.each<[string, before: Step[], steps: Step[], says: string, calls: string[]]
     [['Diverted 71_1 NONE', at], ['Received 71_1 RING', at]], 'callCleared newCall', ['71 RINGING']],
   ['its end is told once more when it rings again', ['Received 71_1 RING', ['Diverted 71_1 NONE', at]],
     [['Received 71_1 RING', { EVENT_TIME: '9999' }], ['Diverted 71_1 NONE', at]], 'newCall', ['71 RINGING']],
+  ['its answer is told once more when it rings again', ['Received 71_1 RING', ['Established 71_1 ACTIVE', at], ['Cleared 71_1 NONE', { EVENT_TIME: '5001' }]],
+    [['Received 71_1 RING', { EVENT_TIME: '9999' }], ['Established 71_1 ACTIVE', at]], 'newCall', ['71 RINGING']],
   ['a ring is told once more after the call', [], [['Received 71_1 RING', at], ['Cleared 71_1 NONE', at], ['Received 71_1 RING', at]],
     'newCall callCleared', []],
   ['a consultation from a phone with a global id of its own', [...talking, ['Established 71_2 ACTIVE', { GLOBAL_CALL_ID: 'other' }]],
     [['Delivered 72_1 C_RING', { PRIMARY_CALL_ID: 'other' }]], 'newCall', ['71 ACTIVE LOCAL_HOLD with 72', '72 CALLING with 71']],
   ['neither a hold nor a queue makes a call', [], ['Held 71_1 HELD HardHoldInvoked', 'Queued 71_1 OUT'], '', []],
   ['a stale event', talking, [['Held 71_1 HELD HardHoldInvoked', { EVENT_TIME: '0' }]], '', ['71 ACTIVE']],
+  ['the server’s clock is set back before the answer', [['Received 71_1 RING', at]],
+    [...talking, 'Held 71_1 HELD HardHoldInvoked'], 'callStateChanged callStateChanged', ['71 ACTIVE LOCAL_HOLD']],
   ['an unknown event', talking, ['Vanished 71_1 NONE'], '', ['71 ACTIVE']],
 ])('%s', (_name, before, steps, says, calls) => {
   play(before);

@@ -5,7 +5,7 @@ import { attachPspCall, attachSession, findCtiCall, findPspCall } from './call-l
 import { onLocalHoldChanged } from './call-states.ts';
 import { CallV2 } from './call.ts';
 import { getCtiCallerInfo } from './caller-info.ts';
-import { TAG } from './constants.ts';
+import { CALL_STATE, TAG, type CallState } from './constants.ts';
 import { ctiCallIdOf, timeOf, type CtiCallEvent } from './cti-event.ts';
 import { CtiSession } from './cti-session.ts';
 import { restoreProperties } from './pending-properties.ts';
@@ -72,7 +72,7 @@ export function callOfEvent(event: CtiCallEvent, reach: Reach, lookup: CtiCallLo
 }
 
 function updateSession(call: CallV2, session: CtiSession, event: CtiCallEvent, lookup: CtiCallLookup) {
-  if (isStale(event, session.latestEvent)) return null;
+  if (!isFirstAnswer(event, session) && isStale(event, session.latestEvent)) return null;
   const caller = getCtiCallerInfo(event, call);
   const { dataChanged, numberChanged, stateChanged, dialedNumber } = call.updateCtiCall(
     event,
@@ -83,6 +83,13 @@ function updateSession(call: CallV2, session: CtiSession, event: CtiCallEvent, l
   lookup.callDataChanged = dataChanged || Boolean(stateChanged);
   const tellsMore = numberChanged || (dataChanged && (caller.callerNumOrig || dialedNumber));
   return (!call.pspCall && tellsMore && mergeWithSoftphone(call, 'getCallBySessionIdUpdate', lookup)) || call;
+}
+
+const unanswered: CallState[] = [CALL_STATE.CONNECTING, CALL_STATE.RINGING, CALL_STATE.CALLING];
+
+/** No answer is older than its ring: if its time says so, the server's clock has been set back. */
+function isFirstAnswer({ EVENT__NAME: name }: CtiCallEvent, { state }: CtiSession): boolean {
+  return name === 'CallEstablishedEvent' && unanswered.includes(state);
 }
 
 function isStale(event: CtiCallEvent, latest: CtiCallEvent): boolean {
