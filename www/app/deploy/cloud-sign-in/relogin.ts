@@ -3,6 +3,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { getPersistState, makePersistState } from '../../server/settings/sign-in-state.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { openSignInPage } from './sign-in-page.ts';
@@ -71,7 +72,7 @@ export async function reLoginWithToken(
 
 /** Whether there is a token that is still good for this user. Whoever was sent to the sign-in page has none. */
 function hasTokenOf(user: string, before: string): boolean {
-  const isSame = user.toLowerCase() === before.toLowerCase();
+  const isSame = isSameAddress(user, before);
   return isSame && Boolean(fetchWZAuthToken().refresh_token) && getPersistState('authFlow') !== 'started';
 }
 

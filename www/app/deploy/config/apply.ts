@@ -2,6 +2,7 @@ import { get, textIn } from '../../core/settings/lookup.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { deepCopy } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
 import { DEPLOYU } from '../deployu.ts';
@@ -18,7 +19,7 @@ import {
   markAuthenticated,
   noteNewServer,
 } from '../../server/settings/stored/previous-session.ts';
-import { differenceOf, isSameName, ownerIn, ownerOfData, type Owner } from '../../server/settings/owner.ts';
+import { differenceOf, ownerIn, ownerOfData, type Owner } from '../../server/settings/owner.ts';
 import { replaceSettings, settings, type SettingsTree } from '../../core/settings/tree.ts';
 import { keepLocally } from '../../core/local-store.ts';
 import { PSP } from '../../softphone/index.ts';
@@ -54,7 +55,7 @@ function takeOver(config: SettingsTree, replace: boolean, before: Owner | undefi
   const now = ownerIn(account());
   // The first server counts as a new one. What replaces the settings comes from the user's own address: another login
   // with the same e-mail address is their new one.
-  const isRenamed = replace && before?.email && isSameName(before.email, now.email);
+  const isRenamed = replace && before?.email && isSameAddress(before.email, now.email);
   const difference = before ? differenceOf(before, isRenamed ? { ...now, user: '' } : now) : 'server';
   noteForNextStart(difference);
   if (difference) {

@@ -3,9 +3,9 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { convertUPN } from '../../core/utils/credentials.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { PROVIDER_WZ_AUTH } from '../cloud-sign-in/constants.ts';
 import { makePersistState } from '../../server/settings/sign-in-state.ts';
-import { isSameName } from '../../server/settings/owner.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import type { SettingPath } from '../../core/settings/paths.ts';
 import { settings, type SettingsTree } from '../../core/settings/tree.ts';
@@ -112,7 +112,7 @@ function keepNames(config: SettingsTree, loginWorks: boolean): void {
 const own = (path: SettingPath): string => asText(valueAt(settings, path));
 
 const isOwn = (config: SettingsTree, path: SettingPath): boolean =>
-  own(path) !== '' && isSameName(own(path), asText(valueAt(config, path)));
+  own(path) !== '' && isSameAddress(own(path), asText(valueAt(config, path)));
 
 interface Changes {
   /** The account signs in through the cloud platform from now on, or still does. */

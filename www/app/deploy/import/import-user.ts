@@ -1,9 +1,10 @@
 import { LOG } from '../../core/log.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { slots } from '../../core/slots.ts';
 import { checkHasResult, checkHasResultMember, ERROR_TYPE, isServerError } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { isSameName, isSameServer } from '../../server/settings/owner.ts';
+import { isSameServer } from '../../server/settings/owner.ts';
 import { readDestination, type Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { statusOf } from '../login/verify-login.ts';
@@ -93,7 +94,7 @@ function knownAccount({ host, login }: Login): AccountData | undefined {
   const { zamServer, zamUser, zamUsername } = SETTINGS;
   const isOwn =
     isSameServer(host, zamServer()) &&
-    [zamUser(), zamUsername(), zamUser(true)].some((name) => isSameName(name, login));
+    [zamUser(), zamUsername(), zamUser(true)].some((name) => isSameAddress(name, login));
   const { account, destinations } = USER;
   if (!isOwn || !account.contactID || !destinations?.length) return undefined;
   LOG.i('deployu', 'importUser().getAccountData() - user account exists');

@@ -3,9 +3,10 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { forgetMacAddresses } from '../../core/utils/mac-address.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
-import { isAnotherOwner, isSameName, isSameServer, ownerOfData } from './owner.ts';
+import { isAnotherOwner, isSameServer, ownerOfData } from './owner.ts';
 import { getSettingsFromDottedString, get } from '../../core/settings/lookup.ts';
 import { CLOUD_SESSION } from './defaults.ts';
 import { loaded, reset, save } from './stored/persistence.ts';
@@ -84,10 +85,10 @@ function isAnotherLogin(server: string, user: string): boolean {
   const { server_ip, user_name } = account();
   if (!isSameServer(server, asText(server_ip.value))) return true;
   // The same user may sign in by several names.
-  const sameName = [asText(user_name.value), zamUsername()].some((name) => isSameName(name, user));
+  const sameName = [asText(user_name.value), zamUsername()].some((name) => isSameAddress(name, user));
   if (!sameName && contactId() !== (get('lastUserId') ?? contactId())) return true;
   const [before, now] = [get('FerrunGUID'), USER.getFerrunGuid()];
-  return Boolean(USER.account.ferrunEnabledOnServer && before && now && !isSameName(before, now));
+  return Boolean(USER.account.ferrunEnabledOnServer && before && now && !isSameAddress(before, now));
 }
 
 /** Removes what a fresh tree would take over from the former user, and that user's data outside the tree. */

@@ -1,5 +1,6 @@
 import { textIn } from '../../core/settings/lookup.ts';
 import type { Section } from '../../core/settings/tree.ts';
+import { isSameAddress } from '../../core/utils/names.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { urlAt } from '../http/server.ts';
 import { user as known } from '../user/state.ts';
@@ -39,18 +40,16 @@ export async function ownerOfData(): Promise<Owner | undefined> {
 
 /** What makes the two different accounts. A name or address that only one of them has decides nothing. */
 export function differenceOf(before: Owner, now: Owner): Difference | undefined {
-  const same = { server: isSameServer, email: isSameName, user: isSameLogin };
+  const same = { server: isSameServer, email: isSameAddress, user: isSameLogin };
   const differs = (name: Difference) => before[name] && now[name] && !same[name](before[name], now[name]);
   if (differs('server')) return 'server';
   // A user may sign in by several names, and each company on a server may have an "ann".
   if (before.id && before.id === now.id) return undefined;
-  if (before.id && now.id && !isSameName(before.user, now.user)) return 'user';
+  if (before.id && now.id && !isSameAddress(before.user, now.user)) return 'user';
   return (['email', 'user'] as const).find(differs);
 }
 
 export const isAnotherOwner = (before: Owner, now: Owner): boolean => differenceOf(before, now) !== undefined;
-
-export const isSameName = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase();
 
 export const isSameServer = (a: string, b: string): boolean => realHost(a) === realHost(b);
 
