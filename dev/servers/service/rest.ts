@@ -48,7 +48,8 @@ export const restRoutes: Record<string, Rest> = {
   },
   [`DELETE ${api}/me/calllogs`]: (context) => forgetCalls(context, () => true),
 
-  [`GET ${api}/me/presence/whitelist`]: ({ account }) => json(inTexts([...account.allowed])),
+  [`GET ${api}/me/presence/whitelist`]: ({ account }) =>
+    json(inTexts([...account.allowed].map((address) => address.toUpperCase()))),
   [`POST ${api}/me/presence/whitelist/add`]: (context) =>
     allow(context.company, context.person, named(context)),
   [`DELETE ${api}/me/presence/whitelist/delete`]: (context) =>
@@ -57,7 +58,7 @@ export const restRoutes: Record<string, Rest> = {
     for (const other of named(context)) askForPresence(context.company, context.person, other);
   },
   [`GET ${api}/me/presence/pendingrequest`]: ({ account }) =>
-    json(inTexts([...account.asked].map(([imAddress, date]) => ({ imAddress, date })))),
+    json(inTexts([...account.asked].map(([address, date]) => ({ imAddress: address.toUpperCase(), date })))),
   [`DELETE ${api}/me/presence/pendingrequest/delete`]: (context) =>
     settleRequests(context.company, context.person, named(context), 2048),
 

@@ -298,7 +298,7 @@ test('who hides their presence shows it to those whom they allowed', async () =>
   await rest('POST /users/presence/whitelist/request', 'bob:pw1', ['ann@uc.test']);
   expect((await ann.take({ command: 2046 })).message.watcher).toBe('c101');
   const request = (await rest('GET /me/presence/pendingrequest', 'ann:pw1')).json;
-  expect(request.imAddress).toBe('bob@uc.test');
+  expect(request.imAddress).toBe('BOB@UC.TEST');
   await rest('POST /me/presence/whitelist/add', 'ann:pw1', ['bob@uc.test']);
   expect((await ann.take({ command: 2043 })).message).toEqual({ watchers: 'c101' });
   expect((await bob.take({ id: 'ANN@UC.TEST' })).notification.statusName).toBe('In office');

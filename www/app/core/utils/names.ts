@@ -74,8 +74,24 @@ export function setContactColor(id?: string | number | null, personal?: boolean)
   }
 }
 
-/** A mail address as it is compared: people, directories and services write it in capitals or not. */
+/** A login or mail address as it is compared: people, directories and servers write it in capitals or not. */
 export const addressKey = (address: unknown): string => asText(address).toLowerCase();
 
 export const isSameAddress = (a?: string | null, b?: string | null): boolean =>
   addressKey(a) === addressKey(b);
+
+/** What is known of people by their logins, in whichever case these are written. */
+export class AddressMap<Value> extends Map<string, Value> {
+  override get(address: string): Value | undefined {
+    return super.get(addressKey(address));
+  }
+  override has(address: string): boolean {
+    return super.has(addressKey(address));
+  }
+  override set(address: string, value: Value): this {
+    return super.set(addressKey(address), value);
+  }
+  override delete(address: string): boolean {
+    return super.delete(addressKey(address));
+  }
+}

@@ -3,6 +3,7 @@ import { post, send } from '../../core/bus.ts';
 import { removeClass } from '../../core/dom/elements.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { addressKey, isSameAddress } from '../../core/utils/names.ts';
 import { asList, asTime } from '../../core/utils/records.ts';
 import { newQueue } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
@@ -52,7 +53,7 @@ function announce(news: RequestNews): void {
 async function replace(next: PresenceRequest[]): Promise<void> {
   const isChanged = !isEqual(requests, next);
   for (const { contactLogin } of requests ?? []) {
-    if (!next.some((request) => request.contactLogin === contactLogin))
+    if (!next.some((request) => isSameAddress(request.contactLogin, contactLogin)))
       NOTIFICATIONS.clearPresenceRequest(contactLogin);
   }
   requests = next;
@@ -102,8 +103,8 @@ export async function getRequestPresencePrivacy(message: { watcher: string; requ
 export function removeRequestPresencePrivacy(message?: { watchersAdded?: string; watchers?: string }): void {
   const ids = String(message?.watchersAdded ?? message?.watchers ?? '').split(',');
   inTurn(async (held) => {
-    const logins = new Set(ids.map((id) => CONTACTS.getContactById(id.trim())?.login));
-    const answered = held.filter(({ contactLogin }) => logins.has(contactLogin));
+    const logins = new Set(ids.map((id) => addressKey(CONTACTS.getContactById(id.trim())?.login)));
+    const answered = held.filter(({ contactLogin }) => logins.has(addressKey(contactLogin)));
     if (answered.length > 0) await replace(held.filter((request) => !answered.includes(request)));
     for (const contact of answered) announce({ action: 'requestDelete', contact });
   }).catch(nullFunc);
@@ -115,9 +116,10 @@ export function markWhiteListRequestAsRead(which: {
 }): void {
   const { contactLogin = '', element } = which;
   inTurn(async (held) => {
-    if (!(await DATASTORE.markWhiteListRequestAsRead(contactLogin))) return;
+    const request = held.find((each) => isSameAddress(each.contactLogin, contactLogin));
+    if (!request || !(await DATASTORE.markWhiteListRequestAsRead(request.contactLogin))) return;
     NOTIFICATIONS.clearPresenceRequest(contactLogin);
-    requests = held.map((each) => (each.contactLogin === contactLogin ? { ...each, readFlag: 1 } : each));
+    requests = held.map((each) => (each === request ? { ...each, readFlag: 1 } : each));
     setWhiteListCount(Math.max(0, unread - 1));
     removeClass(element, 'unread');
   }).catch(nullFunc);

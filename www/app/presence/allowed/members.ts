@@ -1,17 +1,20 @@
 import { send } from '../../core/bus.ts';
 import { asList } from '../../core/utils/records.ts';
+import { AddressMap } from '../../core/utils/names.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { unlessDone } from '../../server/lost-answers.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { explainFailure } from './failure.ts';
 
 let members: { contactLogin: string }[] = [];
-let logins = new Set<string>();
+/** The same people's logins as the server lists them. */
+let logins = new AddressMap<string>();
 const atServer = new ServerCopy<unknown>();
 
 function take(listed: Iterable<unknown>): void {
-  logins = new Set([...listed].filter((login): login is string => typeof login === 'string' && login !== ''));
-  members = [...logins].map((contactLogin) => ({ contactLogin }));
+  const named = [...listed].filter((login): login is string => typeof login === 'string' && login !== '');
+  logins = new AddressMap(named.map((login) => [login, login]));
+  members = [...logins.values()].map((contactLogin) => ({ contactLogin }));
 }
 
 export function getWhiteListMembers(): readonly { contactLogin: string }[] {
@@ -41,7 +44,7 @@ export async function fetchWhiteListMembers(): Promise<void> {
 async function change(request: Promise<unknown>, changed: readonly string[], areMembers: boolean) {
   const isDone = () => changed.every((login) => logins.has(login) === areMembers);
   const answer = await unlessDone(atServer.change(request), () => read().then(isDone)).catch(explainFailure);
-  const others = [...logins].filter((login) => !changed.includes(login));
+  const others = [...logins.values()].filter((login) => !changed.includes(login));
   await read().catch(() => take(areMembers ? [...others, ...changed] : others));
   return answer;
 }
@@ -52,6 +55,6 @@ export function addWhiteListMembers(wanted: readonly string[]): Promise<unknown>
 }
 
 export function removeWhiteListMembers(unwanted: readonly string[]): Promise<unknown> {
-  const removed = unwanted.filter((login) => logins.has(login));
+  const removed = unwanted.flatMap((login) => logins.get(login) ?? []);
   return change(SERVICES.removeWhiteListMembers(removed), removed, false);
 }

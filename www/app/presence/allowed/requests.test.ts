@@ -14,6 +14,7 @@ test.each([
     [read('dev', 2), unread('bob', 5)],
   ],
   ['answered ones go, and a login counts once', [listed('kim', 3), listed('kim', 4)], [unread('kim', 4)]],
+  ['the server writes logins in any case', [listed('DEV', 2), listed('Bob', 1)], held],
   ['a date is a time', [listed('bob', new Date(1).toISOString())], [read('bob', 1)]],
   ['none are left', [], []],
 ])('%s', (_name, list, merged) => {

@@ -1,3 +1,4 @@
+import { addressKey, isSameAddress } from '../../core/utils/names.ts';
 import { asTime } from '../../core/utils/records.ts';
 import type { PresenceRequest } from '../../store/datastore.ts';
 
@@ -14,7 +15,7 @@ export function withRequest(
   contactLogin: string,
   time: number,
 ): PresenceRequest[] {
-  const others = requests.filter((request) => request.contactLogin !== contactLogin);
+  const others = requests.filter((request) => !isSameAddress(request.contactLogin, contactLogin));
   return [...others, { contactLogin, readFlag: 0, time }];
 }
 
@@ -23,11 +24,13 @@ export function mergeRequests(
   held: readonly PresenceRequest[],
   listed: readonly PendingRequest[],
 ): PresenceRequest[] {
-  const logins = new Set(listed.map(({ imAddress }) => imAddress));
-  let merged = held.filter(({ contactLogin }) => logins.has(contactLogin));
+  const logins = new Set(listed.map(({ imAddress }) => addressKey(imAddress)));
+  let merged = held.filter(({ contactLogin }) => logins.has(addressKey(contactLogin)));
   for (const { imAddress, ...request } of listed) {
     const date = asTime(request.date);
-    const isKnown = merged.some(({ contactLogin, time }) => contactLogin === imAddress && time === date);
+    const isKnown = merged.some(
+      ({ contactLogin, time }) => isSameAddress(contactLogin, imAddress) && time === date,
+    );
     if (!isKnown) merged = withRequest(merged, imAddress, date);
   }
   return merged;
