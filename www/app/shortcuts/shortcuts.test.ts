@@ -144,6 +144,20 @@ test('a change that is announced late is still this client’s own, and only its
   expect(shown()).toEqual(['a_shortcut', 'b_shortcut']);
 });
 
+test('a channel’s tile in the settings file goes only once the channels are known', async () => {
+  await new Device().start('browser');
+  const { CONTACTS } = await import('../store/contacts/index.ts');
+  const { model } = await import('../meet/channels/state.ts');
+  const { SHORTCUTS } = await import('./index.ts');
+  const { state } = await import('./state.ts');
+  Object.assign(CONTACTS, { isFullyLoaded: async () => {} });
+  Object.assign(model, { isEnabled: true });
+  Object.assign(state, { home: 'settings', list: [{ key: '1', value: { type: 3, channelId: 'sales' } }] });
+  expect(await SHORTCUTS.validateShortcuts()).toHaveLength(1);
+  model.channels = [];
+  expect(await SHORTCUTS.validateShortcuts()).toHaveLength(0);
+});
+
 test('a change that is announced shows even if the server is out of reach just then', async () => {
   const { SETTINGS } = await new Device().start('browser');
   const { COMMS } = await import('../server/http/index.ts');

@@ -2,6 +2,7 @@ import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { DAVAVA } from '../meet/channels/index.ts';
+import { model } from '../meet/channels/state.ts';
 import { Ferrun } from '../cloud/index.ts';
 import { ObjectNotFoundError } from '../server/errors.ts';
 import { isBasicUser } from '../server/user/rights.ts';
@@ -107,7 +108,8 @@ async function keepFound(): Promise<ShortcutEntry[]> {
   await CONTACTS.isFullyLoaded();
   const isGone = (entry: ShortcutEntry) => {
     const { type, contactId } = entry.value;
-    if (type === kinds.DAVAVA_CHANNEL) return DAVAVA.isEnabled() && !channelOf(entry);
+    if (type === kinds.DAVAVA_CHANNEL)
+      return DAVAVA.isEnabled() && Boolean(model.channels) && !channelOf(entry);
     const id = String(contactId);
     const isKnown = id.includes('Personal_') ? CONTACTS.isDeviceContactsLoaded() : CONTACTS.isSyncDone();
     return type === kinds.CONTACT && isKnown && !CONTACTS.getContactById(id);
