@@ -100,13 +100,16 @@ test.each<[Answer, object, string, number]>([
   expect([app.done.join(' '), app.front.claim]).toEqual([expected, after]);
 });
 
-test('a server that is away at the start is asked later, and then the softphone starts', async () => {
+test.each([
+  ['starts', true, ['RECLAIM', 'RECLAIM', 'register'], MINE],
+  ['that is off by then leaves the line alone', false, [], 0],
+])('a server that is away at the start is asked later: a softphone %s', async (_, isOn, expected, claim) => {
   app.answers.push(...Array.from({ length: 8 }, () => 'is away' as const), 'nobody', 'me');
   await app.enable(false, 15);
   expect(app.front.useFlags, 'the start was given up').toBe(0);
+  app.SETTINGS.set('general.use_softphone', isOn);
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(app.done.slice(8)).toEqual(['RECLAIM', 'RECLAIM', 'register']);
-  expect(app.front.claim).toBe(MINE);
+  expect([app.done.slice(8), app.front.claim]).toEqual([expected, claim]);
 });
 
 test('an agent registers after the second failure, under an id that stays', async () => {

@@ -147,7 +147,8 @@ async function askForHolder(action: Action, isWanted: () => boolean): Promise<st
 
 /** The start was given up, as the server couldn't say who has the line. As soon as it can, the softphone starts after all. */
 async function startOnceAnswered(): Promise<void> {
-  if (front.claim !== CS_NotClaimed || isUsedFor(PspUseFlags.registration)) return;
+  const isWanted = front.claim === CS_NotClaimed && SETTINGS.get('general.use_softphone');
+  if (!isWanted || isUsedFor(PspUseFlags.registration)) return;
   try {
     await sendClaimRegistration('RECLAIM');
     enablePSPStack().catch(nullFunc);
