@@ -2,6 +2,7 @@ import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
@@ -14,6 +15,7 @@ import {
   onPSPConfigured,
   onPSPFinalized,
   onPSPInitialized,
+  planStart,
   restartPSP,
   shutdown,
 } from './start-stop.ts';
@@ -27,8 +29,11 @@ const STOP_DELAY = 300;
 const RESTART_DELAY = 500;
 /** The most restarts in a row for a server that sends the line elsewhere every time, or an engine that always fails. */
 const MOST_RESTARTS = 5;
+/** In ms: a softphone that has run for so long begins a new row. Being ready for a moment proves nothing. */
+const LASTING = 60_000;
 
 let restarts = 0;
+let failedAt = 0;
 
 /** Callers of `checkPSPReady` who wait until the stack is idle and no call is under way. */
 const waiters: Deferred[] = [];
@@ -90,7 +95,6 @@ function enter(state: number, stateArg?: number): void {
       return onPSPConfigured(false);
     case stackStates.PSP_Ready:
       front.wasReady = true;
-      restarts = 0;
       restoreDevicesSoon();
       return updateRayBaumData();
     case stackStates.PSP_PushOnly:
@@ -119,7 +123,9 @@ function onNotRegistered(status?: number): void {
 }
 
 function beginAnew(start: () => unknown): void {
-  if (restarts < MOST_RESTARTS) setTimeout(() => void start(), RESTART_DELAY * 2 ** restarts++);
+  if (msSince(failedAt) > LASTING) restarts = 0;
+  failedAt = Date.now();
+  if (restarts < MOST_RESTARTS) planStart(RESTART_DELAY * 2 ** restarts++, start);
 }
 
 /** The call server no longer has the line: the softphone switches itself off. */
