@@ -229,6 +229,19 @@ test('a room whose id the server gives again is somebody else’s', async () => 
   expect(await histories()).toEqual(['bob: a', 'cid: b']);
 });
 
+test('what came before the directory stays the same people’s', async () => {
+  const again = text('1', 'BOB', 'a');
+  const members = [join('2', 'BOB'), join('2', 'CID')];
+  await hear(room('1', 'BOB'), again, group('2'), ...members, text('2', 'CID', 'b'));
+  await pass(2000);
+  const lines = await histories();
+  const known = (login: string) => ({ login: login.toLowerCase() }) as ContactLite;
+  vi.spyOn(CONTACTS, 'getContactByLogin').mockImplementation(known);
+  await hear(again, ...members, end('1'), text('1', 'BOB', 'c'));
+  vi.restoreAllMocks();
+  expect(await histories()).toEqual([`${lines[0]} | c`, lines[1]]);
+});
+
 test('an answer from another device reads the conversation, an auto reply doesn’t', async () => {
   await hear(room('1', 'bob'), text('1', 'bob', 'a'));
   await hear(['autoReplyChatMessage', text('1', 'me', 'Away')[1]]);

@@ -19,7 +19,7 @@ export function conversationOf(convId: number | string | null | undefined): Serv
 
 /** The conversation of just these people; of several, the one in which something was said last. */
 export function matchConversation(people: People, isGroupChat?: boolean): ServerChatConversation | undefined {
-  const keyOf = (some: People) => [...new Set(withUser(some).map(addressKey))].sort().join();
+  const keyOf = (some: People) => withUser(some).map(addressKey).sort().join();
   const wanted = keyOf(people);
   const lastTime = ({ id }: ServerChatConversation) =>
     Number(chat.summaryCache.get(id)!.getLastActivityTime());

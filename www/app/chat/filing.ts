@@ -9,7 +9,7 @@ import { addRoomToConversation, createConversationForRoom, matchConversation } f
 import { onMessageStatus } from './delivery.ts';
 import { addToHistory, getChatMessages } from './history.ts';
 import { recordParticipantChange } from './membership.ts';
-import { ownLogin, withoutUser, withUser } from './participants.ts';
+import { isAmong, ownLogin, withoutUser, withUser } from './participants.ts';
 import { announce, markChatsAsRead } from './reading.ts';
 import type { ActiveRoom, CorrId, NewMessage, ServerChatConversation, ServerChatMessage } from './records.ts';
 import { leaveRoom, roomOf } from './rooms.ts';
@@ -49,7 +49,7 @@ export async function onChatMessage(message: NewMessage): Promise<Filed | undefi
  */
 export function endedRoom({ roomId, from }: NewMessage): ActiveRoom | undefined {
   const isFiled = ({ roomIds, participants }: ServerChatConversation) =>
-    participants.includes(from) && roomIds?.some((id) => String(id) === String(roomId));
+    isAmong(participants, from) && roomIds?.some((id) => String(id) === String(roomId));
   const conversation = [...chat.conversations.values()].findLast(isFiled);
   return (
     conversation && { roomId: roomId!, participants: conversation.participants, convId: conversation.id }

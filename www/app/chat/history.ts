@@ -2,6 +2,7 @@ import { send } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { roof } from '../core/roof.ts';
+import { isSameAddress } from '../core/utils/names.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { constants, TAG } from './constants.ts';
 import { conversationOf, saveConversation } from './conversations.ts';
@@ -45,7 +46,7 @@ export async function findMessage(messageId: string, from: string) {
       chat.unstored.get(_id) ?? ((await stored(DATASTORE.getChatMessage(_id))) as ServerChatMessage | null),
   });
   const first = await find(messageId);
-  if (first.message?.from === from) return first;
+  if (isSameAddress(first.message?.from, from)) return first;
   const second = await find(`${messageId}:${from}`);
   return first.message || second.message ? second : first;
 }

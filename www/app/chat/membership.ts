@@ -8,6 +8,7 @@ import { addToHistory } from './history.ts';
 import {
   addParticipantToParticipantList,
   getContactsFromParticipants,
+  isAmong,
   nameOfLogin,
   ownLogin,
   removeParticipantFromParticipantList,
@@ -22,7 +23,7 @@ function changed(participants: readonly string[], { user, isAdd }: ParticipantCh
 }
 
 const isNews = (participants: readonly string[], { user, isAdd }: ParticipantChange) =>
-  participants.includes(user) !== isAdd;
+  isAmong(participants, user) !== isAdd;
 
 /** The server says that somebody has come into a room, or has left it. */
 export async function onParticipantChange(change: ParticipantChange): Promise<void> {

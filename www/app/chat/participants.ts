@@ -1,4 +1,4 @@
-import { isSameAddress } from '../core/utils/names.ts';
+import { addressKey, isSameAddress } from '../core/utils/names.ts';
 import { getUserLogin } from '../server/user/identity.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import type { ContactLite } from '../store/contacts/types.ts';
@@ -16,19 +16,23 @@ export function loginAs(login: string): string {
   return isSameAddress(login, ownLogin()) ? ownLogin() : (CONTACTS.getContactByLogin(login)?.login ?? login);
 }
 
-/** The logins of these people, each once and sorted as text. */
+/** The logins of these people, each once, in whichever case, and sorted as text. */
 export function loginsOf(people: People): string[] {
   const list = typeof people === 'string' ? people.split(',') : people;
   const logins = list.map((person) => (typeof person === 'string' ? person : person?.login) ?? '');
-  return [...new Set(logins.filter(Boolean))].sort();
+  return [...new Map(logins.filter(Boolean).map((login) => [addressKey(login), login])).values()].sort();
 }
+
+/** Stored lists may name people as the server did before the directory was there. */
+export const isAmong = (logins: readonly string[], login: string): boolean =>
+  logins.some((one) => isSameAddress(one, login));
 
 export function addParticipantToParticipantList(list: People, login?: string): string[] {
   return loginsOf([...loginsOf(list), login]);
 }
 
 export function removeParticipantFromParticipantList(list: People, login: string): string[] {
-  return loginsOf(list).filter((other) => other !== login);
+  return loginsOf(list).filter((other) => !isSameAddress(other, login));
 }
 
 export const withUser = (people: People): string[] => addParticipantToParticipantList(people, ownLogin());

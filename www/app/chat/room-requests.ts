@@ -9,7 +9,14 @@ import {
 } from './conversations.ts';
 import { onChatMessage, replay, type Filed } from './filing.ts';
 import { removeInactiveParticipants } from './membership.ts';
-import { getContactsFromParticipants, ownLogin, withoutUser, withUser, type People } from './participants.ts';
+import {
+  getContactsFromParticipants,
+  isAmong,
+  ownLogin,
+  withoutUser,
+  withUser,
+  type People,
+} from './participants.ts';
 import type { ActiveRoom, CorrId, read, RoomNews } from './records.ts';
 import { bestRoom, placeOf, removeActiveRoom, roomOf, saveRooms } from './rooms.ts';
 import { chat, postChange, sendChatService } from './state.ts';
@@ -74,7 +81,7 @@ export async function onChatRoomCreated(news: RoomNews): Promise<void> {
   const before = roomOf(roomId);
   // A server that has started anew may give a room's id again. Nobody's texts may go to somebody else.
   const isAnother =
-    !groupChat && getContactsFromParticipants([to]).length > 0 && !before?.participants.includes(to);
+    !groupChat && getContactsFromParticipants([to]).length > 0 && !isAmong(before?.participants ?? [], to);
   const known = isAnother ? undefined : before;
   const room = known ?? {
     roomId,

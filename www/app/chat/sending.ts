@@ -10,7 +10,7 @@ import { conversationOf, matchConversation } from './conversations.ts';
 import { onChatMessage } from './filing.ts';
 import { onMessageStatus, storeAsUnechoed } from './delivery.ts';
 import { startChat } from './open-chat.ts';
-import { ownLogin, withoutUser, type People } from './participants.ts';
+import { isAmong, ownLogin, withoutUser, type People } from './participants.ts';
 import type { CorrId, NewMessage } from './records.ts';
 import { roomFor } from './room-requests.ts';
 import { bestRoom } from './rooms.ts';
@@ -95,7 +95,7 @@ export async function addParticipantsToChatConversation(
   people: People,
 ): Promise<CorrId | undefined> {
   const { participants } = conversationOf(convId);
-  const added = withoutUser(people).filter((login) => !participants.includes(login));
+  const added = withoutUser(people).filter((login) => !isAmong(participants, login));
   if (!added.length) return corrId;
   const group = matchConversation([...participants, ...added], true);
   if (group) {

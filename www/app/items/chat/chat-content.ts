@@ -1,5 +1,5 @@
 import { constants } from '../../chat/constants.ts';
-import { getContactsFromParticipants, ownLogin, withoutUser } from '../../chat/participants.ts';
+import { getContactsFromParticipants, isAmong, ownLogin, withoutUser } from '../../chat/participants.ts';
 import type { CorrId, DeliveryStatus, ServerChatMessage } from '../../chat/records.ts';
 import { chatTitle } from '../../chat/texts.ts';
 import { send } from '../../core/bus.ts';
@@ -98,7 +98,7 @@ export class ChatContent extends ConversationContent {
     return this.lastChatMessage?.getTime() ?? this.lastMessage?.time ?? this.lastMessage?._arrived ?? 0;
   }
   hasParticipant(login: string): boolean {
-    return this.participants.includes(login);
+    return isAmong(this.participants, login);
   }
 
   removal(): ContextAction & { label: string } {

@@ -3,6 +3,7 @@ import { VOICEMAIL } from '../../../calls/voicemail/index.ts';
 import { constants } from '../../../chat/constants.ts';
 import { CHATMODEL } from '../../../chat/index.ts';
 import { startChat } from '../../../chat/open-chat.ts';
+import { isAmong } from '../../../chat/participants.ts';
 import { send } from '../../../core/bus.ts';
 import { Locale, type TextKey } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
@@ -110,7 +111,7 @@ const serverChats: Source = async ({ contact }) => {
   const login = contact?.login;
   if (!login) return [];
   return Object.values(await CHATMODEL.getConversationsSummary())
-    .filter(({ participants }) => participants.includes(login))
+    .filter(({ participants }) => isAmong(participants, login))
     .map(({ id, contacts, lastChatMessage, lastMessage }) => {
       const last = lastChatMessage?.getChatMessage() ?? lastMessage;
       const isCleared = last?._messageType === constants.CHAT_CLEARED;
