@@ -3,6 +3,7 @@ import { en } from '../../lang/en.ts';
 import { build } from '../core/build.ts';
 import { send } from '../core/bus.ts';
 import { WSP } from '../server/socket/index.ts';
+import { held } from '../server/user/state.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import type { ContactLite } from '../store/contacts/types.ts';
 import { DATASTORE_IDB } from '../store/idb/index.ts';
@@ -240,6 +241,9 @@ test('what came before the directory stays the same people’s', async () => {
   await hear(again, ...members, end('1'), text('1', 'BOB', 'c'));
   vi.restoreAllMocks();
   expect(await histories()).toEqual([`${lines[0]} | c`, lines[1]]);
+  await hear(text('1', 'me', 'd'));
+  Object.assign(held, { login: 'Me' });
+  expect((await CHATMODEL.getChatMessages(1)).at(-1)!.from).toBe('Me');
 });
 
 test('an answer from another device reads the conversation, an auto reply doesn’t', async () => {

@@ -7,7 +7,7 @@ import { DATASTORE } from '../store/datastore.ts';
 import { constants, TAG } from './constants.ts';
 import { conversationOf, saveConversation } from './conversations.ts';
 import { keepDrafts } from './drafts.ts';
-import { ownLogin } from './participants.ts';
+import { loginAs, ownLogin } from './participants.ts';
 import { countsAsUnread, forgetUnread } from './reading.ts';
 import type { NewMessage, ServerChatMessage } from './records.ts';
 import { leaveRoom, roomOf, roomsOf } from './rooms.ts';
@@ -17,7 +17,10 @@ const { CHAT_CLEARED } = constants;
 
 export async function getChatMessages(convId?: number | null): Promise<ServerChatMessage[]> {
   const messages = (await stored(DATASTORE.getChatMessages(convId ?? 0))) as ServerChatMessage[];
-  for (const message of messages) if (chat.echoes.isOpen(echoKey(message))) message._deliveryStatus = 'SENT';
+  for (const message of messages) {
+    message.from = loginAs(message.from);
+    if (chat.echoes.isOpen(echoKey(message))) message._deliveryStatus = 'SENT';
+  }
   return [...messages, ...unstoredIn(convId)];
 }
 
