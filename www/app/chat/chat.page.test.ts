@@ -181,6 +181,11 @@ test.each<[string, Frame[], string[]]>([
 
 test.each<[string, (own: { messageId: string }) => Frame[], string]>([
   ['its echo', (own) => [['chatMessage', own]], 'b'],
+  [
+    'its echo as the server writes it',
+    (own) => [['chatMessage', { ...own, time: 7, message: 'b\r\n' }]],
+    'b',
+  ],
   ['its echo, then the room’s end', (own) => [['chatMessage', own], end('1')], 'b'],
   ['a status', ({ messageId: id }) => [['chatMessageStatus', { id: Number(id), state: 'DELIVERED' }]], 'b'],
   [

@@ -54,9 +54,12 @@ export async function findMessage(messageId: string, from: string) {
   return first.message || second.message ? second : first;
 }
 
-/** A client that counts its messages begins anew with each session. */
-const isCopy = (one: NewMessage, other: NewMessage) =>
-  one.time === other.time || one.message === other.message;
+/**
+ * An id that is a time is used once, however the server writes the text. A client that counts its messages begins anew
+ * with each session.
+ */
+const isCopy = (fresh: NewMessage, held: NewMessage) =>
+  held.messageId === String(held.time) || fresh.time === held.time || fresh.message === held.message;
 
 function makeRecordId(message: NewMessage): string {
   return redactChatMessage(`${Math.random()}${Date.now()}${JSON.stringify(message)}`);
