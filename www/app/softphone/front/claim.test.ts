@@ -100,6 +100,15 @@ test.each<[Answer, object, string, number]>([
   expect([app.done.join(' '), app.front.claim]).toEqual([expected, after]);
 });
 
+test('late word of another device’s claim, and then of the own one, leaves the line registered', async () => {
+  app.answers.push('me');
+  await app.enable(true);
+  app.notify('other');
+  app.notify('me');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([app.done, app.front.claim]).toEqual([['START', 'register', 'register'], MINE]);
+});
+
 test.each([
   ['starts', true, ['RECLAIM', 'RECLAIM', 'register'], MINE],
   ['that is off by then leaves the line alone', false, [], 0],

@@ -235,16 +235,22 @@ function onClaimLost(): void {
   setStackState();
 }
 
-/** Nothing is started here: the claim request that the server has granted does that when its answer comes. */
+/**
+ * The claim request that the server has granted starts the softphone when its answer comes. If that came before late
+ * word of another device's claim, the softphone has stopped, and starts again.
+ */
 function onClaimGained(): void {
+  const wasLost = front.claim === CS_ClaimedElsewhere;
   front.claim = CS_Claimed;
   const got = 'registrationChanged() got the registration claim';
   if (!SETTINGS.get('general.use_softphone')) {
     return LOG.w('PSP', `${got} - aborting PSP start because the softphone is disabled`);
   }
   if (!engine()?.holdsConfiguration()) configure(false);
-  if (engine()?.holdsConfiguration()) LOG.i('PSP', `${got} - ignoring it as it is handled elsewhere`);
-  else LOG.e('PSP', `${got} - can't start the PSP because config data is missing`);
+  if (!engine()?.holdsConfiguration())
+    return LOG.e('PSP', `${got} - can't start the PSP because config data is missing`);
+  LOG.i('PSP', got);
+  if (wasLost) enablePSPStack().catch(nullFunc);
 }
 
 /** The host's stack asks whether the line is still this device's. Where nobody can say, it registers. */
