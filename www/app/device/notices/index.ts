@@ -48,7 +48,8 @@ export const NOTIFICATIONS = {
     const contact = CONTACTS.getContactById(watcher);
     if (contact?.login) raise('requestpresence', contact.login, nameText(contact));
   },
-  clearPresenceRequest: (login: string): void => remove('requestpresence', login),
+  clearPresenceRequest: (login: string): void =>
+    remove('requestpresence', CONTACTS.getContactByLogin(login)?.login ?? login),
 
   notifyMeetStarted({ meetId, meetName, channelName }: Meet): void {
     if (hasChannels()) raise('meetstart', Number(meetId), meetName || channelName || '');

@@ -55,6 +55,17 @@ test('on Windows, an invitation to one conference stays when another is over', a
   expect(all('clearNotification')).toEqual([['adhocmeetstart']]);
 });
 
+test('a request to see the user’s presence is taken back in whichever case its server names who asks', async () => {
+  const { NOTIFICATIONS } = await start('win10');
+  const { CONTACTS } = await import('../../store/contacts/index.ts');
+  const bob = { id: '7', login: 'bob', firstName: 'Bob', lastName: 'Hale' } as never;
+  vi.spyOn(CONTACTS, 'getContactById').mockReturnValue(bob);
+  vi.spyOn(CONTACTS, 'getContactByLogin').mockReturnValue(bob);
+  NOTIFICATIONS.notifyPresenceRequest({ watcher: '7' });
+  NOTIFICATIONS.clearPresenceRequest('BOB');
+  expect(all('clearNotification')).toContainEqual(['requestpresence']);
+});
+
 test('a browser knows that its notice of a call stands, also when the caller’s number is hidden', async () => {
   const { NOTIFICATIONS } = await start('browser');
   const { slots } = await import('../../core/slots.ts');
