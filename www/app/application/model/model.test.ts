@@ -150,16 +150,17 @@ test('a changed account is told to those whom it concerns', async () => {
 });
 
 test.each([
-  ['VORLUND_8820', []],
-  ['VORLUND_7710', ['getFullContactById c101']],
-  ['KOLBREK_Q8820', ['getFullContactById c101']],
-])('a number that a colleague hides, on %s', async (pbxType, expected) => {
+  ['VORLUND_8820', 'false', []],
+  ['VORLUND_7710', 'false', ['getFullContactById c101']],
+  ['KOLBREK_Q8820', 'false', ['getFullContactById c101']],
+  ['KOLBREK_Q8820', false, ['getFullContactById c101']],
+])('a number that a colleague hides, on %s, told as %j', async (pbxType, published, expected) => {
   const { unpublishedNumbers } = await import('../../core/text/unpublished-numbers.ts');
   const phones = { phone: [{ number: '2002', deviceTypes: { attribute: ['desk'] } }] };
   const { CONTACTS } = await import('../../store/contacts/index.ts');
   Object.assign(CONTACTS, models({ CONTACTS: { getFullContactById: { id: 'c101', phones } } }).CONTACTS);
   USER.account = { pbxType } as typeof USER.account;
-  notify(2045, { user: 'c101', extension: '2002', published: 'false' });
+  notify(2045, { user: 'c101', extension: '2002', published });
   await vi.advanceTimersByTimeAsync(0);
   expect(done).toEqual(expected);
   expect(unpublishedNumbers().includes('2002')).toBe(pbxType === 'KOLBREK_Q8820');

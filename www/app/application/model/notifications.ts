@@ -229,17 +229,17 @@ function onPresencePrivacy(message: PresencePrivacy): void {
 interface PublishedState {
   user: string;
   extension?: string;
-  published?: 'true' | 'false';
+  published?: unknown;
 }
 
 /** A colleague's number became private, or public. */
 async function onPublished({ user, extension, published }: PublishedState): Promise<void> {
   const kind = USER.account.pbxType ?? '';
-  if (!extension || !published || !['KOLBREK_Q8820', 'VORLUND_7710'].includes(kind)) return;
+  if (!extension || (published ?? '') === '' || !['KOLBREK_Q8820', 'VORLUND_7710'].includes(kind)) return;
   const contact = await CONTACTS.getFullContactById(user, true);
   if (kind !== 'KOLBREK_Q8820') return;
   const isOnDevice = contact.phones?.phone?.some(
     ({ number, deviceTypes }) => number === extension && deviceTypes?.attribute?.length,
   );
-  if (isOnDevice) setUnpublished(extension, published === 'false');
+  if (isOnDevice) setUnpublished(extension, !isTrue(published));
 }

@@ -50,8 +50,8 @@ function withTextsRead<Wire extends object>(
   fields: (keyof Wire)[],
   read: (text: unknown) => unknown,
 ): Wire {
-  const texts = fields.filter((field) => typeof record[field] === 'string' && record[field] !== '');
-  return { ...record, ...Object.fromEntries(texts.map((field) => [field, read(record[field])])) };
+  const given = fields.filter((field) => asText(record[field]) !== '');
+  return { ...record, ...Object.fromEntries(given.map((field) => [field, read(record[field])])) };
 }
 
 /** Whether a field says yes, in whichever way. */

@@ -135,9 +135,11 @@ test('whatever stands where a contact should be, the rest of the list is read', 
     ['d', 'd', 'd'],
   ]);
   expect(readContacts('<html>')).toEqual([]);
-  expect(readContacts({ id: 5, phones: { phone: { number: 5201, published: 'false' } } })).toMatchObject([
-    { id: '5', phones: { phone: [{ number: '5201', published: false }] } },
-  ]);
+  for (const published of ['false', 0, false]) {
+    expect(readContacts({ id: 5, phones: { phone: { number: 5201, published } } })).toMatchObject([
+      { id: '5', phones: { phone: [{ number: '5201', published: false }] } },
+    ]);
+  }
 });
 
 test('a hit of the directory search takes its fields from where the mapping says', () => {
