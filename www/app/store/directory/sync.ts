@@ -63,7 +63,7 @@ export async function synchronizeContacts(): Promise<void> {
   const { signal } = current;
   const list = checkHasResult<ChangeList>(await SERVICES.getChangedContacts('', true));
   signal.throwIfAborted();
-  await removeGone(list, true);
+  await removeGone(list, [], true);
   const missing = idsOf(list.modified).filter((id) => !corporate().get(id));
   LOG.i(
     TAG,
@@ -176,7 +176,8 @@ async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Prom
 
   let since = '';
   let list = await askForList(since, clean, signal);
-  const isWorthKeeping = held > 0 && held >= WORTH_KEEPING * idsOf(list?.modified).length;
+  const everybody = idsOf(list?.modified);
+  const isWorthKeeping = held > 0 && held >= WORTH_KEEPING * everybody.length;
   if (isWorthKeeping && !clean && !refresh && !settings.generalStoreClearFailed) {
     since = await STORAGE.getContactsTimestamp();
     if (since) list = await askForList(since, false, signal);
@@ -184,7 +185,7 @@ async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Prom
   if (!list) return false;
   // Until all contacts are here, the next sync has to ask for everybody again.
   if (!since) await STORAGE.clearContactsTimestamp();
-  await apply(list, since, signal);
+  await apply(list, since, everybody, signal);
   if (settings.generalStoreClearFailed) {
     delete settings.generalStoreClearFailed;
     void SETTINGS.save();
@@ -192,16 +193,21 @@ async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Prom
   return true;
 }
 
-async function apply(list: ChangeList, since: string, signal: AbortSignal): Promise<void> {
+async function apply(
+  list: ChangeList,
+  since: string,
+  everybody: readonly string[],
+  signal: AbortSignal,
+): Promise<void> {
   const failedBefore = countFailedWrites();
-  await removeGone(list, !since);
+  await removeGone(list, everybody, !since);
   let wanted = idsOf(list.modified);
   let { timestamp } = list;
   LOG.d(TAG, `${wanted.length} contacts changed since "${since}"`);
   if (wanted.length > FILE_FROM && roof.PSP.supported()) {
     try {
       const { ids, changes } = await takeDirectoryFile(since, signal);
-      await removeGone(changes);
+      await removeGone(changes, everybody);
       wanted = [...wanted.filter((id) => !ids.has(id)), ...idsOf(changes.modified)];
       timestamp = changes.timestamp ?? timestamp;
     } catch (error) {
@@ -247,17 +253,21 @@ function onChunkFailure(failures: number): void {
   tellMissing();
 }
 
-/** Removes those who have left. A whole list names everybody who is still there; other lists name who has left. */
+/**
+ * Removes those who have left. A whole list names everybody who is still there; other lists name who has left. As some
+ * servers write an empty `unmodified` in those, too, nobody goes whom the sync's first list, `everybody`, has.
+ */
 async function removeGone(
   { modified, unmodified, deleted, deletion }: ChangeList,
+  everybody: readonly string[],
   isWhole = false,
 ): Promise<void> {
   const cache = corporate();
   let gone = deletion ? idsOf(deleted) : [];
   // An answer without lists doesn't say that nobody is left.
   const hasList = [modified, unmodified].some((ids) => Array.isArray(ids?.contactId));
-  if (hasList && (isWhole || (deletion && idsOf(unmodified).length > 0))) {
-    const remaining = new Set([...idsOf(modified), ...idsOf(unmodified)]);
+  if (hasList && (isWhole || (deletion && unmodified?.contactId))) {
+    const remaining = new Set([...everybody, ...idsOf(modified), ...idsOf(unmodified)]);
     gone = [...cache.ids()].filter((id) => !remaining.has(id));
   }
   if (!gone.length) return;
