@@ -7,7 +7,7 @@ import { useCompany } from './company.ts';
 
 const company = useCompany({ helpDesk: true });
 const browser = useBrowser(company.browserArgs);
-const { cloud, grant, chatOf } = chatLibrary(company, browser);
+const { cloud, grant, chatOf, stream } = chatLibrary(company, browser);
 
 async function openDesk() {
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
@@ -115,8 +115,17 @@ test('a host’s panel has images, a tab of its own, deleting and notification s
   await panel.getByText('Offer 125.pdf').hover();
   await panel.getByRole('button', { name: 'More' }).click();
   await button('Delete message').click();
+  // The answer gets lost, and a repetition finds no file. Its message is deleted all the same.
+  company.servers.troubles.make({
+    at: 'chat DELETE /conversations/:/attachments/:',
+    after: true,
+    answer: { status: 504 },
+    times: 1,
+  });
   await button('Delete file').click();
   await expect.poll(files).not.toContain('Offer 125.pdf');
+  const shared = () => stream('Documents').messages.map(({ fallbackText }) => fallbackText);
+  await expect.poll(shared).not.toContain('Offer 125.pdf');
   await button('Notes').click();
   await panel.getByRole('textbox', { name: 'Notes' }).fill('Call back');
   await button('Notifications').click();

@@ -2,11 +2,14 @@
 import { html } from 'lit';
 import { attachmentDate } from '../helpers/dates.ts';
 import { getBytesSize, getFileSize } from '../helpers/file-size.ts';
-import { checkAndDeleteAttachmentMessage, type Report } from '../message-item/acts/delete.ts';
+import {
+  checkAndDeleteAttachmentMessage,
+  deleteAttachment as deleteStoredFile,
+  type Report,
+} from '../message-item/acts/delete.ts';
 import { getAttachmentDisplayName } from '../records/message-utils.ts';
 import { downloadAttachment } from '../services/downloads.ts';
 import { services } from '../services/index.ts';
-import { log } from '../services/log.ts';
 import { t, translations } from '../services/texts.ts';
 import { confirm } from '../ui-kit/confirmation.ts';
 import type { Attachment } from './attachments.ts';
@@ -76,12 +79,7 @@ export async function deleteAttachment(panel: InfoPanel, file: Attachment): Prom
     signal: panel.content.signal,
   });
   if (!isWanted) return;
-  log.info(where, conversationId, file.name);
   const report = reportFor(panel);
-  try {
-    await services.conversations.deleteAttachment({ conversationId, attachmentId: file.name });
-  } catch (error) {
-    return report('wz_chat.errorDeletingAttachment', `${where}: Error deleting attachment`, error);
-  }
-  await checkAndDeleteAttachmentMessage(conversationId, file.name, report);
+  if (await deleteStoredFile(conversationId, file.name, report, where))
+    await checkAndDeleteAttachmentMessage(conversationId, file.name, report);
 }

@@ -58,12 +58,12 @@ async function deleteStored(
 }
 
 /** Deletes a file. Answers whether it is gone now. */
-async function deleteAttachment(
+export async function deleteAttachment(
   conversationId: string,
   attachmentId: string,
   report: Report,
+  source = 'messageutils.deleteAttachment()',
 ): Promise<boolean> {
-  const source = 'messageutils.deleteAttachment()';
   log.info(`${source} - Deleting attachment`, conversationId, attachmentId);
   try {
     await withRetries(`${source}: delete attachment ${conversationId} ${attachmentId}`, () =>
@@ -71,10 +71,14 @@ async function deleteAttachment(
     );
     return true;
   } catch (error) {
-    if (statusOf(error) === 404)
-      log.info(`${source} No attachment exists for message`, conversationId, attachmentId);
-    else report('wz_chat.errorDeletingAttachment', `${source}: Error deleting attachment`, error);
-    return statusOf(error) === 404;
+    if (statusOf(error) !== 404) {
+      report('wz_chat.errorDeletingAttachment', `${source}: Error deleting attachment`, error);
+      return false;
+    }
+    log.info(`${source} No attachment exists for message`, conversationId, attachmentId);
+    // The service has announced that already, and won't again.
+    services.hub.attachmentsDeleted$.next(attachmentId);
+    return true;
   }
 }
 
