@@ -121,10 +121,10 @@ function tell({ publisher }: Platform, path: string, content: object, accountId?
 
 /** The records whose ids the request lists. All of them if it lists none. */
 function picked<T extends object>({ query }: Call, records: T[], keys: string[]): T[] {
-  const items = query.get('items')?.split(',');
+  const items = query.get('items')?.toLowerCase().split(',');
   const wanted = query.get('itemKeys')?.split(/, */) ?? keys;
   if (!items) return records;
   return records.filter((record) =>
-    wanted.some((key) => items.includes(String((record as Record<string, unknown>)[key]))),
+    wanted.some((key) => items.includes(String((record as Record<string, unknown>)[key]).toLowerCase())),
   );
 }

@@ -23,6 +23,7 @@ test.each([
   ['a text to the user alone', {}, false, true, true],
   ['a text to many', {}, true, false, false],
   ['a mention', { body: 'Ask @me' }, true, true, true],
+  ['a mention in another form', { body: 'Ask @{ME}' }, true, true, true],
   ['a card', { contentType: ACTION_CARD }, true, true, false],
   ['the platform’s word', { contentType: SYSTEM_MESSAGE, body: '@me' }, true, false, false],
   ['the user’s own', { createdBy: 'me' }, false, false, false],

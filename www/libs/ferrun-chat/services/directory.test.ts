@@ -23,8 +23,13 @@ test('whoever has no name is stored without one: the word for that is each pageâ
   const cache = { addUser: async (row: Row) => void rows.push(row) };
   const open = () => new Directory(hub as never, session as never, cache as never);
 
-  await open().getPrincipals(['bob', 'nobody@uc.test']);
-  expect(rows.map(({ displayName }) => displayName)).toEqual(['Bob Hale', '']);
+  const directory = open();
+  await directory.getPrincipals(['BOB', 'nobody@uc.test']);
+  expect(directory.getDisplayName('BOB')).toBe('Bob Hale');
+  expect(rows.map((row) => [row.principalId, row.displayName])).toEqual([
+    ['bob', 'Bob Hale'],
+    ['nobody@uc.test', ''],
+  ]);
   const next = open();
   for (const { principalId, displayName } of rows) next.setCacheValues(principalId, displayName);
   expect([...next.displayNames.values()]).toEqual(['Bob Hale', t('wz_chat.unknownUser')]);

@@ -112,7 +112,14 @@ export class Directory {
   async #lookUp(ids: string[]): Promise<void> {
     await this.#session.whenSignedIn();
     const open = new Set(ids);
-    const take = (principal: ChatPrincipal) => open.delete(principal.principalId) && this.#take(principal);
+    /** Mentions may write an id in another case than the platform. */
+    const take = (principal: ChatPrincipal) => {
+      const isThem = (id: string) => id.toLowerCase() === String(principal.principalId).toLowerCase();
+      for (const id of [...open].filter(isThem)) {
+        open.delete(id);
+        this.#take(principal, id);
+      }
+    };
     const items = () => Array.from(open, encodeURIComponent).join(',');
     const { admin } = this.#hub;
     try {
@@ -144,8 +151,8 @@ export class Directory {
     void this.#store(principal.principalId);
   }
 
-  #take(principal: ChatPrincipal): void {
-    const { principalId: id, email, avatars } = principal;
+  #take(principal: ChatPrincipal, id = principal.principalId): void {
+    const { email, avatars } = principal;
     if (this.#replacedUsers.has(id)) return;
     const name =
       principal.name && this.reverseNames ? principal.name.split(' ').reverse().join(' ') : principal.name;
@@ -170,7 +177,7 @@ export class Directory {
   async #store(principalId: string): Promise<void> {
     const { accountId, userId } = this.#session;
     const user = {
-      principalId,
+      principalId: this.principalCache.get(principalId)?.principalId ?? principalId,
       accountId,
       // A text for an unknown name isn't stored, as the next page may speak another language.
       displayName: this.unnamed.has(principalId) ? '' : this.getDisplayName(principalId),

@@ -78,6 +78,8 @@ export function mentionChip(mention: string): HTMLElement {
   host.className = 'vx-mention-placeholder';
   host.contentEditable = 'false';
   host.setAttribute('itemprop', mention);
-  host.appendChild(document.createElement('vx-mention')).setAttribute('userId', mention.slice(1));
+  host
+    .appendChild(document.createElement('vx-mention'))
+    .setAttribute('userId', mention.replace(/^@\{?|\}$/g, ''));
   return host;
 }
