@@ -121,6 +121,14 @@ test.each([
   expect([app.done.slice(8), app.front.claim]).toEqual([expected, claim]);
 });
 
+test('a start that was given up goes on also when the server’s word of its claim comes before an answer', async () => {
+  app.answers.push(...Array.from({ length: 8 }, () => 'is away' as const), 'me');
+  await app.enable(true, 15);
+  app.notify('me');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([app.done.at(-1), app.front.claim]).toEqual(['register', MINE]);
+});
+
 test('an agent registers after the second failure, under an id that stays', async () => {
   Object.assign(app.SETTINGS, { isACD: () => true });
   await app.enable(true);

@@ -236,11 +236,11 @@ function onClaimLost(): void {
 }
 
 /**
- * The claim request that the server has granted starts the softphone when its answer comes. If that came before late
- * word of another device's claim, the softphone has stopped, and starts again.
+ * The claim request that the server has granted starts the softphone when its answer comes. That may have got lost, or
+ * have come before late word of another device's claim, which stopped the softphone: then it starts here.
  */
 function onClaimGained(): void {
-  const wasLost = front.claim === CS_ClaimedElsewhere;
+  const isNews = front.claim !== CS_Claimed;
   front.claim = CS_Claimed;
   const got = 'registrationChanged() got the registration claim';
   if (!SETTINGS.get('general.use_softphone')) {
@@ -250,7 +250,7 @@ function onClaimGained(): void {
   if (!engine()?.holdsConfiguration())
     return LOG.e('PSP', `${got} - can't start the PSP because config data is missing`);
   LOG.i('PSP', got);
-  if (wasLost) enablePSPStack().catch(nullFunc);
+  if (isNews) enablePSPStack().catch(nullFunc);
 }
 
 /** The host's stack asks whether the line is still this device's. Where nobody can say, it registers. */
