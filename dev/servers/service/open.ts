@@ -49,7 +49,7 @@ function waysToSignIn({ company, incoming }: OpenContext): Answer {
   const person = findPerson(company, typed);
   if (person?.provider === 'Ferrun') {
     const { address: email, login: username } = person;
-    return json({ status: true, error_code: 1, email, username, loginid: email, accountId });
+    return json({ status: 'true', error_code: 1, email, username, loginid: email, accountId });
   }
   const isOtherName = person && person.login !== typed.toLowerCase();
   return json(

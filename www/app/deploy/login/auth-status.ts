@@ -4,7 +4,7 @@ import { convertUPN } from '../../core/utils/credentials.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { urlAt } from '../../server/http/server.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
-import { asText } from '../../core/utils/records.ts';
+import { asText, isTrue } from '../../core/utils/records.ts';
 
 /** How a user signs in, as the server tells it. */
 export interface WzAuthStatus {
@@ -45,14 +45,14 @@ export async function checkUserAuthorization(
   }
 }
 
-/** Reads the server's answer. Its texts may come as numbers. */
+/** Reads the server's answer. Its texts may come as numbers, and its flag as a text. */
 function read(answer: Record<string, unknown> | null): WzAuthStatus | null {
   if (typeof answer !== 'object' || answer === null) return null;
   const texts = ['email', 'username', 'loginid', 'accountId', 'auth_provider']
     .map((name) => [name, asText(answer[name])])
     .filter(([, value]) => value);
   return {
-    status: answer.status === true,
+    status: isTrue(answer.status),
     error_code: Number(answer.error_code),
     ...Object.fromEntries(texts),
   };
