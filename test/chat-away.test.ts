@@ -102,3 +102,16 @@ test('who turns away from a phone’s chat leaves no microphone on and no clip p
   const left = await next.evaluate(`STORAGE.getChatDrafts().then((kept) => [kept, { ...sessionStorage }])`);
   expect(JSON.stringify(left)).not.toContain('Half a text');
 });
+
+test('half a text is still there after the restart that a new password brings', async () => {
+  const { actions } = company.servers;
+  const { page, server, open } = await bothOn(await openAs(company, browser, 'elin'));
+  actions.write({ from: 'bob', to: 'elin', text: 'Lunch?' });
+  await open(/^Chat/, 'Lunch?');
+  await server.field.fill('Half a text');
+  const restart = page.waitForEvent('load');
+  actions.changePerson({ person: 'elin', password: 'pw2' });
+  await restart;
+  await open(/^Chat/, 'Lunch?');
+  await expect.poll(() => server.field.inputValue()).toBe('Half a text');
+});

@@ -15,7 +15,10 @@ export interface ChatDrafts {
 /** Settles once the stored drafts have been read: what is stored sooner would take their place. */
 let restoring = Promise.resolve();
 
-/** Stores the drafts, as a shell may be ended once it is paused. Not in a browser, whose tabs share the database. */
+/**
+ * Stores the drafts, as a shell may be ended once it is paused, and a new configuration restarts the app at once. Not in
+ * a browser, whose tabs share the database.
+ */
 export function keepDrafts(): void {
   if (build.browser) return;
   const store = () =>

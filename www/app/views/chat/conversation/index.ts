@@ -273,7 +273,8 @@ class ConversationPage {
   private keepDraft(text: string): void {
     // The id of a deleted conversation is the next new one's.
     if (text && chat.conversations.has(this.convId!)) chatTypingRecord.set(this.convId!, text);
-    else if (chatTypingRecord.delete(this.convId!)) keepDrafts();
+    else if (!chatTypingRecord.delete(this.convId!)) return;
+    keepDrafts();
   }
 
   private async send(): Promise<void> {
