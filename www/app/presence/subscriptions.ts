@@ -1,5 +1,5 @@
 import { LOG } from '../core/log.ts';
-import { asText } from '../core/utils/records.ts';
+import { isSameAddress } from '../core/utils/names.ts';
 import { WSP } from '../server/socket/index.ts';
 import { USER } from '../server/user/index.ts';
 import { known, loginOf, type Watchable } from './known.ts';
@@ -91,10 +91,8 @@ export async function releasePresences(
 
 /** The login under which the person is watched. The server may write it in another case. */
 export function watchedAs(id: string): string {
-  return asked.has(id) ? id : ([...asked.keys()].find((login) => isSameLogin(login, id)) ?? id);
+  return asked.has(id) ? id : ([...asked.keys()].find((login) => isSameAddress(login, id)) ?? id);
 }
-
-const isSameLogin = (a: string, b: unknown): boolean => a.toLowerCase() === asText(b).toLowerCase();
 
 /** Somebody's record has come. Answers whether it is the first since the server was asked for it. */
 export function takeAnswer(login: string): boolean {
@@ -163,7 +161,7 @@ function send(
   if (added.length) setTimeout(() => sendAgain(questions, pause), pause);
   LOG.d(TAG, () => `pres additions(${added.length}): ${added}`);
   LOG.d(TAG, () => `pres deletions(${dropped.length}): ${dropped}`);
-  const subscribe = (id: string) => ({ id, context: '', details: isSameLogin(id, USER.account.sipUserID) });
+  const subscribe = (id: string) => ({ id, context: '', details: isSameAddress(id, USER.account.sipUserID) });
   WSP.sendServiceMessage('pres', 'setupDynamicPresence', {
     watcher: USER.getUserLogin(),
     increment: !isEverybody,
