@@ -216,3 +216,22 @@ test('beside an open conversation, only the list that is shown selects; search, 
   await expect.poll(farid.texts).toEqual(['Back again']);
   expect(await farid.field.inputValue()).toBe('');
 });
+
+test('half a text is still there when the page loads anew, but not for who signs in next', async () => {
+  const elin = await arrive('elin');
+  company.servers.actions.write({ from: 'bob', to: 'elin', text: 'Lunch?' });
+  const loadAs = async (login: string) => {
+    await elin.page.reload();
+    await logIn(elin.page, login);
+    await expect.poll(() => elin.page.evaluate('CHATMODEL.getRegistered()')).toBe(true);
+  };
+  await press(elin.menuItem);
+  await press(elin.row('Lunch?'));
+  await elin.field.fill('Half a text');
+  await loadAs('elin');
+  await press(elin.menuItem);
+  await press(elin.row('Lunch?'));
+  await expect.poll(() => elin.field.inputValue()).toBe('Half a text');
+  await loadAs('dev');
+  expect(await elin.page.evaluate('JSON.stringify(sessionStorage)')).not.toContain('Half');
+});

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../lang/en.ts';
 import { build } from '../core/build.ts';
 import { send } from '../core/bus.ts';
+import { settings } from '../core/settings/tree.ts';
 import { WSP } from '../server/socket/index.ts';
 import { held } from '../server/user/state.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
@@ -375,4 +376,17 @@ test('half-written texts outlast a pause during the start', async () => {
   await CHATMODEL.getConversationsSummary();
   expect(chatTypingRecord.get(1)).toBe('for Bob');
   expect(await STORAGE.getChatDrafts()).toEqual(drafts);
+});
+
+test.each([
+  ['the user', 'me', 'for Bob'],
+  ['who was logged in before, in another window', 'carla', undefined],
+])('a tab’s half-written texts are those of %s', async (_, user, found) => {
+  const zam = { server_ip: { value: 'css.example' }, user_name: { value: 'me' } };
+  vi.spyOn(settings, 'accounts', 'get').mockReturnValue({ name_of_account: { zam } });
+  await hear(room('1', 'bob'), text('1', 'bob', 'a'));
+  const kept = { owner: { server: 'css.example', user, email: '' }, server: [[1, 'for Bob']] };
+  sessionStorage.setItem('chatDrafts', JSON.stringify(kept));
+  await CHATMODEL.onStart();
+  expect([chatTypingRecord.get(1), 'chatDrafts' in sessionStorage]).toEqual([found, Boolean(found)]);
 });

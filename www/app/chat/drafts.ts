@@ -1,4 +1,7 @@
 import { build } from '../core/build.ts';
+import { fromJson } from '../core/utils/records.ts';
+import { currentOwner, isAnotherOwner, type Owner } from '../server/settings/owner.ts';
+import { forgetUnsentTexts, TAB_DRAFTS } from '../server/settings/stored/previous-session.ts';
 import { keep } from '../store/keep.ts';
 import { STORAGE } from '../store/storage.ts';
 import { chatTypingRecord, logFailure } from './state.ts';
@@ -16,14 +19,16 @@ export interface ChatDrafts {
 let restoring = Promise.resolve();
 
 /**
- * Stores the drafts, as a shell may be ended once it is paused, and a new configuration restarts the app at once. Not in
- * a browser, whose tabs share the database.
+ * Stores the drafts, as a shell may be ended once it is paused, and a new configuration restarts the app at once. In a
+ * browser, whose tabs share the database, each tab has its own.
  */
 export function keepDrafts(): void {
-  if (build.browser) return;
-  const store = () =>
-    keep('ChatDrafts', { server: [...chatTypingRecord], cloud: sessionStorage.getItem(CLOUD_DRAFTS) });
-  void restoring.then(() => void store());
+  const store = () => {
+    const server = [...chatTypingRecord];
+    if (build.browser) sessionStorage.setItem(TAB_DRAFTS, JSON.stringify({ owner: currentOwner(), server }));
+    else void keep('ChatDrafts', { server, cloud: sessionStorage.getItem(CLOUD_DRAFTS) });
+  };
+  restoring.then(store).catch(logFailure('The unsent texts were not kept'));
 }
 
 /** Reads the stored drafts, before the history: a notice may open its conversation at once. */
@@ -33,7 +38,16 @@ export function restoreDrafts(): Promise<void> {
 
 /** Takes the stored drafts over, except where something was written since the page began: that is newer. */
 async function restore(): Promise<void> {
-  const { server = [], cloud } = (await STORAGE.getChatDrafts()) ?? {};
+  const { server = [], cloud } = (build.browser ? ofThisTab() : await STORAGE.getChatDrafts()) ?? {};
   for (const [convId, text] of server) if (!chatTypingRecord.has(convId)) chatTypingRecord.set(convId, text);
   if (cloud && !sessionStorage.getItem(CLOUD_DRAFTS)) sessionStorage.setItem(CLOUD_DRAFTS, cloud);
+}
+
+/** Another window may have logged somebody else in since the tab's texts were written. */
+function ofThisTab(): Partial<ChatDrafts> | undefined {
+  const kept = fromJson(sessionStorage.getItem(TAB_DRAFTS) ?? '') as { owner?: Owner } & Partial<ChatDrafts>;
+  const now = currentOwner();
+  if (kept?.owner && now && !isAnotherOwner(kept.owner, now)) return kept;
+  if (kept) forgetUnsentTexts();
+  return undefined;
 }

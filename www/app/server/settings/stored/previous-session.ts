@@ -41,7 +41,11 @@ export function markAuthenticated(): void {
   if (previous) storePreviousSession({ ...previous, authenticated: true });
 }
 
-/** Forgets unsent texts in chats. The chat library keeps them for the tab by conversation, whoever the user is. */
+/** Under this key a browser's tab keeps what is half written in the server's chat. */
+export const TAB_DRAFTS = 'chatDrafts';
+
+/** Forgets unsent texts in chats. Both kinds are kept for the tab by conversation, whoever the user is. */
 export function forgetUnsentTexts(): void {
+  sessionStorage.removeItem(TAB_DRAFTS);
   sessionStorage.removeItem('wzComponentChatInputs');
 }
