@@ -124,7 +124,7 @@ function onEnd(call: Call, hasFailed: boolean): void {
   call.state = IDLE;
   if (hasFailed) report(E.failed, call, { [P.status]: sip.statusCode || UNAVAILABLE });
   report(E.terminated, call, { [P.status]: sip.statusCode || 200 });
-  report(E.changed, call);
+  for (const late of [E.answered, E.changed]) report(late, call);
   if (speaker.srcObject === sip.remoteMediaStream) speaker.srcObject = null;
   if (calls.size) return;
   closeMicrophone();

@@ -41,8 +41,11 @@ export abstract class CallHandler {
   readonly mCallsById = new Map<string, StackCall>();
   /** Dialled calls by their numbers, until the stack gives them an id. */
   readonly mConnectingCalls = new Map<string, StackCall>();
-  /** Calls that were ended or replaced here. The stack's events for them must not bring them back. */
-  readonly mRetiredIds = new Set<string>();
+  /**
+   * Calls that have ended or were replaced, and whether the stack has said its last word of them. What it says late must
+   * not bring them back.
+   */
+  readonly mRetiredIds = new Map<string, boolean>();
 
   constructor(parent: PspStack) {
     this.mParent = parent;
@@ -92,10 +95,10 @@ export abstract class CallHandler {
     return call;
   }
 
-  retire(id: string): void {
+  retire(id: string, isOver = false): void {
     this.mCallsById.delete(id);
-    this.mRetiredIds.add(id);
-    if (this.mRetiredIds.size > REMEMBERED) this.mRetiredIds.delete(this.mRetiredIds.values().next().value!);
+    this.mRetiredIds.set(id, isOver);
+    if (this.mRetiredIds.size > REMEMBERED) this.mRetiredIds.delete(this.mRetiredIds.keys().next().value!);
   }
 
   private forgetDial(call: StackCall): void {

@@ -306,13 +306,14 @@ test('an ended call stays ended, and leaves nothing', () => {
   wire.event(3006, { 4: 'a', 17: '5' });
   wire.event(3005, { 4: 'a' });
   expect(wire.notices).toEqual([wire.PSP.CN_CallEnded]);
-  expect([wire.stack.mAllCalls.size, wire.stack.mSlot!.mRetiredIds.size]).toEqual([0, 0]);
+  expect(wire.stack.mAllCalls.size).toBe(0);
 });
 
 test('what is said of a call after its end makes no new one', () => {
   wire.talk();
   wire.event(3005, { 4: 'a' });
   wire.event(3006, { 4: 'a', 17: '0', 18: '0' });
+  for (const event of [3003, 3014, 3006]) wire.event(event, { 4: 'a', 17: '4' });
   expect([wire.notices, wire.stack.mAllCalls.size]).toEqual([[wire.PSP.CN_CallEnded], 0]);
 });
 
@@ -336,6 +337,23 @@ test('the stack may use the id of a declined call again, for either direction', 
   const { CN_CallEnded, CN_IncomingCall, CN_OutgoingCall } = wire.PSP;
   const declined = [CN_IncomingCall, CN_CallEnded];
   expect(wire.notices).toEqual([...declined, ...declined, CN_OutgoingCall]);
+});
+
+test.each([
+  ['rings here', [3000], false],
+  ['was dialled by the host', [3002], false],
+  ['was dialled here, and is first heard of when it is answered', [3003], true],
+  ['was dialled here, and is busy at once', [3004], true],
+])('the stack may use the id of an ended call again for one that %s', (_, events, isDialled) => {
+  wire.talk();
+  wire.event(3005, { 4: 'a' });
+  wire.event(3005, { 4: 'a' });
+  wire.notices.length = 0;
+  if (isDialled) wire.stack.makeCall('2003', false, false);
+  for (const event of events) wire.event(event, { 4: 'a', 2: '2003' });
+  const { CN_CallFailed, CN_IncomingCall, CN_OutgoingCall } = wire.PSP;
+  const first = { 3000: CN_IncomingCall, 3004: CN_CallFailed }[events[0]!] ?? CN_OutgoingCall;
+  expect(wire.notices[0]).toBe(first);
 });
 
 test('the call after one that ended muted isn’t shown as muted', () => {
