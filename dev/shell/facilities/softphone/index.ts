@@ -138,5 +138,9 @@ export const softphone: Facility = {
     'Hotdesk failed': () => hotdesk(100, 'Logged out by the call server'),
     'Stack error': () => tell(codes.error, { code: 2000, text: 'A developer has asked for it' }),
     'Refuse a hold': () => refusals.add(M.hold),
+    'Engine begins anew': () => {
+      fallBackTo(STARTED);
+      tellStart();
+    },
   }),
 };

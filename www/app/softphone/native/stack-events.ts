@@ -8,6 +8,7 @@ import { slots } from '../../core/slots.ts';
 import { constants as PSP, nativeCodes } from '../constants.ts';
 import { LINE_SLOT, PSP_IDS, PSP_NAMES } from './ids.ts';
 import { isTrue } from '../../core/utils/records.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 import { messageForLog, named, readMessage } from './message.ts';
 import type { Properties, PspCallback, PspMessage } from './message.ts';
 import { PSP_PLUGIN } from './plugin.ts';
@@ -15,13 +16,8 @@ import type { PspStack } from './stack.ts';
 
 const TAG = 'PSPHandler';
 const { Config, Events, Messages } = PSP_IDS;
-/** States in which the engine is being configured. It answers each step once. */
-const CONFIGURING = [
-  PSP.PSP_ConfiguringGlobal,
-  PSP.PSP_AwaitingInitConfirmation,
-  PSP.PSP_GlobalConfigured,
-  PSP.PSP_ConfiguringSlot,
-];
+/** For so long, in ms, an engine may repeat that it has started. Later it has begun anew, and knows no line. */
+const REPEATING = 60_000;
 
 /** All that the native part says arrives here. */
 export function onNativeCallback(stack: PspStack, envelope: PspCallback): void {
@@ -48,8 +44,10 @@ export function onNativeCallback(stack: PspStack, envelope: PspCallback): void {
 
 function onStarted(stack: PspStack, msg: { isFastStart?: boolean; connectionService?: boolean }): void {
   LOG.d(TAG, `PSP signals it has started: ${JSON.stringify(msg)}`);
-  // It may say so twice.
-  if (stack.isInState(CONFIGURING)) return;
+  const isRepeated = msSince(stack.mStartedAt) < REPEATING;
+  if (isRepeated || (msg.isFastStart && stack.canRegister())) return;
+  stack.mStartedAt = Date.now();
+  if (stack.canRegister()) return stack.takeConfiguration();
   stack.mBgInitialized = Boolean(msg.isFastStart);
   stack.setStackState(PSP.PSP_Initialised);
   stack.startStack();

@@ -60,6 +60,8 @@ export abstract class PspStack {
   mStackDisabled = false;
   /** The engine was up before the app, and needs no configuration. */
   mBgInitialized = false;
+  /** When the engine said that it has started, in ms; 0 while it is asked to. */
+  mStartedAt = 0;
   /** The configuration has changed during a call. */
   private mIsOutdated = false;
   private mCoolDownTimer?: ReturnType<typeof setTimeout>;
@@ -189,6 +191,7 @@ export abstract class PspStack {
 
   private startEngine(): void {
     if (!this.isStarting()) this.mBusy = PSP.PSP_Busy_Starting;
+    this.mStartedAt = 0;
     this.setStackState(PSP.PSP_Initialising);
     LOG.d(TAG, 'startStack() Starting PSP...');
     PSP_PLUGIN.setEarlyHoldOnGsm(settings.earlyHoldOnGsm);
@@ -302,7 +305,8 @@ export abstract class PspStack {
     this.setBusyState(this.mRestartOnStop ? PSP.PSP_Busy_ShuttingDownForRestart : PSP.PSP_Busy_ShuttingDown);
   }
 
-  private takeConfiguration(): void {
+  /** Has the engine begin anew with the configuration of now, once no call is left. */
+  takeConfiguration(): void {
     this.mIsOutdated = this.mAllCalls.size > 0;
     if (this.mIsOutdated) return;
     if (this.mStackDisabled) this.stopStack(false);

@@ -90,6 +90,22 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
     ['start', 1000, 0, 6001, 6005, 6002, 6006, 1000, 5000, 3015],
   ],
   [
+    'an engine that begins anew, in the middle of a call, gets its line again',
+    () => {
+      wire.talk();
+      vi.advanceTimersByTime(60_000);
+      wire.say(1, { isFastStart: true });
+      wire.say(1, {});
+      wire.event(3005, { 4: 'a' });
+      wire.event(0);
+      wire.say(2);
+      vi.advanceTimersByTime(100);
+      wire.initialize();
+      wire.say(1, {});
+    },
+    [1, 'stop', 'start', 1000, 0, 6001, 6005, 6002, 6006, 1000],
+  ],
+  [
     'a fast start sends no configuration',
     () => {
       wire.start();
