@@ -76,8 +76,10 @@ export class Slot extends CallHandler {
       case Events.RegistrationUnregistered:
         return this.setState(PSP.PSP_SlotConfigured);
       case Events.RegistrationRegFailed:
+        stack.network.askAgain();
         return this.setState(PSP.PSP_RegistrationFailed, Number(properties.SipResponseCode));
       case Events.RegistrationRegLost:
+        stack.network.askAgain();
         if (stack.currentState() !== PSP.PSP_Offline) this.setState(PSP.PSP_RegistrationLost);
         return;
       case Events.HotdeskStatusChanged: {

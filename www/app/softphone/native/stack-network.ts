@@ -1,6 +1,7 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { steadyTimeout } from '../../core/steady-clock.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { stackStates } from '../constants.ts';
 import { PSP_IDS } from './ids.ts';
@@ -14,6 +15,8 @@ const [NONE, INITIAL, CONNECTED] = [0, 1, 2];
 /** How long a network may be away, in ms, before the stack is told. */
 const CONFIRMATION = 3000;
 const BUSY_HERE = 486;
+/** When a refused line is asked for again, in ms: at first, and from then on. */
+const [SOON, LATER] = [10_000, 300_000];
 
 /** Keeps the running stack in step with the device: its network, and calls on its own line. */
 export class StackNetwork {
@@ -23,6 +26,7 @@ export class StackNetwork {
   mCurrentNetworkStatus = NONE;
   mLiveNetworkStatus = NONE;
   mPhoneCallInProgress = false;
+  private asksAgain = false;
   private readonly stack: PspStack;
 
   constructor(stack: PspStack) {
@@ -112,5 +116,17 @@ export class StackNetwork {
       PSP_Offline,
     ]);
     if (isIdle && this.mLiveNetworkStatus !== NONE) this.stack.mSlot?.sendRegistrationMessage();
+  }
+  /** Not every stack asks again by itself for a line that was refused or lost. */
+  askAgain(): void {
+    if (this.asksAgain) return;
+    this.asksAgain = true;
+    const ask = () => {
+      this.asksAgain = this.stack.isInState([PSP_RegistrationFailed, PSP_RegistrationLost]);
+      if (!this.asksAgain) return;
+      this.reregister();
+      steadyTimeout(ask, LATER);
+    };
+    steadyTimeout(ask, SOON);
   }
 }

@@ -106,6 +106,21 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
     [1, 'stop', 'start', 1000, 0, 6001, 6005, 6002, 6006, 1000],
   ],
   [
+    'a refused line is asked for again until it is there',
+    () => {
+      wire.stack.network.mLiveNetworkStatus = 2;
+      wire.register();
+      wire.sent.length = 0;
+      wire.event(2002, { 24: '503' });
+      vi.advanceTimersByTime(10_000);
+      wire.event(2002, { 24: '503' });
+      vi.advanceTimersByTime(300_000);
+      wire.event(2000);
+      vi.advanceTimersByTime(600_000);
+    },
+    [2000, 2000, 3015],
+  ],
+  [
     'a fast start sends no configuration',
     () => {
       wire.start();
