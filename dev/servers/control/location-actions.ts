@@ -18,8 +18,9 @@ export function locationActions(company: Company) {
       world.network = to;
       for (const socket of clients()) tellNetwork(world, socket);
     },
-    runHelper({ running }: { running: boolean }): void {
+    runHelper({ running, hanging = false }: { running: boolean; hanging?: boolean }): void {
       world.isHelperRunning = running;
+      world.isHelperHanging = hanging;
       if (!running) clients().forEach((socket) => socket.terminate());
     },
     announceHelperUpdate: () =>

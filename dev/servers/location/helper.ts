@@ -27,10 +27,13 @@ export function helperServer(world: Whereabouts): Server {
   }
 
   /** A client that is known by now is greeted once more, with data. */
-  const greet = (socket: WebSocket, clientid: string, data: object | null = null) =>
+  function greet(socket: WebSocket, clientid: string, data: object | null = null): void {
+    if (world.isHelperHanging) return;
     socket.send(JSON.stringify({ msgid: 1, clientid, version, instanceid: helperInstance, data }));
+  }
 
   function receive(socket: WebSocket, clientid: string, message: Record<string, any>): void {
+    if (world.isHelperHanging) return;
     if (message.clientid !== clientid) throw new Error('Another client’s id');
     if (message.msgid === 2) return tellNetwork(world, socket);
     const { servicePassportToken, fqdninfo } = message.data;
@@ -66,7 +69,7 @@ const toldOf = new WeakMap<WebSocket, string>();
 
 export function tellNetwork(world: Whereabouts, socket: WebSocket): void {
   const fqdn = world.helperClients.get(socket);
-  if (fqdn === undefined) return;
+  if (fqdn === undefined || world.isHelperHanging) return;
   const networkconnections = networks[world.network];
   const ipv4 = networkconnections.findLast(({ connected }) => connected)?.IPv4;
   const resolved = fqdn === internalFqdn && Boolean(ipv4?.startsWith('10.1.'));

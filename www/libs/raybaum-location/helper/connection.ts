@@ -21,6 +21,9 @@ class NetworkHelperService {
   #socket: WebSocket | undefined;
   #reconnect?: ReturnType<typeof setTimeout>;
   #broughtData = false;
+  /** The looks since the helper last told of the network. */
+  #unanswered = 0;
+  #lastData: string | undefined;
   #clientId = '';
   #instanceId = '';
   #latestVersion = '';
@@ -43,13 +46,24 @@ class NetworkHelperService {
   }
 
   close(): void {
-    const socket = this.#socket;
-    if (!socket) return;
-    this.#socket = undefined;
+    if (!this.#socket) return;
     clearTimeout(this.#reconnect);
-    socket.onopen = socket.onmessage = socket.onclose = null;
-    socket.close();
+    this.#leaveSocket();
     this.#closed(WebsocketState.None);
+  }
+
+  /**
+   * Call this regularly. A helper that hangs tells of no move, so it must look like one that is gone. It is first asked,
+   * and then called anew, as it may not repeat on one connection what it has told there.
+   */
+  check(): void {
+    // Before it connects, the browser may be asking the user.
+    if (!state.currentNetwork$.value && this.#socket?.readyState !== WebSocket.OPEN) return;
+    const unanswered = this.#unanswered++;
+    if (unanswered === 0) return this.getNetworkData();
+    this.#leaveSocket();
+    this.#open();
+    if (unanswered > 1) this.#closed(WebsocketState.Disconnected);
   }
 
   getNetworkData(): void {
@@ -82,7 +96,16 @@ class NetworkHelperService {
     };
   }
 
+  /** Doesn't wait for the other side, which may hang. */
+  #leaveSocket(): void {
+    const socket = this.#socket!;
+    this.#socket = undefined;
+    socket.onopen = socket.onmessage = socket.onclose = null;
+    socket.close();
+  }
+
   #closed(next: WebsocketState): void {
+    this.#unanswered = 0;
     log.error(`${tag} ${logTexts.socketClosed}`);
     this.#forgetNetwork();
     this.websocketState$.next(next);
@@ -121,6 +144,10 @@ class NetworkHelperService {
 
   #onNetworkData(data: Record<string, unknown>): void {
     this.#broughtData = true;
+    this.#unanswered = 0;
+    const told = JSON.stringify(data);
+    if (told === this.#lastData && state.currentNetwork$.value) return;
+    this.#lastData = told;
     const adapters = listOf(data.networkconnections);
     const listed = JSON.stringify(adapters);
     if (!adapters.length) return log.error(`${tag} No network data received from NWH service`, listed);
@@ -130,9 +157,9 @@ class NetworkHelperService {
     const chosen = chooseNetwork(connected);
     if (!chosen) log.error(`${tag} Connected network information not received from websocket`, listed);
     const place = chosen && placeOf(chosen);
-    const told = place === this.#place && !data.fqdninfo ? state.fqdnInfo$.value : undefined;
+    const known = place === this.#place && !data.fqdninfo ? state.fqdnInfo$.value : undefined;
     this.#place = place;
-    const fqdn = told ?? readFqdnInfo(data.fqdninfo);
+    const fqdn = known ?? readFqdnInfo(data.fqdninfo);
     state.fqdnInfo$.next(fqdn);
     state.currentNetwork$.next(
       chosen && { ...chosen, ...resolvedAddresses(fqdn), instanceId: this.#instanceId },
