@@ -231,11 +231,13 @@ export class Editor {
     await services.outbox.settled(owner.item);
     if (signal.aborted) return;
     const { conversationId, messageId, modifiedOn } = owner.item;
+    const body = { body: editedBody(owner.item, text) };
+    /** Whether the change was announced, although its answer got lost. */
+    const isSaved = () => owner.item.modifiedOn !== modifiedOn && owner.item.body === body.body;
     try {
-      const body = { body: editedBody(owner.item, text) };
       const answer = await withRetries(
         `${source}: edit message ${conversationId} ${messageId}`,
-        () => services.conversations.editMessage({ conversationId, messageId, body }),
+        async () => isSaved() || services.conversations.editMessage({ conversationId, messageId, body }),
         { retryOn404: !isLocal(owner.item), retryOnCut: true, signal },
       );
       // The service may just say that it is done.
