@@ -52,7 +52,11 @@ function deployment({ company, origin }: RestContext): Answer {
   const { isOn, clientId, orgId, meetType } = company.collaboration;
   const href = `${origin}/svc`;
   return json({
-    _links: { apiUrl: { href }, channelServerUrl: { href }, wssUrl: { href: href.replace('http', 'ws') } },
+    _links: {
+      apiUrl: { href: `${href}/` },
+      channelServerUrl: { href },
+      wssUrl: { href: href.replace('http', 'ws') },
+    },
     mode: 'CHANNEL_PROVIDER_SANDBOX_MODE',
     clientId,
     orgId,

@@ -36,5 +36,6 @@ async function discover(): Promise<ChannelDeployment | undefined> {
 /** The token travels to these addresses: over TLS, unless the app itself is a debug page without. */
 function baseOf(address: unknown): string | null {
   if (typeof address !== 'string' || !URL.canParse(address)) return null;
-  return address.startsWith('https://') || address.startsWith(urlAt('', '')) ? `${address}/` : null;
+  const { href } = new URL(address);
+  return href.startsWith('https://') || href.startsWith(urlAt('', '')) ? href.replace(/\/*$/, '/') : null;
 }
