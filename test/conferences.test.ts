@@ -149,12 +149,18 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
 
   // The list of meets comes only when her pages are already there.
   const release = troubles.make({ at: 'GET /kvt/rest/api/v1/meets', hold: true });
+  troubles.make({ at: 'GET /qepuser/cgi-bin/:id/registeredList.cgi', silent: true, times: 1 });
+  await ann.page.clock.install();
   await ann.page.reload();
   await logIn(ann.page, 'ann');
   await ann.list.waitFor();
   release();
   await ann.dialDialog.waitFor();
   await ann.answer('Cancel');
+
+  // The stage is asked for until it comes.
+  const share = ann.screen.frameLocator('iframe').getByRole('button', { name: 'Share screen' });
+  await expect.poll(async () => (await ann.page.clock.fastForward(5000), share.isVisible())).toBe(true);
 
   // The server refuses to end the conference: she leaves, and it goes on.
   troubles.make({ at: 'DELETE /kvt/rest/api/v1/meets/:id', answer: { status: 500, body: '<html>' } });

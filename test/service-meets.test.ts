@@ -11,7 +11,11 @@ company.browserArgs.push(...voiceArgs);
 const browser = useBrowser(company.browserArgs);
 
 async function open(login: string) {
-  const page: Page = await openAs(company, browser, login, { viewport: { width: 1440, height: 900 } });
+  const prepare = (each: Page) => each.clock.install();
+  const page: Page = await openAs(company, browser, login, {
+    viewport: { width: 1440, height: 900 },
+    prepare,
+  });
   await expect.poll(() => page.evaluate('DAVAVA.isSyncSuccess() && CONTACTS.isSyncDone()')).toBe(true);
   const lists = listsOf(page);
   await lists.go('Messages');
@@ -73,18 +77,23 @@ test('two people meet in the service’s own room, which outlasts its leader’s
   await ann.screen.waitFor({ state: 'hidden' });
   await expect.poll(bob.present).toEqual(['Bob Hale']);
 
-  // If the room doesn't open, there is a way out.
-  await ann.page.clock.install();
-  await ann.join();
-  await ann.screen.locator('iframe').waitFor({ state: 'attached' });
-  await ann.page.clock.fastForward(15_000);
-  await press(ann.screen.getByRole('button', { name: 'Exit Meet' }));
+  // If the room doesn't open, there is a way out. Who stays gets it when the service is back.
+  const exit = ann.screen.getByRole('button', { name: 'Exit Meet' });
+  const joinInVain = async () => {
+    await ann.join();
+    await ann.screen.locator('iframe').waitFor({ state: 'attached' });
+    await ann.page.clock.fastForward(15_000);
+    await exit.waitFor();
+  };
+  await joinInVain();
+  await press(exit);
   await ann.screen.waitFor({ state: 'hidden' });
   await expect.poll(() => ann.row.evaluate((row) => row.contains(document.activeElement))).toBe(true);
   expect(meets()).toHaveLength(1);
 
+  await joinInVain();
   troubles.end();
-  await ann.join();
+  await expect.poll(async () => (await ann.page.clock.fastForward(5000), exit.isVisible())).toBe(false);
   await ann.use('End');
   await expect.poll(meets).toEqual([]);
   for (const { screen, row } of [ann, bob]) {

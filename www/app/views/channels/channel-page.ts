@@ -5,7 +5,9 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
+import { lookOut } from '../../core/utils/looking.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import type { ChannelPageRequest } from '../../meet/channels/open.ts';
@@ -59,6 +61,7 @@ class ChannelPage {
     addClass(container, 'davava-jssdk');
     addSpinner(container, true);
     this.excuse = createDiv(container, 'channels-excuse');
+    this.excuse.hidden = true;
     drawEmptyPage(this.excuse, 'no-network', Locale.S.DavavaJsSdkFail, '');
     this.setChannel(DAVAVA.getChannelForID(request.channelid));
     const edit = {
@@ -69,14 +72,17 @@ class ChannelPage {
     } as const;
     header.setFunctions({ moreFns: [edit] });
     view.handleMessage((message) => this.onMessage(message));
+    const isNeeded = () => !this.excuse.hidden && view.open;
+    lookOut({ isNeeded, newest: nullFunc, look: () => this.tryAgain() }, view.signal);
     this.createFrame();
   }
 
   private setState(state: ChannelPage['state']): void {
     this.state = state;
     this.patience.cancel();
-    setClass(this.stage, 'davava-loading', state === 'loading' || state === 'renewing');
-    this.excuse.hidden = state !== 'failed';
+    // A failure stands until the channel is there, or the user chooses one.
+    if (state === 'shown' || state === 'failed') this.excuse.hidden = state === 'shown';
+    setClass(this.stage, 'davava-loading', state !== 'shown' && this.excuse.hidden);
   }
 
   private setChannel(channel: ChannelRecord | null): void {
@@ -114,8 +120,15 @@ class ChannelPage {
   private choose(channel: ChannelRecord | null): void {
     this.setChannel(channel);
     this.reloads = 0;
-    if (this.state === 'failed') void this.reload();
+    const hasFailed = !this.excuse.hidden;
+    this.excuse.hidden = true;
+    if (hasFailed) void this.reload();
     else this.logIn();
+  }
+
+  private tryAgain(): void {
+    this.reloads = MOST_RELOADS - 1;
+    void this.reload();
   }
 
   /** Begins anew with a new token. */

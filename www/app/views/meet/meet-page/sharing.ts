@@ -1,12 +1,14 @@
 import { build } from '../../../core/build.ts';
 import { post } from '../../../core/bus.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
-import { handleClick } from '../../../core/dom/events.ts';
+import { handleClick, handleEvent } from '../../../core/dom/events.ts';
+import { addSpinner } from '../../../core/dom/spinners.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
+import { lookOut } from '../../../core/utils/looking.ts';
 import { PROTOCOLCHECK } from '../../../core/utils/protocol-check.ts';
 import { fromJson } from '../../../core/utils/records.ts';
 import { isMinServer } from '../../../core/utils/versions.ts';
@@ -27,6 +29,8 @@ export class MeetSharing {
   private frame: HTMLIFrameElement | undefined;
   /** Ends the load that is under way. The newest one counts. */
   private loading: AbortController | undefined;
+  /** Whether the page is on its way. While its server is silent, it is asked for again. */
+  private isAwaited = false;
   private processId = '';
   private port: string | undefined;
   /** Whether the sharing app has to be told to stop, as on macOS. */
@@ -38,6 +42,9 @@ export class MeetSharing {
     parts.restart.ariaLabel = Locale.S.RestartSharing;
     parts.restart.title = Locale.S.RestartSharing;
     handleClick(parts.restart, () => void this.restart());
+    addSpinner(parts.frame, true);
+    const look = () => this.meet && this.load(this.meet);
+    lookOut({ isNeeded: () => this.isAwaited, newest: nullFunc, look }, signal);
     if (IS_DESKTOP_CLIENT) window.addEventListener('message', (event) => this.hear(event), { signal });
   }
 
@@ -73,7 +80,13 @@ export class MeetSharing {
     kivo.externalUrl(`pellicapp://${build.osx ? '' : 'open'}${query}`);
   }
 
+  private await(isAwaited: boolean): void {
+    this.isAwaited = isAwaited;
+    setClass(this.parts.meetShare, 'refreshing', isAwaited);
+  }
+
   private empty(): void {
+    this.await(false);
     this.loading?.abort();
     this.frame?.remove();
     this.frame = undefined;
@@ -83,14 +96,13 @@ export class MeetSharing {
   }
 
   private async restart(): Promise<void> {
-    const { meet, parts } = this;
+    const { meet } = this;
     if (!meet) return;
     this.empty();
-    setClass(parts.meetShare, 'refreshing', true);
+    this.await(true);
     // The model tells of a failure. The last address may still do.
     await MEET_MODEL.rejoinMeet(meet.meetId).catch(nullFunc);
     if (this.meet === meet) await this.load(meet);
-    setClass(parts.meetShare, 'refreshing', false);
   }
 
   private async load(meet: MeetRecord): Promise<void> {
@@ -98,9 +110,13 @@ export class MeetSharing {
     const { signal } = (this.loading = new AbortController());
     const address = webAddressOf(joinAnswerOf(meet));
     if (!address) return LOG.w(TAG, `The meet ${meet.meetId} has no usable web address`);
+    this.await(true);
     const processId = IS_DESKTOP_CLIENT && isMinServer('8.1.') ? await askForProcess(address, signal) : '';
     if (signal.aborted) return;
-    if (processId === undefined) return LOG.w(TAG, 'The server has started no sharing process');
+    if (processId === undefined) {
+      this.await(false);
+      return LOG.w(TAG, 'The server has started no sharing process');
+    }
 
     this.processId = processId;
     this.frame = Object.assign(ce('iframe'), {
@@ -108,6 +124,7 @@ export class MeetSharing {
       allow: 'microphone; display-capture',
       src: processId ? `${address}&pellicPID=${encodeURIComponent(processId)}` : address,
     });
+    handleEvent(this.frame, 'load', () => this.await(false));
     this.parts.frame.append(this.frame);
     this.isReady = true;
     this.onChange();

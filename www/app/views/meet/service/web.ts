@@ -3,6 +3,8 @@ import { addClass, createDiv, setClass } from '../../../core/dom/elements.ts';
 import { addSpinner } from '../../../core/dom/spinners.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { nullFunc } from '../../../core/namespace.ts';
+import { lookOut } from '../../../core/utils/looking.ts';
 import { closeOverlay } from '../../../core/view/overlays.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
@@ -29,11 +31,19 @@ export class WebRoom extends ServiceRoom {
     drawEmptyPage(createDiv(this.excuse), 'no-network', Locale.S.DavavaJsSdkFail, '');
     new button(Locale.S.ExitMeet, null, this.excuse, () => this.leave(), true);
     this.setState('idle');
+    const isNeeded = () => !this.excuse.hidden;
+    lookOut({ isNeeded, newest: nullFunc, look: () => this.tryAgain() }, screen.signal);
   }
 
   override onMessage(message: Message): void {
     if (message.name === 'onToggleMinimised' || message.name === 'display') closeOverlay('popup');
+    else if (message.name === 'meetVisibilityChanged') this.tryAgain();
     else super.onMessage(message);
+  }
+
+  /** The service may be back by now. Until the room is there, the way out stays. */
+  private tryAgain(): void {
+    if (!this.excuse.hidden && this.meetId) this.load(this.meetId);
   }
 
   private setState(state: 'idle' | 'loading' | 'shown' | 'failed'): void {
@@ -43,6 +53,11 @@ export class WebRoom extends ServiceRoom {
 
   protected setUp(meetId: string): void {
     this.setState('loading');
+    this.load(meetId);
+  }
+
+  private load(meetId: string): void {
+    this.frame?.remove();
     this.frame = new ServiceFrame(this.stage, {
       page: 'davavameetiframe',
       className: 'generic-iframe',
