@@ -108,8 +108,10 @@ test.each(providers)(
     actions.setLocationQuirk({});
     troubles.make({ at: saves[type], times: 1, after: true, answer: { status: 504, body: '{}' } });
     await button('Save').click();
-    await expect.poll(() => now(page)).toContain('12 Main St');
-    await textOf('[role=alert]').toBe(notSaved);
+    await textOf('.raybaum-current').toContain('12 Main St');
+    await textOf('[role=alert]').toBe('');
+    expect(await now(page)).toContain('12 Main St');
+    await button('Edit').click();
 
     if (type === 'Intrado') {
       actions.setLocationQuirk({ quirk: 'postal code 99999' });
@@ -118,6 +120,7 @@ test.each(providers)(
       return;
     }
     await field('Number and street').fill('5 Park');
+    await field('Floor, flat or room').fill('Flat 3');
     if (type === 'RedSky') await field('Location name').fill('Hotel');
     await button('Save').click();
     await root.getByRole('radio').nth(1).check();

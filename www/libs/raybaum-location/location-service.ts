@@ -1,9 +1,9 @@
-import { Subject } from 'rxjs';
+import { firstValueFrom, skip, Subject, takeUntil, timer } from 'rxjs';
 import { current } from './current.ts';
 import { networkId } from './helper/network.ts';
 import { log } from './log.ts';
 import { ProvisionCode } from './model/constants.ts';
-import type { EmergencyLocation, SetLocationResult } from './model/records.ts';
+import { addressText, type EmergencyLocation, type SetLocationResult } from './model/records.ts';
 import {
   isExpired,
   isUnanswered,
@@ -12,6 +12,9 @@ import {
   type Provisioned,
 } from './providers/provider.ts';
 import { state } from './state.ts';
+
+/** How long to wait for the provider's word of a save whose answer got lost, in ms. */
+const lookTime = 10_000;
 
 type Answer = Awaited<ReturnType<Provider['requestLocation']>>;
 
@@ -46,10 +49,23 @@ class LocationService {
   }
 
   /**
-   * Saves an address. It is stored and published only if the provider accepts it, with a reference that hasn't
-   * expired.
+   * Saves an address. If the answer gets lost, what the provider has for this place afterwards tells whether it was
+   * saved.
    */
   async setLocation(entered: EmergencyLocation): Promise<SetLocationResult> {
+    try {
+      return await this.#save(entered);
+    } catch (failure) {
+      if (!isUnanswered(failure) || state.isVirtualEnv) throw failure;
+      const news$ = current.currentLocation$.pipe(skip(1), takeUntil(timer(lookTime)));
+      const location = await firstValueFrom(news$, { defaultValue: undefined });
+      if (!location || lineOf(location) !== lineOf(entered)) throw failure;
+      return { provisionCode: ProvisionCode.Valid, location };
+    }
+  }
+
+  /** The address is stored and published only if the provider accepts it, with a reference that hasn't expired. */
+  async #save(entered: EmergencyLocation): Promise<SetLocationResult> {
     const { provider } = state;
     if (!provider) throw new Error('No provider is configured');
     const { situation } = current;
@@ -134,6 +150,8 @@ class LocationService {
     return Boolean(request);
   }
 }
+
+const lineOf = (location: EmergencyLocation) => addressText(location).toLowerCase();
 
 const presentNetworkId = () => networkId(state.currentNetwork$.value);
 
