@@ -78,6 +78,17 @@ test('the end of one call leaves the announcement of another, unless the server 
   expect([shown(), ringing()]).toEqual([[], []]);
 });
 
+test('when a second call is gone, the first one shows again while it rings', () => {
+  deliver({ notificationVisibleTime: '30' }, 1);
+  const second = { DI2_CALLING_DEVICE_DN: '2005' };
+  deliver(second);
+  expect(shown()).toEqual(['2005 via 2002']);
+  stage.PICKUPCALL.onGroupPickupCallCleared(second);
+  expect([shown(), ringing()]).toEqual([['2004 via 2002'], ['PushRing.wav']]);
+  vi.advanceTimersByTime(30_000);
+  expect([shown(), ringing()]).toEqual([[], []]);
+});
+
 test.each([
   ['Received 71_1 RING', []],
   ['Established 71_1 ACTIVE', ['call_waiting.wav']],

@@ -23,29 +23,43 @@ const SHORTEST_DISPLAY = 10;
 const SHOWS_CALLER = ['showCallingNumber', '1', 'showAll', '3'];
 const SHOWS_CALLED = ['showCalledNumber', '2', 'showAll', '3'];
 
-/** The announcement that waits for its delay. */
-let waiting: { event: CtiCallEvent; delay: Timer } | undefined;
-/** The announcement on the screen. `end` takes its banner, ring, notice and timer away. */
-let shown: { event: CtiCallEvent; end(): void } | undefined;
+/** A call that rings at a colleague. Its timer ends the delay, and then the time for which it may show. */
+interface Ringing {
+  event: CtiCallEvent;
+  timer: Timer;
+  isDue: boolean;
+}
+
+/** The newest last. */
+let ringing: readonly Ringing[] = [];
+/** The announcement on the screen. `hide` takes its banner, ring and notice away. */
+let shown: { call: Ringing; hide(): void } | undefined;
+
+const numbers = ['DI2_CALLING_DEVICE_DN', 'DI2_CALLED_DEVICE_DN'] as const;
 
 /** Whether news is about the announced call. News that names no numbers counts as well. */
 const isAbout = (news: CtiCallEvent, event: CtiCallEvent) =>
-  (['DI2_CALLING_DEVICE_DN', 'DI2_CALLED_DEVICE_DN'] as const).every(
-    (field) => (news[field] || event[field]) === event[field],
-  );
+  numbers.every((field) => (news[field] || event[field]) === event[field]);
 
 /** Announces a call that rings at a colleague of the user's pickup group, and takes it on demand. */
 export const PICKUPCALL = {
   onGroupPickupCallDelivered(event: CtiCallEvent): void {
     LOG.i(TAG, () => `onGroupPickupCallDelivered() ${eventForLog(event)}`);
-    clearTimeout(waiting?.delay);
-    const seconds = Number(USER.account.notificationDelayTime ?? 0);
-    waiting = { event, delay: setTimeout(announce, seconds * 1000, event) };
+    // It may come twice.
+    if (ringing.some((call) => numbers.every((field) => call.event[field] === event[field]))) return;
+    const announce = () => {
+      const seconds = Math.max(Number(event.notificationVisibleTime) || 0, SHORTEST_DISPLAY);
+      call.timer = setTimeout(forget, seconds * 1000, (other: Ringing) => other === call);
+      call.isDue = true;
+      showNewest();
+    };
+    const delay = Number(USER.account.notificationDelayTime ?? 0);
+    const call: Ringing = { event, timer: setTimeout(announce, delay * 1000), isDue: false };
+    ringing = [...ringing, call];
   },
 
   onGroupPickupCallCleared(news: CtiCallEvent = {}): void {
-    if (waiting && isAbout(news, waiting.event)) clearTimeout(waiting.delay);
-    if (shown && isAbout(news, shown.event)) shown.end();
+    forget(({ event }) => isAbout(news, event));
   },
 
   onAccountPickupCallSettingReceived(notify?: string, seconds?: number | string): void {
@@ -74,21 +88,30 @@ export const PICKUPCALL = {
   },
 };
 
-function announce(event: CtiCallEvent): void {
-  shown?.end();
-  const { DI2_CALLING_DEVICE_DN: callerNum, DI2_CALLED_DEVICE_DN: calledNum, displayOption = '' } = event;
+function forget(isGone: (call: Ringing) => boolean): void {
+  for (const { timer } of ringing.filter(isGone)) clearTimeout(timer);
+  ringing = ringing.filter((call) => !isGone(call));
+  showNewest();
+}
+
+/** One shows at a time. When it is gone, the one before may still ring. */
+function showNewest(): void {
+  const call = ringing.findLast(({ isDue }) => isDue);
+  if (call === shown?.call) return;
+  shown?.hide();
+  shown = call && { call, hide: show(call) };
+}
+
+function show(call: Ringing): () => void {
+  const {
+    DI2_CALLING_DEVICE_DN: callerNum,
+    DI2_CALLED_DEVICE_DN: calledNum,
+    displayOption = '',
+  } = call.event;
   const title = nameOf(SHOWS_CALLER.includes(displayOption) && callerNum);
   const text = `${Locale.S.Via} ${nameOf(SHOWS_CALLED.includes(displayOption) && calledNum)}`;
   const silence = ring();
-  const end = () => {
-    if (shown?.end !== end) return;
-    shown = undefined;
-    clearTimeout(timer);
-    silence?.();
-    banner?.dismiss();
-    NOTIFICATIONS.clearPickupCall(callerNum);
-    LOG.i(TAG, 'Pickup Call Notification Dismissed.');
-  };
+  const end = () => forget((other) => other === call);
   const banner = createPickupCallNotifiDialog({
     title,
     text,
@@ -102,13 +125,14 @@ function announce(event: CtiCallEvent): void {
     dismissButton: true,
     okEnabled: true,
   });
-  const timer = setTimeout(
-    end,
-    Math.max(Number(event.notificationVisibleTime) || 0, SHORTEST_DISPLAY) * 1000,
-  );
-  shown = { event, end };
   NOTIFICATIONS.notifyPickupCall({ callerNum, callerName: title, calledName: text });
   LOG.i(TAG, 'Pickup Call Notification Shown.');
+  return () => {
+    silence?.();
+    banner?.dismiss();
+    NOTIFICATIONS.clearPickupCall(callerNum);
+    LOG.i(TAG, 'Pickup Call Notification Dismissed.');
+  };
 }
 
 function nameOf(number: string | false | undefined): string {
