@@ -42,6 +42,12 @@ test.each<[string, string, unknown, object]>([
     { cite: {}, content: { body: 7 } },
     { words: { text: '7' } },
   ],
+  [
+    'a reply without what it cites',
+    QUOTED,
+    { content: { body: 'Yes' } },
+    { kind: 'quoted', cite: undefined, words: { text: 'Yes' } },
+  ],
   ['a reply that is null', QUOTED, null, { kind: 'error' }],
   ['a position', LOCATION, { coords: place }, { kind: 'location', place }],
   [

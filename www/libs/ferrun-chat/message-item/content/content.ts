@@ -29,7 +29,7 @@ export type Content =
   | { kind: 'voicemail'; recordingId: string }
   | { kind: 'missedCall'; call: MissedCall }
   | { kind: 'adaptiveCard' }
-  | { kind: 'quoted'; words: Words; cite: Cite }
+  | { kind: 'quoted'; words: Words; cite: Cite | undefined }
   | { kind: 'whisper'; words: Words; isError: boolean }
   | { kind: 'system'; notice: SystemMessageBody }
   | { kind: 'fallback'; type: string; failure?: unknown }
