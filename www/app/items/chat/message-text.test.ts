@@ -36,6 +36,13 @@ test.each([
   expect(listText(notice, (id) => (id === 'bob' ? 'Bob' : ''), true)).toBe(text);
 });
 
+test.each(['@ID', '(@ID)', '@{ID}, please'])('a list names who is mentioned as "%s"', (form) => {
+  const id = '0A1b2c3d-0000-4000-8000-00000000000f';
+  const message = { contentType: 'text/plain', createdBy: 'bob', body: `Ask ${form.replace('ID', id)}` };
+  const text = listText(message, (user) => (user === id ? 'Ann Lee' : ''), false);
+  expect(text).toBe(`Ask ${form.replace(/\{?ID\}?/, 'Ann Lee')}`);
+});
+
 test('a bubble shows what was typed, also where a list can’t', () => {
   expect(typedText(typed('[1]'))).toBe('[1]');
 });

@@ -33,11 +33,18 @@ export function previewText(record: WordedMessage, sender: string): string {
   return unescaped(describe(record, sender)) || Locale.S.ClickToView;
 }
 
-/** A user's id is a GUID, also right behind a bracket; what follows it belongs to the sentence. */
-const MENTION = /(?:(?<=^|\s)@|@(?=[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}))([\w@#$&()`.+,/\\-]{1,36})/gi;
+const GUID = String.raw`[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}`;
+/**
+ * A user's id is a GUID, also right behind a bracket, and some clients write it in braces; what follows it belongs to the
+ * sentence.
+ */
+const MENTION = new RegExp(
+  String.raw`@\{(${GUID})\}|(?:(?<=^|\s)@|@(?=${GUID}))([\w@#$&()\x60.+,/\\-]{1,36})`,
+  'gi',
+);
 
 export function mentionedIn(text: string): string[] {
-  return Array.from(text.matchAll(MENTION), ([, id]) => id!);
+  return Array.from(text.matchAll(MENTION), ([, braced, id = braced]) => id!);
 }
 
 /** A cloud message's text for one line of a list, with names in place of ids. In a stream it begins with the sender. */
@@ -51,7 +58,7 @@ export function listText(
   const body = kind === 'html' ? withoutTags(record.body) : record.body;
   const text = previewText({ ...record, body }, sender).replace(
     MENTION,
-    (_all, id) => `@${nameOf(id) || id}`,
+    (_all, braced, id = braced) => `@${nameOf(id) || id}`,
   );
   // Only the platform's own notices go without the sender's name. A member could write anything in the form of one.
   const isNotice =
