@@ -159,6 +159,15 @@ describe('text files', () => {
   });
 });
 
+test('the camera opens again after a picture of which the shell has never told', async () => {
+  const sources: unknown[] = [];
+  Object.assign(shell, { takePhoto: (source: string) => sources.push(source) });
+  const takes = ['c', 'p'].map((source) => new Promise((resolve) => kivo.takePhoto(source, 640, resolve)));
+  expect(await takes[0]).toBe(false);
+  kivo.photoCallback(true, 'a.jpg');
+  expect([await takes[1], sources]).toEqual([true, ['c', 'p']]);
+});
+
 test('pictures reach their own callbacks in whatever order they come', async () => {
   const picture = (delay: number, name: string) =>
     new Promise<[number, unknown]>((resolve) =>

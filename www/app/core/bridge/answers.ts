@@ -15,7 +15,10 @@ export class AnswerSlot<Answer extends unknown[]> {
   private current: Request<Answer> | undefined;
   private readonly patience: number | undefined;
 
-  /** With `patience`, a request without an answer has failed after so many ms. Not where the user is asked. */
+  /**
+   * With `patience`, a request without an answer has failed after so many ms. 0 stands for what takes the user away from
+   * the page: who asks again is back, and the answer was lost.
+   */
   constructor(patience?: number) {
     this.patience = patience;
   }
@@ -24,6 +27,7 @@ export class AnswerSlot<Answer extends unknown[]> {
   request(send: () => void, callback?: (...answer: Answer) => void, failed = reportException): void {
     this.waiting.push({ send, callback, failed });
     if (!this.current) this.sendNext();
+    else if (this.patience === 0) this.giveUp(this.current);
   }
 
   /** The shell calls this with its answer. If nobody waits for one, it is ignored. */
@@ -41,19 +45,20 @@ export class AnswerSlot<Answer extends unknown[]> {
     const next = this.waiting.shift();
     if (!next) return;
     this.current = next;
-    const fail = (error: unknown) => {
-      if (this.current !== next) return;
-      next.failed(error);
-      if (this.current !== next) return;
-      this.current = undefined;
-      this.sendNext();
-    };
-    if (this.patience) setTimeout(fail, this.patience, new Error('The shell has not answered'));
+    if (this.patience) setTimeout(() => this.giveUp(next), this.patience);
     try {
       next.send();
     } catch (error) {
-      fail(error);
+      this.giveUp(next, error);
     }
+  }
+
+  private giveUp(request: Request<Answer>, error: unknown = new Error('The shell has not answered')): void {
+    if (this.current !== request) return;
+    request.failed(error);
+    if (this.current !== request) return;
+    this.current = undefined;
+    this.sendNext();
   }
 }
 

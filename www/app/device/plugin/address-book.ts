@@ -13,8 +13,10 @@ import { permissions } from './permissions.ts';
 /** What the page may be kept from drawing for, in ms. */
 const SLICE = 8;
 
-const lists = new AnswerSlot<[entries: unknown]>();
-const records = new AnswerSlot<[entry: AddressBookEntry | null]>();
+/** For so long, in ms, a phone may read thousands of contacts with their pictures. */
+const PATIENCE = 120_000;
+const lists = new AnswerSlot<[entries: unknown]>(PATIENCE);
+const records = new AnswerSlot<[entry: AddressBookEntry | null]>(PATIENCE);
 
 export const addressBook = {
   /** Without the permission this rejects with nothing, which callers take for an empty address book. */

@@ -3,7 +3,8 @@ import { AnswerSlot } from '../../core/bridge/answers.ts';
 import { ask, zamPlugin } from './native.ts';
 import { permissions } from './permissions.ts';
 
-const saves = new AnswerSlot<[saved: boolean]>();
+/** In ms. Without an end, one lost answer would hold up all later files. */
+const saves = new AnswerSlot<[saved: boolean]>(60_000);
 
 export const files = {
   /** Puts a file, given in Base64, among the phone's downloads. */
