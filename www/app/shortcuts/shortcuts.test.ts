@@ -94,6 +94,19 @@ test.each([
   expect(duplicatesIn(list).reduce((keys, { key }) => keys + key, '')).toBe(going);
 });
 
+test.each([
+  [2, { phone: '1' }, { phone: 1 }, 1],
+  [2, { phone: '1' }, { phone: '2' }, 0],
+  [0, { address: 'a.test' }, { address: 'b.test' }, 0],
+])('shortcuts of kind %i and one name to %j and %j: %i too many', (type, ...targets) => {
+  const count = targets.pop();
+  const list = targets.map((target, place) => ({
+    key: 'ab'[place]!,
+    value: { type, name: 'Support', ...(target as ShortcutValue) },
+  }));
+  expect(duplicatesIn(list)).toHaveLength(count as number);
+});
+
 test.each(['{"type":', '17', 'null', '[]', undefined])('the value %s is skipped', (value) => {
   expect(readEntry({ key: '1_shortcut', value })).toBeUndefined();
 });

@@ -7,7 +7,7 @@ import { Ferrun } from '../cloud/index.ts';
 import { ObjectNotFoundError } from '../server/errors.ts';
 import { isBasicUser } from '../server/user/rights.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
-import { isSame, kindOf, kinds, TAG, type ShortcutEntry } from './entry.ts';
+import { isSame, kindOf, kinds, TAG, type ShortcutEntry, type ShortcutValue } from './entry.ts';
 import { inOrder } from './order.ts';
 import { publish, state } from './state.ts';
 import { deleteShortcut, deleteShortcutsAndUpdateIndices, updateShortcut } from './writes.ts';
@@ -37,12 +37,19 @@ export async function validateShortcuts(): Promise<ShortcutEntry[]> {
   return inOrder(kept);
 }
 
+/** Under one name, another device or the administrator may have put another number or page. */
+const leadsToSame = (a: ShortcutValue, b: ShortcutValue) =>
+  String(a.phone) === String(b.phone) && a.address === b.address;
+
 /** The shortcuts to delete, as they are there twice. Of two that are the same, the first goes that isn't locked. */
 export function duplicatesIn(list: readonly ShortcutEntry[]): ShortcutEntry[] {
   const going: ShortcutEntry[] = [];
   for (const entry of list) {
     const isTwin = (other: ShortcutEntry) =>
-      other !== entry && !going.includes(other) && isSame(entry.value, other.value);
+      other !== entry &&
+      !going.includes(other) &&
+      isSame(entry.value, other.value) &&
+      leadsToSame(entry.value, other.value);
     if (entry.editable !== false && list.some(isTwin)) going.push(entry);
   }
   return going;
