@@ -17,13 +17,25 @@ export function endOfPress(signal?: AbortSignal): Promise<void> {
   });
 }
 
+let lastMove = -Infinity;
+
+/** In ms: since rows of some list have moved. Another one may lie below the pointer now. */
+export const msSinceRowsMoved = (): number => performance.now() - lastMove;
+
 /**
  * Draws an element anew, but not during a press on it: that is meant for what it began on. What has come meanwhile is
- * drawn once, afterwards.
+ * drawn once, afterwards. `redraw` answers false if all rows have stayed where they were.
  */
-export function drawBetweenPresses(element: HTMLElement, draw: () => void, signal?: AbortSignal): () => void {
+export function drawBetweenPresses(
+  element: HTMLElement,
+  redraw: () => unknown,
+  signal?: AbortSignal,
+): () => void {
   let press: Promise<void> | undefined;
   let isWaiting = false;
+  const draw = () => {
+    if (redraw() !== false) lastMove = performance.now();
+  };
   const release = async (own: Promise<void>) => {
     press = own;
     await own;

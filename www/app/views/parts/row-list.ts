@@ -249,13 +249,20 @@ export class RowList<Item> {
   }
 }
 
-/** Brings the elements into this order, and moves as few as it can: an element that is moved loses the focus. */
-export function arrange(parent: HTMLElement, wanted: readonly HTMLElement[]): void {
+/**
+ * Brings the elements into this order, and moves as few as it can: an element that is moved loses the focus. Answers
+ * false if there was nothing to do.
+ */
+export function arrange(parent: HTMLElement, wanted: readonly HTMLElement[]): boolean {
+  const before = Array.from(parent.children);
+  if (before.length === wanted.length && before.every((child, place) => child === wanted[place]))
+    return false;
   const staying = new Set<Element>(wanted);
-  for (const child of Array.from(parent.children)) if (!staying.has(child)) child.remove();
+  for (const child of before) if (!staying.has(child)) child.remove();
   let next = parent.firstElementChild;
   for (const element of wanted) {
     if (element === next) next = next.nextElementSibling;
     else parent.insertBefore(element, next);
   }
+  return true;
 }
