@@ -160,7 +160,8 @@ export class Rooms {
     if (same) return { room: same, isNew: false };
     const room = this.#add(creator, { stream: false });
     for (const userId of wanted) this.#enrol(room, userId, creator, 'ACCEPTED');
-    this.tell(room, 'POST', '', conversationOf(room));
+    // Told without its members.
+    this.tell(room, 'POST', '', room.record);
     return { room, isNew: true };
   }
 

@@ -73,12 +73,15 @@ function keyOf(userIds: readonly (string | undefined)[]): string {
   return [...new Set([...userIds, ownId()].map(addressKey))].sort().join();
 }
 
+const isOf = (conversation: CloudContent, key: string): boolean =>
+  conversation.knowsAllMembers && keyOf(conversation.userIds) === key;
+
 /** The conversation of exactly these people; nothing when none are given. */
 export function findConversationByParticipants(people: Parties): FerrunChatContent | undefined {
   const userIds = partiesOf(people).map(({ ferrunGuid }) => ferrunGuid);
   if (userIds.length === 0 || !userIds.every(Boolean)) return undefined;
   const wanted = keyOf(userIds);
-  return [...conversations.values()].find((each) => each.knowsAllMembers && keyOf(each.userIds) === wanted);
+  return [...conversations.values()].find((each) => isOf(each, wanted));
 }
 
 /** Finds the conversation by its id, else by its people, and makes it when there is none. */
@@ -163,7 +166,7 @@ async function create(body: ConversationPostRequest): Promise<CloudContent | und
   const client = await whenReady();
   const before = new Set(everything());
   const isMade = (each: CloudContent) =>
-    'stream' in body ? each.name === body.name : keyOf(each.userIds) === keyOf(body.participants);
+    'stream' in body ? each.name === body.name : isOf(each, keyOf(body.participants));
   const made = () => everything().find((each) => !before.has(each) && isMade(each));
   try {
     const creation = within(CREATION_TIME, client.createConversation({ body }));

@@ -52,7 +52,7 @@ test('records without what they should have are read as far as they go', () => {
   const record = readListed({ conversation: { conversationId: 'c', _embedded: { messages } } });
   expect(record).toMatchObject({
     conversationVisibility: 'VISIBLE',
-    _embedded: { participants: { total: 0 } },
+    _embedded: { participants: { total: NaN } },
   });
   expect(record!._embedded.messages!._embedded.items[0]!.body).toBe('');
   expect([{ conversation: {} }, { conversationId: 'c', hidden: true }].map(readListed)).toEqual([

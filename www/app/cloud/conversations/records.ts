@@ -28,7 +28,7 @@ export interface ConversationRecord {
   lastReadMessageDate?: string;
   numUnread?: number;
   _embedded: {
-    /** At most the first ten members; `total` counts all. */
+    /** At most the first ten members; `total` counts all, and is NaN if that isn't known. */
     participants: { total: number; _embedded: { items: { userId: string }[] } };
     /** The last message, if there is any. Missing where the service says nothing of messages. */
     messages: { _embedded: { items: CloudMessage[] } } | undefined;
@@ -71,6 +71,8 @@ export function readConversation(raw: any): ConversationRecord | undefined {
   if (!textOf(raw?.conversationId) || raw.hidden === true) return undefined;
   const { participants, messages } = raw._embedded ?? {};
   const items = userIdsOf(participants).map((userId) => ({ userId }));
+  // The members of a conversation that has just been made may come later than it does.
+  const areAll = items.length > 0 && !participants._links?.next;
   return {
     conversationId: raw.conversationId,
     stream: raw.stream === true,
@@ -79,7 +81,10 @@ export function readConversation(raw: any): ConversationRecord | undefined {
     modifiedOn: textOf(raw.modifiedOn),
     lastReadMessageDate: textOf(raw.lastReadMessageDate),
     _embedded: {
-      participants: { total: Number(participants?.total) || items.length, _embedded: { items } },
+      participants: {
+        total: Number(participants?.total) || (areAll ? items.length : NaN),
+        _embedded: { items },
+      },
       messages: messages && { _embedded: { items: itemsOf(messages).slice(0, 1).map(readMessage) } },
     },
   };

@@ -130,6 +130,12 @@ test('a record that names neither members nor messages says nothing of them', ()
   expect([chat.userIds.join(), chat.getSecondLinePrimaryContent()]).toEqual(['me,bob', 'Hi']);
 });
 
+test('who is heard of first in a new conversation isn’t taken for its only member', () => {
+  const chat = new FerrunChatContent(listed({ members: [] }));
+  chat.participantChangedHandler({ userId: 'bob' } as Participant);
+  expect(chat.knowsAllMembers).toBe(false);
+});
+
 test('a conversation that is marked as unread on another device is unread here, until it is read', () => {
   const chat = new FerrunChatContent(listed());
   const states = ['0001-01-01T00:00:00Z', at(11), at(12)].map((lastReadMessageDate) => {
