@@ -175,6 +175,9 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   const by = { userId: idOf('grace'), accountId: 'a1', role: 'USER' as const };
   for (const name of ['Alpha', 'Beta', 'Gamma']) platform().rooms.stream(name, 'PRIVATE', by);
   act('grace', 'Alpha', 'add', 'farid');
+  // Hidden while he was there, and written in while he wasn't.
+  act('kim', 'farid', 'write', 'Before');
+  act('farid', 'kim', 'hide');
   act('kim', 'farid', 'write', 'First');
   const farid = await arrive('farid');
   const { page } = farid;

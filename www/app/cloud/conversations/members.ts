@@ -40,6 +40,11 @@ export async function getAllParticipantIds(conversationId: string, total: number
   }
 }
 
+/** The user's own entry among the members. */
+export async function getOwnEntry(conversationId: string) {
+  return chatClient().getParticipant({ conversationId, participantId: 'me' });
+}
+
 function announceLater(conversationId: string, userId: string, hasJoined: boolean): void {
   pause(NOTICE_DELAY)
     .then(() => sendServiceMessage(conversationId, userId, hasJoined, !hasJoined))

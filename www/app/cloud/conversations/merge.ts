@@ -4,7 +4,7 @@ import { roof } from '../../core/roof.ts';
 import { cloudSdk } from '../sdk.ts';
 import { TAG } from '../constants.ts';
 import { statusOf } from '../failures.ts';
-import { chatClient } from '../state.ts';
+import { getOwnEntry } from './members.ts';
 import { itemsOf, readListed, type ConversationRecord } from './records.ts';
 import {
   announceChanges,
@@ -61,6 +61,7 @@ function merge(record: ConversationRecord, askedAt: number): boolean {
   if (known && !known.updateConversation(record, askedAt)) return false;
   if (known && wasUnread && !known.getUnread()) known.clearNotice();
   updateStoredCopy(known ?? addToTables(record));
+  void conversations.get(id)?.showIfWritten();
   return true;
 }
 
@@ -84,10 +85,8 @@ export async function prune(ofStreams: boolean, listed: ReadonlySet<string>, ask
  * answer it stays, until the next list.
  */
 function hasLeft(conversationId: string): Promise<boolean> {
-  return chatClient()
-    .getParticipant({ conversationId, participantId: 'me' })
-    .then(
-      ({ status }) => status === 'BLOCKED',
-      (failure) => [403, 404].includes(statusOf(failure)),
-    );
+  return getOwnEntry(conversationId).then(
+    ({ status }) => status === 'BLOCKED',
+    (failure) => [403, 404].includes(statusOf(failure)),
+  );
 }

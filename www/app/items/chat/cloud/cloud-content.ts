@@ -98,11 +98,11 @@ export abstract class CloudContent extends ConversationContent {
     else if (last) this.updateMessage(last);
     this.updateLastReadDate(record.lastReadMessageDate);
     if (askedAt > this.membersHeardAt) this.takeMembers(record);
-    this.takeOwnFields(record, askedAt, isOther);
+    this.takeOwnFields(record, askedAt);
     return JSON.stringify(this.rawObj) !== before;
   }
 
-  protected abstract takeOwnFields(record: ConversationRecord, askedAt: number, hasNews: boolean): void;
+  protected abstract takeOwnFields(record: ConversationRecord, askedAt: number): void;
 
   // The conversation's last message, and whether that is read.
 

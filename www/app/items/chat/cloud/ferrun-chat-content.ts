@@ -1,12 +1,14 @@
 import type { Participant } from '../../../../libs/ferrun-sdk.bundle/chat/records.ts';
 import { chatTitle } from '../../../chat/texts.ts';
 import { constants } from '../../../cloud/constants.ts';
-import type { CloudMessage, ConversationRecord } from '../../../cloud/conversations/records.ts';
+import { getOwnEntry } from '../../../cloud/conversations/members.ts';
+import { timeOf, type CloudMessage, type ConversationRecord } from '../../../cloud/conversations/records.ts';
 import { hideConversations, unHideConversation } from '../../../cloud/conversations/visibility.ts';
 import { broadcast, ownId, updateBadge } from '../../../cloud/state.ts';
 import { getUserById, nameOfUser } from '../../../cloud/users.ts';
 import { send } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
+import { nullFunc } from '../../../core/namespace.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { ContextAction } from '../../records.ts';
 import { CloudContent } from './cloud-content.ts';
@@ -60,12 +62,19 @@ export class FerrunChatContent extends CloudContent {
     void unHideConversation(this.id);
   }
 
-  protected takeOwnFields({ conversationVisibility }: ConversationRecord, askedAt: number, hasNews: boolean) {
-    // A list of what was missed has no visibility. There a new message shows the chat again, as it would have when it
-    // came.
-    if (!conversationVisibility) return void (this.hidden && hasNews && this.unHide());
+  /** Shows a hidden chat again if somebody has written since: perhaps no client of the user's was there to do so. */
+  async showIfWritten(): Promise<void> {
+    const { id, lastChatMessage: last } = this;
+    if (!this.hidden || !this.unread || !last) return;
+    const own = await getOwnEntry(id).catch(nullFunc);
+    if (this.hidden && timeOf(own?.modifiedOn) < last.getTime()) this.unHide();
+  }
+
+  protected takeOwnFields({ conversationVisibility }: ConversationRecord, askedAt: number): void {
     const hidden = conversationVisibility === 'HIDDEN';
-    if (askedAt > this.visibilityHeardAt && hidden !== this.hidden) this.updateHidden(hidden);
+    // A list of what was missed has no visibility.
+    if (conversationVisibility && askedAt > this.visibilityHeardAt && hidden !== this.hidden)
+      this.updateHidden(hidden);
   }
 
   override messageChangeHandler(message: CloudMessage): boolean {
