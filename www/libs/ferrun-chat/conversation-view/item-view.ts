@@ -38,10 +38,8 @@ export function itemViewOf(view: View): ItemView {
     },
     keepEdit: (conversationId, edit) => view.composer.keepEdit(conversationId, edit),
     keepWords(conversationId, text) {
-      const { composer } = view;
-      if (!composer.isIn(conversationId)) return composer.giveBack(conversationId, { input: text });
-      composer.append(composer.text ? `\n${text}` : text);
-      view.showWarning(t('wz_chat.editedMessageDeleted'));
+      view.composer.giveBack(conversationId, { input: text });
+      if (view.composer.isIn(conversationId)) view.showWarning(t('wz_chat.editedMessageDeleted'));
     },
     quotedMessageChange: (cite) => view.composer.setQuote(cite),
     sendFromCard: (text, cite) => sendFromCard(view, text, cite),

@@ -10,7 +10,7 @@ test('a small file has as long as the large ones that it may have to wait for', 
     return new Promise(() => {});
   };
   const hub = { attachmentsChanged$: NEVER, chat: { updateAttachmentBinary } };
-  const services = { hub, session: {}, outbox: { of: () => [] } } as unknown as Services;
+  const services = { hub, session: { whenSignedIn() {} }, outbox: { of: () => [] } } as unknown as Services;
   const uploads = [5_000_000, 1].map((size) => ({
     name: 'photo.png',
     type: 'image/png',

@@ -85,7 +85,7 @@ export class Uploads {
 
   /** Sends files, after the words and all earlier messages. Settles when each has succeeded or failed. */
   async send({ conversationId, uploads, words, generateSystemMessages }: Group): Promise<void> {
-    const { outbox } = this.#services;
+    const { outbox, session } = this.#services;
     const earlier = outbox.of(conversationId).map((message) => outbox.settled(message));
     const files = uploads.map((upload) => ({
       ...upload,
@@ -96,6 +96,7 @@ export class Uploads {
       this.#running.add(file);
       this.events$.next({ type: 'started', conversationId, name: file.name });
     }
+    await session.whenSignedIn();
     if (generateSystemMessages ?? (await this.#writesNotices(conversationId))) {
       await Promise.all([words, ...earlier]);
       await Promise.all(files.map(async (file) => (await this.#store(file, true)) && this.#end(file)));

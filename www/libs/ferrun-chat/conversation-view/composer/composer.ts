@@ -227,13 +227,15 @@ export class Composer {
     if (draft && !this.isIn(newId)) this.giveBack(conversationId, draft);
   }
 
-  /** What couldn't be sent returns to its own conversation, unless something new has been written there. */
-  giveBack(conversationId: string, draft: Draft): void {
+  /** What couldn't be sent returns to its own conversation, below what has been written there since. */
+  giveBack(conversationId: string, { input, quote }: Draft): void {
     const view = this.#view;
-    if (this.isIn(conversationId)) return void (this.text || this.#take(draft));
-    const before = restoreTextInput(view, conversationId);
-    const isFree = !before?.input && !before?.quote;
-    saveTextInput(view, conversationId, isFree ? { ...draft, edit: before?.edit } : before);
+    const isHere = this.isIn(conversationId);
+    const since = isHere ? { input: this.text, quote: this.quote } : restoreTextInput(view, conversationId);
+    const all = [since?.input, input].filter(Boolean).join('\n');
+    const draft = { ...since, input: all, quote: since?.quote ?? quote };
+    if (isHere) this.#take(draft);
+    else saveTextInput(view, conversationId, draft);
   }
 
   keepEdit(conversationId: string, edit: Edit): void {

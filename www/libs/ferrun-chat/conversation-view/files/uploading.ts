@@ -21,7 +21,6 @@ export async function sendAttachments(
   uploads: Upload[],
   words?: Promise<unknown>,
 ): Promise<void> {
-  const { session } = view.services;
   const isShown = conversationId === view.id;
   const generateSystemMessages = isShown ? view.currentConversation.generateSystemMessages : undefined;
   log.debug('chat.component.sendAttachments()', uploads.length, conversationId, generateSystemMessages);
@@ -31,7 +30,6 @@ export async function sendAttachments(
     void goToLatest(view);
     view.scrolling.scrollToBottom();
   }
-  await session.whenSignedIn();
   await view.services.uploads.send({ conversationId, uploads, words, generateSystemMessages });
 }
 

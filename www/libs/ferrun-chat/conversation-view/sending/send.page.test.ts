@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { contentTypes } from '../../records/content-types.ts';
 import { Services } from '../../services/index.ts';
+import '../../services/texts.fixture.ts';
+import { ChatView } from '../chat-view.ts';
 import type { View } from '../state.ts';
 import { sendMessage } from './send.ts';
 
@@ -17,4 +19,23 @@ test('with the network back, a message waits for the sign-in, unless that has fa
   services.session.ready$.fail('No token');
   await write();
   expect(send.mock.calls.map(([, how]) => how)).toEqual([{ isPending: true }, { isPending: false }]);
+});
+
+test('all that was written before the sign-in failed is back in the composer, and files are waited for', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const services = new Services();
+  const view = new ChatView(document.createElement('div'), () => {}, services);
+  onTestFinished(() => view.destroyed());
+  view.started();
+  Object.assign(view, { id: 'c', loading: false });
+  const { composer } = view;
+  for (const text of ['One', 'Two', 'Three']) {
+    composer.append(text);
+    if (text === 'Two') composer.files.add([new File(['2'], 'two.txt')]);
+    if (text !== 'Three') await composer.sendButtonClicked();
+  }
+  services.session.ready$.fail('No token');
+  await vi.waitFor(() => expect(composer.text).toBe('Three\nOne\nTwo'));
+  expect(view.holdsFiles()).toBe(true);
 });
