@@ -27,7 +27,10 @@ export function locationServers(company: Company): Server[] {
   const dated = (routes: Routes): Routes =>
     mapValues(routes, (serve): Routes[string] => (incoming, params) => {
       const { headers, ...answer } = serve(incoming, params);
-      return { ...answer, headers: { ...headers, Date: new Date(world.time).toUTCString() } };
+      const Date = new globalThis.Date(world.time).toUTCString();
+      // Only who gives short references lets pages read the time.
+      const hidden = world.quirk !== 'short references' && { 'Access-Control-Expose-Headers': 'none' };
+      return { ...answer, headers: { ...headers, Date, ...hidden } };
     });
   return [
     helperServer(world),

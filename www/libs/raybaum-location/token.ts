@@ -1,3 +1,4 @@
+import { renewalOf } from './providers/clock.ts';
 import { store } from './saved.ts';
 
 const renewalTime = 5 * 60_000;
@@ -7,10 +8,10 @@ export class LocationToken {
   #key: string;
   #expiryKey: string;
   /**
-   * When the reference expires, in ms since 1970. Not read from the store, which may be full or cleared by
+   * When a new reference must be there, in ms since 1970. Not read from the store, which may be full or cleared by
    * another window.
    */
-  #expires = Infinity;
+  #due = Infinity;
 
   constructor(key: string) {
     this.#key = key;
@@ -18,18 +19,18 @@ export class LocationToken {
   }
 
   save(reference: string, expires: number): void {
-    this.#expires = expires;
+    this.#due = renewalOf(expires);
     store(this.#key, reference);
     store(this.#expiryKey, new Date(expires).toISOString());
   }
 
   clear(): void {
-    this.#expires = Infinity;
+    this.#due = Infinity;
     localStorage.removeItem(this.#key);
     localStorage.removeItem(this.#expiryKey);
   }
 
   isExpiring(): boolean {
-    return Date.now() + renewalTime > this.#expires;
+    return Date.now() + renewalTime > this.#due;
   }
 }

@@ -29,18 +29,20 @@ export function mapAddressBookEntry(entry: unknown): EmergencyLocation {
   };
 }
 
-export function readFinding(answer: unknown): Finding | undefined {
+export function readFinding(answer: unknown, isFresh = false): Finding | undefined {
   const { data } = recordOf(answer);
   const entry = mapAddressBookEntry(data);
   const { 'pidf-lo': locationUri, refresh_at } = textsOf(recordOf(data).held_location);
   if (!entry.emergencyLocationId || !locationUri) return undefined;
-  return { location: { ...entry, locationUri }, expires: endOf(refresh_at), answer };
+  return { location: { ...entry, locationUri }, expires: endOf(refresh_at, isFresh), answer };
 }
 
 export function readAcceptance(answer: Record<string, unknown>): Provisioned {
   const data = recordOf(answer.data);
   const provisionCode = acceptances.get(data.validation_result);
-  return provisionCode === undefined ? readRefusal(data) : { provisionCode, finding: readFinding(answer) };
+  return provisionCode === undefined
+    ? readRefusal(data)
+    : { provisionCode, finding: readFinding(answer, true) };
 }
 
 /** Reads the `data` of an assignment that was refused, with whatever HTTP status. */

@@ -50,6 +50,7 @@ export class LISLocationService implements Provider {
         retrying(unreachableRetry, 'Retrying request location for network not available...', signal, ask);
       return readFinding(
         await retrying(serverErrorRetry, 'Retrying request locations for server error...', signal, reach),
+        true,
       );
     } catch (failure) {
       signal.throwIfAborted();

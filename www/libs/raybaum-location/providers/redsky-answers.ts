@@ -7,11 +7,11 @@ import type { Finding, Provisioned } from './provider.ts';
 /** RedSky's reference if it knows no location. */
 const nowhere = '00000000-0000-0000-0000-000000000000';
 
-export function readFinding(answer: unknown): Finding | undefined {
+export function readFinding(answer: unknown, isFresh = false): Finding | undefined {
   const { locationURI, expires } = textsOf(recordOf(answer).locationResponse);
   if (!locationURI || locationURI.includes(nowhere)) return undefined;
   const members = textsOf(answer);
-  const end = endOf(expires);
+  const end = endOf(expires, isFresh);
   const location = {
     locationName: members.provisionedLocation,
     locationInfo: members.provisionedLocationInfo,
@@ -27,7 +27,7 @@ export function readFinding(answer: unknown): Finding | undefined {
 }
 
 export function readProvisioned(answer: Record<string, unknown>, entered: EmergencyLocation): Provisioned {
-  const finding = readFinding(answer);
+  const finding = readFinding(answer, true);
   // An accepted address may go without saying, and so may its correction.
   const result = textOf(answer.provisionResult) ?? (finding && String(codeOf(finding.location, entered)));
   return {

@@ -97,7 +97,7 @@ export class RedSkyLocationService implements Provider {
       const ask = () => this.#post('requestLocation', body, signal);
       const answer = await retrying(unreachableRetry, 'Retrying request location...', signal, ask);
       if (!textsOf(answer.locationResponse).locationURI) throw new Error('The answer has no reference');
-      const finding = readFinding(answer);
+      const finding = readFinding(answer, true);
       if (finding)
         log.info('Location found in RedSky server - Location name: ', finding.location.locationName);
       else log.info('Location not found in RedSky server');
