@@ -121,6 +121,19 @@ describe('text files', () => {
     expect(shell.files.get('_internal/settings.txt')).toBe('next');
   });
 
+  test('settings are read also when the shell’s first answer gets lost, and the network is known', async () => {
+    vi.useFakeTimers();
+    vi.stubGlobal('navigator', { onLine: true });
+    onTestFinished(() => void vi.useRealTimers().unstubAllGlobals());
+    shell.files.set('_internal/settings.txt', '{}');
+    const { later } = shell;
+    let calls = 0;
+    shell.later = (...call) => void (++calls > 2 && later(...call));
+    const answers = Promise.all([qd$.loadTextFile('settings.txt', true), qd$.getNetworkStatus()]);
+    await vi.advanceTimersByTimeAsync(11_000);
+    expect(await answers).toEqual([{}, 2]);
+  });
+
   test('a callback that throws, or asks again, holds up nobody', async () => {
     shell.files.set('_internal/a', 'A').set('_internal/b', 'B').set('_internal/c', 'C');
     const order: unknown[] = [];

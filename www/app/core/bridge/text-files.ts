@@ -1,9 +1,10 @@
 import { answerFalse, AnswerSlot } from './answers.ts';
 import { quendar } from './shell.ts';
 
-const reads = new AnswerSlot<[text?: string]>();
-/** A phone that sleeps may lose an answer. Without an end in ms, nothing would be saved from then on. */
-const writes = new AnswerSlot<[written: boolean]>(10_000);
+/** A phone that sleeps may lose an answer. Without an end in ms, nothing would be read or saved from then on. */
+const PATIENCE = 10_000;
+const reads = new AnswerSlot<[text?: string]>(PATIENCE);
+const writes = new AnswerSlot<[written: boolean]>(PATIENCE);
 const deletions = new AnswerSlot<[outcome: unknown]>();
 
 /** Text files by name and area: the app's private area unless another is named. */
@@ -15,7 +16,10 @@ export const textFiles = {
     area?: string,
     failed?: (error: unknown) => void,
   ): void {
-    reads.request(() => quendar().getText(name, areaName(area)), callback, failed);
+    const read = (onFailure?: (error: unknown) => void) =>
+      reads.request(() => quendar().getText(name, areaName(area)), callback, onFailure);
+    // The app can't start without its settings.
+    read(() => read(failed));
   },
   getTextCallback: reads.answer,
 

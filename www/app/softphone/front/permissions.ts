@@ -3,10 +3,14 @@ import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { slots } from '../../core/slots.ts';
 import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { PSP_AUDIO, PSP_VIDEO } from '../../server/settings/calling-mode.ts';
 import { allowed, hasNativeStack } from './state.ts';
 
 type Question = 'hasCameraPermission' | 'hasMicPermission' | 'hasFullscreenPermission';
+
+/** How long the start waits for the user, in ms. Where a push has begun it, nobody may be there. */
+const PATIENCE = 10_000;
 
 const answers = new Map<Question, Promise<boolean>>();
 
@@ -51,6 +55,8 @@ async function askForAll(force = false): Promise<boolean> {
   return checkFullscreenPermission(force);
 }
 
+/** An answer that comes later counts all the same. */
 export function onStart(force = false): Promise<boolean> {
-  return makeTimeLoggingFunc(askForAll, 'PSP.onStart()')(force);
+  const asking = makeTimeLoggingFunc(askForAll, 'PSP.onStart()')(force);
+  return Promise.race([asking, pause(PATIENCE).then(() => false)]);
 }
