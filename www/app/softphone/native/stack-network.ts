@@ -2,6 +2,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { steadyTimeout } from '../../core/steady-clock.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { stackStates } from '../constants.ts';
 import { PSP_IDS } from './ids.ts';
@@ -26,6 +27,7 @@ export class StackNetwork {
   mCurrentNetworkStatus = NONE;
   mLiveNetworkStatus = NONE;
   mPhoneCallInProgress = false;
+  private lostAt = 0;
   private asksAgain = false;
   private readonly stack: PspStack;
 
@@ -39,6 +41,9 @@ export class StackNetwork {
   }
 
   onNetworkChange(status: number): void {
+    if (this.mLiveNetworkStatus !== NONE) this.lostAt = Date.now();
+    // Timers stand still while the device sleeps: the confirmation is overdue when the network is back.
+    else if (msSince(this.lostAt) > CONFIRMATION) this.checkNetworkStillDown();
     this.mLiveNetworkStatus = status;
     if (!this.hasNews()) return;
     if (this.mCurrentNetworkStatus === NONE) {

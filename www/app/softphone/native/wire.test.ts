@@ -301,6 +301,18 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
     },
     [5001, 5000],
   ],
+  [
+    'a network that was away while the device slept is a new one',
+    () => {
+      wire.stack.network.reset();
+      wire.talk();
+      wire.stack.onNetworkChange(0);
+      vi.setSystemTime(Date.now() + 60_000);
+      wire.stack.onNetworkChange(2);
+      vi.advanceTimersByTime(3000);
+    },
+    [5001, 5000],
+  ],
 ];
 
 test.each(traces)('%s', (_name, play, sent) => {
