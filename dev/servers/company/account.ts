@@ -130,7 +130,8 @@ function makeAccount(company: Company, person: Person): Account {
     destinations: [
       {
         id: deskId,
-        label: 'Desk',
+        // Most people leave a phone the name that it came with.
+        label: isAnn ? 'Desk' : person.extension,
         number: person.extension,
         type: 'DeskPhone',
         destTypes: { attribute: ['deskphone'] },

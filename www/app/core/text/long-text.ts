@@ -24,9 +24,9 @@ export function shortText(text: string): string {
   return `${start.slice(0, end).replace(/\p{Surrogate}$/u, '')}…`;
 }
 
-/** Shortens a record's name and leaves its other fields as they are. */
+/** Shortens a record's name, which servers write as a number if it looks like one, and leaves its other fields. */
 export const withShortName = <Named extends { name?: string }>(record: Named): Named =>
-  record.name ? { ...record, name: shortText(record.name) } : record;
+  record.name ? { ...record, name: shortText(String(record.name)) } : record;
 
 export const withoutPiledMarks = (text: string): string => text.replace(TOO_MANY_MARKS, '');
 

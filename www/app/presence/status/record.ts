@@ -1,5 +1,5 @@
 import { withShortName } from '../../core/text/long-text.ts';
-import { asList, withFlags, withNumbers } from '../../core/utils/records.ts';
+import { asList, withFlags, withNumbers, withTexts } from '../../core/utils/records.ts';
 
 export const STATUS_MAX_LENGTH = 256;
 
@@ -53,10 +53,20 @@ export interface DynamicStatus {
 
 type Status = DynamicStatus | null | undefined;
 
+/** What people write, and numbers that are dialled or compared as they are. */
+const texts = [
+  'imInlineText',
+  'imResponseText',
+  'cliNumber',
+  'destinationNumber',
+  'selectedRemoteExtension',
+] as const;
+
 export function readStatus(wire: DynamicStatus): DynamicStatus {
+  const named = withTexts(withShortName(wire), ...texts);
   const { deviceSettings, availabilities, destinationIds, forwardList } = wire;
   return {
-    ...withNumbers(withFlags(withShortName(wire), 'isEditable', 'userDefinedRE'), 'id', 'callSourceId'),
+    ...withNumbers(withFlags(named, 'isEditable', 'userDefinedRE'), 'id', 'callSourceId'),
     deviceSettings: { deviceSetting: asList(deviceSettings?.deviceSetting) },
     availabilities: { availability: asList(availabilities?.availability) },
     destinationIds: { destinationId: asList(destinationIds?.destinationId).map(Number) },

@@ -124,14 +124,19 @@ test('a node’s prefix stands before its extensions once, and follows the call 
 
 test('whatever stands where a contact should be, the rest of the list is read', () => {
   const broken = [null, 7, 'x', [], {}, { id: 5 }, { id: 'a' }, { id: 'b', firstName: {}, phones: 'none' }];
-  const odd = { id: 'c', phones: [{ number: 5201 }, null], emails: [{ address: 'c@uc.test' }] };
+  const odd = {
+    id: 'c',
+    firstName: 12,
+    phones: [{ number: 5201 }, null],
+    emails: [{ address: 'c@uc.test' }],
+  };
   const other = { id: 'd', presences: { presence: [{ login: 'd', presenceType: 'VORLUND_RAD' }] } };
   const made = readContacts([...broken, odd, other]).map((contact) => ContactHelper.processContact(contact));
   expect(made.map(({ id, _searchString, login }) => [id, _searchString, login])).toEqual([
     ['5', '', undefined],
     ['a', '', undefined],
     ['b', '', undefined],
-    ['c', 'c@uc.test 5201', undefined],
+    ['c', '12 c@uc.test 5201', undefined],
     ['d', 'd', 'd'],
   ]);
   expect(readContacts('<html>')).toEqual([]);

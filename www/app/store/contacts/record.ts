@@ -27,7 +27,7 @@ function readContact(record: Loose): ContactFull {
     presences: { presence: listIn(record.presences, 'presence') },
     accountAdditionalInfoList: { accountAdditionalInfo: listIn(info, 'accountAdditionalInfo') },
   });
-  for (const name of names) if (typeof contact[name] === 'string') contact[name] = shortText(contact[name]);
+  for (const name of names) if (contact[name]) contact[name] = shortText(asText(contact[name]));
   const { phones, emails, presences, accountAdditionalInfoList: others } = contact;
   for (const phone of phones.phone) {
     Object.assign(phone, withFlags(phone, 'published'), { number: asText(phone.number) });

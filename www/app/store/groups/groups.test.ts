@@ -54,7 +54,8 @@ test.each<[string, (table: GroupTable) => unknown, string, string[]]>([
 test('replies are cleaned, and one without its list is a failure', () => {
   const corpContactGroupMember = [{ id: 'a' }, { id: 'b' }, { id: 'a' }, { id: '' }, null];
   expect(membersIn({ result: { corpContactGroupMember } }, 7)).toEqual(['a', 'b']);
-  expect(groupsIn({ result: { corpContactGroup: [team, null, { name: 'No id' }] } })).toEqual([team]);
+  const list = [team, { id: '9', name: 2026 }, null, { name: 'No id' }];
+  expect(groupsIn({ result: { corpContactGroup: list } })).toEqual([team, { id: 9, name: '2026' }]);
   expect(() => membersIn({ result: {} }, 7)).toThrow();
   expect(() => groupsIn({ result: { corpContactGroup: null } })).toThrow();
 });

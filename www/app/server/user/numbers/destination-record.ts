@@ -45,8 +45,15 @@ export interface Destination {
 
 /** Reads the server's record. */
 export function readDestination(received: Destination): Destination {
-  const names = ['number', 'convertedNumber', 'destinationNumber', 'prgDN', 'sipUserName', 'zrgSipUserName'];
-  const record = withNumbers(withTexts(received, ...names), 'prgIndex');
+  const numbers = [
+    'number',
+    'convertedNumber',
+    'destinationNumber',
+    'prgDN',
+    'sipUserName',
+    'zrgSipUserName',
+  ];
+  const record = withNumbers(withTexts(received, 'label', ...numbers), 'prgIndex');
   const { destTypes } = record;
   if (destTypes) record.destTypes = { ...destTypes, attribute: asList(destTypes.attribute) };
   return withFlags(record, 'publish', 'remoteExtension', 'dialableFrom');

@@ -2,7 +2,7 @@ import { roof } from '../../../core/roof.ts';
 import { build } from '../../../core/build.ts';
 import { LOG } from '../../../core/log.ts';
 import { oneNumberServiceActive } from '../gates.ts';
-import { deepCopy } from '../../../core/utils/records.ts';
+import { deepCopy, withTexts } from '../../../core/utils/records.ts';
 import { checkHasResultList } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import { cached } from '../cached.ts';
@@ -43,7 +43,9 @@ async function fetchDevices(fromCache: boolean): Promise<CtiDevice[]> {
 /** Fetches the devices. Those without a label or an id are left out, as they can't be shown or called from. */
 async function askServer(number: string): Promise<CtiDevice[]> {
   const reply = await SERVICES.getCtiDevices(number);
-  const devices = checkHasResultList<CtiDevice>(reply, 'ctidevice');
+  const devices = checkHasResultList<CtiDevice>(reply, 'ctidevice').map((device) =>
+    withTexts(device, 'label', 'deviceId'),
+  );
   return devices.filter(({ label, deviceId }) => label && deviceId);
 }
 

@@ -15,7 +15,9 @@ export function fetchCtiDeviceLabels(): CtiDeviceLabel[] {
 export async function loadLabels(number: string): Promise<void> {
   const reply = await SERVICES.getCtiDeviceLabels(number);
   const labels = checkHasResultList<CtiDeviceLabel>(reply, 'ctidevicesinfo');
-  held.labels = labels.map((label) => withTexts(label, 'customLabel', 'oldLabel', 'remoteExtension'));
+  held.labels = labels.map((label) =>
+    withTexts(label, 'customLabel', 'deviceId', 'oldLabel', 'remoteExtension'),
+  );
   if (!held.labels.length) LOG.d('CTI DEVICES LABELS', 'No CTI devices labels found');
   for (const { customLabel, deviceId } of held.labels) {
     LOG.d('CTI DEVICES LABELS', ` - label: ${customLabel}, deviceId: ${deviceId}`);
