@@ -244,6 +244,24 @@ test('uploads made at the same time stay apart', async () => {
   ]);
 });
 
+test('an upload that was cancelled, without a word of the shell, doesn’t keep back the next', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const heard: string[] = [];
+  const upload = (url: string) => {
+    kivo.sendFiles.start(url);
+    kivo.sendFiles.send((isSent) => heard.push(`${url} ${isSent}`));
+  };
+  const { later } = shell;
+  shell.later = () => {};
+  upload('lost');
+  shell.later = later;
+  kivo.sendFiles.cancel();
+  upload('next');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(heard).toEqual(['lost false', 'next true']);
+});
+
 test('who asks for the network while a question is open shares its answer', async () => {
   kivo.getNetworkStatus(() => {
     throw new Error('One listener fails');

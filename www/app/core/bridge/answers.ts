@@ -41,6 +41,12 @@ export class AnswerSlot<Answer extends unknown[]> {
     }
   };
 
+  /** The request under way was ended. Without an answer within so many ms, it has failed. */
+  expire(ms: number): void {
+    const { current } = this;
+    if (current) setTimeout(() => this.giveUp(current), ms);
+  }
+
   private sendNext(): void {
     const next = this.waiting.shift();
     if (!next) return;

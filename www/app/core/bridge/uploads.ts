@@ -6,6 +6,9 @@ type Done = (sent: boolean, ...details: unknown[]) => void;
 
 const uploads = new AnswerSlot<Parameters<Done>>();
 
+/** How long the shell has for the answer to an upload that was cancelled, in ms. */
+const CANCELLED_WITHIN = 3000;
+
 /** The calls that make up the next upload. They go to the shell once it is free. */
 let calls: (() => void)[] = [];
 let progress: Progress | undefined;
@@ -48,7 +51,10 @@ export const sendFiles = {
   addAsset: add('addAsset'),
   sendRaw: (a: unknown, b: unknown, c: unknown, callback?: Done): void =>
     submit(() => qdSendFiles().sendRaw(a, b, c), callback),
-  cancel: (): void => qdSendFiles().cancel(),
+  cancel(): void {
+    qdSendFiles().cancel();
+    uploads.expire(CANCELLED_WITHIN);
+  },
 
   /** Set this before `send`. The shell calls it, and reaches the callback of the upload under way. */
   get progress(): Progress {
