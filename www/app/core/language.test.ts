@@ -14,6 +14,8 @@ test.each([
   ['de CH', 'de'],
   ['zh TW', 'zh_tw'],
   ['zh_hant_tw', 'zh_tw'],
+  ['zh-Hant-TW TW', 'zh_tw'],
+  ['de-DE', 'de'],
   ['zh HK', 'zh'],
   ['pt_BR PT', 'pt_br'],
   ['PT pt', 'pt'],

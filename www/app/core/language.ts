@@ -17,12 +17,9 @@ const fallbacks: readonly [code: string, devices: readonly string[]][] = [
   ['de', ['gsw']],
 ];
 
-/**
- * The best of the supported languages for a device that names its own, or language and region apart.
- * Only "_" parts the two.
- */
+/** The best of the supported languages for a device that names its own, or language and region apart. */
 export function chooseLanguage(device: readonly string[], supported: readonly string[]): string {
-  const codes = device.map((code) => code.toLowerCase());
+  const codes = device.map((code) => code.toLowerCase().replaceAll('-', '_'));
   const [first = ''] = codes;
   const language = first.split('_')[0]!;
   const locale = first.includes('_') ? first : codes.join('_');
