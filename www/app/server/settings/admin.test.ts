@@ -49,9 +49,9 @@ test('call-through starts with every fetch, and with an update only when it chan
   expect(callThrough).toEqual([true, true, false]);
 });
 
-test('null means that the administrator has set nothing', async () => {
+test('null or an empty text means that the administrator has set nothing', async () => {
   const { device, SETTINGS, server, callThrough } = await connected('win10');
-  const nothing = { enableAutoStart: null, enableCallThrough: null, enableDravixTelephonyOnlyMode: null };
+  const nothing = { enableAutoStart: '', enableCallThrough: null, enableDravixTelephonyOnlyMode: null };
   server.profile = nothing;
   await SETTINGS.fetchAdminSettings();
   SETTINGS.updateAdminSettings({ enableAddStatus: false });

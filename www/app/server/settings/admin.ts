@@ -33,9 +33,9 @@ export interface AdminSettings {
 /** The administrator's settings. They are not stored, as the server has them. */
 let adminSettings: AdminSettings = {};
 
-/** All of them are on or off. Some servers write that as a text, and null where nothing was set. */
+/** All of them are on or off. Some servers write that as a text, and null or an empty one where nothing was set. */
 function read(sent: AdminSettings): AdminSettings {
-  const set: AdminSettings = omitBy(sent, (value) => value === null);
+  const set: AdminSettings = omitBy(sent, (value) => value === null || value === '');
   return withFlags(set, ...Object.keys(set));
 }
 
