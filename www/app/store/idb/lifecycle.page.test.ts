@@ -40,7 +40,7 @@ test("a later version's database is replaced, and whoever waited gets the new on
   database.close();
 });
 
-test("an earlier version's rows come in, without what is stored already; each table's outcome is told", async () => {
+test("an earlier version's rows come in, without what is damaged or stored already; each table's outcome is told", async () => {
   const waits = store.dbMigrationDeferred;
   await store.addChatMessage(message('a', 1), []);
   const rows = [message('a', 1), message('b', 1)].map((one, index) => ({
@@ -48,8 +48,9 @@ test("an earlier version's rows come in, without what is stored already; each ta
     message: one,
     participants: [],
   }));
-  store.onMigrationData(JSON.stringify(rows), 'chat_history');
-  store.onMigrationData(JSON.stringify([{ id: 2, additionalId: 3, value: 'v' }]), 'general_store');
+  const damaged = [null, { seqno: null }];
+  store.onMigrationData(JSON.stringify([...damaged, ...rows]), 'chat_history');
+  store.onMigrationData(JSON.stringify([null, { id: 2, additionalId: 3, value: 'v' }]), 'general_store');
   store.onMigrationData('[broken', 'chat_conversations');
   await Promise.allSettled(Object.values(waits).map(({ promise }) => promise));
   expect(Object.values(waits).map(({ state }) => state)).toEqual(['rejected', 'fulfilled', 'fulfilled']);

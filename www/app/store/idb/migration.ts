@@ -2,7 +2,6 @@ import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { fromJson } from '../../core/utils/records.ts';
 import type { MigratedStore, StoreName } from '../datastore.ts';
-import { result } from './requests.ts';
 import { write } from './run.ts';
 import { valueKey } from './values.ts';
 
@@ -26,7 +25,9 @@ export async function onMigrationData(text: string, name: StoreName, open: Promi
     LOG.d(TAG, `onMigrationData -> parsedData length: ${rows.length} ${name}`);
     await open;
     await write(name, async (store) => {
-      for (const row of rows) await (name === 'general_store' ? putValue(store, row) : put(store, row));
+      for (const row of rows) {
+        await put(() => (name === 'general_store' ? putValue(store, row) : store.put(row)));
+      }
     });
     LOG.d(TAG, `onMigrationData -> Transaction committed successfully for table ${name}`);
     wait.resolve();
@@ -36,18 +37,30 @@ export async function onMigrationData(text: string, name: StoreName, open: Promi
   }
 }
 
-async function putValue(
-  store: IDBObjectStore,
-  row: { id: number; additionalId?: number; value: unknown },
-): Promise<void> {
-  const { id, additionalId = 0, value } = row;
-  await result(store.put({ additional: additionalId, value }, valueKey(id, additionalId)));
+interface ValueRow {
+  id: number;
+  additionalId?: number;
+  value: unknown;
 }
 
-/** A message that is stored already is left out; the others still go in. */
-function put(store: IDBObjectStore, row: unknown): Promise<void> {
+function putValue(store: IDBObjectStore, { id, additionalId = 0, value }: ValueRow): IDBRequest {
+  return store.put({ additional: additionalId, value }, valueKey(id, additionalId));
+}
+
+/** A row that is damaged, or a message that is stored already, is left out; the others still go in. */
+function put(send: () => IDBRequest): Promise<void> {
   return new Promise((resolve, reject) => {
-    const request = store.put(row);
+    const leaveOut = (error: unknown) => {
+      LOG.w(TAG, `onMigrationData -> A row is left out: ${Object(error).name}`);
+      resolve();
+    };
+    let request: IDBRequest;
+    try {
+      request = send();
+    } catch (error) {
+      leaveOut(error);
+      return;
+    }
     request.onsuccess = () => resolve();
     request.onerror = (event) => {
       if (request.error?.name !== 'ConstraintError') {
@@ -56,8 +69,7 @@ function put(store: IDBObjectStore, row: unknown): Promise<void> {
       }
       event.preventDefault();
       event.stopPropagation();
-      LOG.w(TAG, 'onMigrationData -> Data with ConstraintError');
-      resolve();
+      leaveOut(request.error);
     };
   });
 }
