@@ -359,7 +359,7 @@ export class Connection {
     LOG.i('comms', `login response of server ${version}: ${code}, ${WspCommand}`);
     this.stopAsking();
     this.unanswered = undefined;
-    if (version?.startsWith('9.0')) kivo.app.androidPushSupportedServer = true;
+    if (String(version).startsWith('9.0')) kivo.app.androidPushSupportedServer = true;
     if (!ACCEPTED.includes(code)) return this.refuse(socket, code, message?.message);
     this.state = 'loggedIn';
     setLoggedIn();

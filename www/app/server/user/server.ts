@@ -1,7 +1,7 @@
 import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { stringifyError } from '../../core/utils/records.ts';
+import { asText, stringifyError } from '../../core/utils/records.ts';
 import { answerTo } from '../ahead.ts';
 import { checkHasResult, UnexpectedResponseError } from '../errors.ts';
 import { SERVICES } from '../services/index.ts';
@@ -35,8 +35,8 @@ async function fetchServerVersion(): Promise<string> {
     LOG.e('App', `Failed to fetch the server version (err): ${stringifyError(error)}`);
     throw error;
   }
-  const { serverVersion } = versions;
-  if (serverVersion) return keepVersions(versions, serverVersion);
+  const serverVersion = asText(versions.serverVersion);
+  if (serverVersion) return keepVersions({ ...versions, serverVersion }, serverVersion);
   if (known) return known;
   LOG.e('App', `Failed to fetch the server version: ${JSON.stringify(versions)}`);
   throw new UnexpectedResponseError(versions);
