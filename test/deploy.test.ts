@@ -198,7 +198,7 @@ test('an answer sealed in the minute before can be read', async () => {
 const anotherDevicesLink = () =>
   page.evaluate(async () => {
     const headers = { Authorization: `Basic ${btoa('ann:pw1')}` };
-    const [entry] = await (await fetch('/jxrapi/v1/getLink/ann/c100', { headers })).json();
+    const entry = await (await fetch('/jxrapi/v1/getLink/ann/c100', { headers })).json();
     return entry.link as string;
   });
 

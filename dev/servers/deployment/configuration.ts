@@ -6,6 +6,7 @@ import type { Server } from '../front/front.ts';
 import { json, Refusal, type Answer, type Incoming } from '../front/messages.ts';
 import { routesOf } from '../front/routes.ts';
 import { personOf } from '../service/credentials.ts';
+import { inTexts } from '../service/operations/operation.ts';
 import { configurationAccess } from './redirect.ts';
 
 type Route = (context: { company: Company; incoming: Incoming; params: Record<string, string> }) => Answer;
@@ -67,15 +68,14 @@ function linksForDevices({ company, incoming, params }: Parameters<Route>[0]): A
   if (selfDeployment === 'nobody' || (selfDeployment === 'varied' && person.login === 'lena'))
     return json([]);
   const numbers = softphonesOf(company, person).map(({ number }) => number);
-  return json(
-    (numbers.length ? numbers : [undefined]).map((number) => {
-      const token = randomUUID();
-      deviceTokens.set(token, { person, number, ends: Date.now() + linkLife * 1000 });
-      const link = `dravix://edd?deployu=${incoming.headers.host}&token=${token}`;
-      const { firstName: firstname, lastName: lastname } = person;
-      return { dn: number, expires: linkLife, link, firstname, lastname };
-    }),
-  );
+  const links = (numbers.length ? numbers : [undefined]).map((number) => {
+    const token = randomUUID();
+    deviceTokens.set(token, { person, number, ends: Date.now() + linkLife * 1000 });
+    const link = `dravix://edd?deployu=${incoming.headers.host}&token=${token}`;
+    const { firstName: firstname, lastName: lastname } = person;
+    return { dn: number, expires: linkLife, link, firstname, lastname };
+  });
+  return json(inTexts(links));
 }
 
 function configurationOf(

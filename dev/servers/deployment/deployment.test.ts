@@ -113,7 +113,7 @@ test('three wrong PINs close a code', async () => {
 
 test('a link brings the configuration to one other device', async () => {
   expect((await ask(company.port, 'GET /jxrapi/v1/getLink/ann/c101', { as: 'ann:pw1' })).status).toBe(403);
-  const [entry] = (await ask(company.port, 'GET /jxrapi/v1/getLink/ann/c100', { as: 'ann:pw1' })).json;
+  const entry = (await ask(company.port, 'GET /jxrapi/v1/getLink/ann/c100', { as: 'ann:pw1' })).json;
   expect(entry).toMatchObject({ firstname: 'Ann' });
   expect(entry).not.toHaveProperty('dn');
   expect(entry.link.length).toBeGreaterThan(45);

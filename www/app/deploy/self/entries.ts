@@ -58,7 +58,8 @@ export async function getSelfDeployToken(
   }
   const url = urlAt(host, `/jxrapi/v1/getLink/${steps.map(encodeURIComponent).join('/')}`);
   const { value, request } = await configXhr(url, { username, password, signal });
-  if (Array.isArray(value)) return readDeployments(value, destinations);
+  // A single link may come without its list.
+  if (Array.isArray(value) || value?.link) return readDeployments([value].flat(), destinations);
   LOG.e('deployu', `getSelfDeployToken() ${host} gave no list, status ${request.status}`);
   throw new LinksFailure({ xhrStatus: request.status });
 }
