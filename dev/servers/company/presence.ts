@@ -49,7 +49,7 @@ export function presenceRecord(
   if (company.callServer === 'KOLBREK_TQ_SEVEN') numbers.push(remoteExtension);
   return {
     ...record,
-    devices: { deviceStatus: numbers.map((number) => ({ number, status: 'online' })) },
+    devices: { deviceStatus: numbers.map((number) => ({ number, status: 'Online, idle' })) },
     primaryDestination: 'deskphone',
   };
 }

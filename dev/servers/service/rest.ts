@@ -19,7 +19,7 @@ export interface RestContext extends Context {
 }
 
 /** What the administrator has said nothing of. */
-const nothingSet = { enableAutoStart: null, enableCallThrough: null, enableDravixTelephonyOnlyMode: null };
+const nothingSet = { enableAutoStart: '', enableCallThrough: null, enableDravixTelephonyOnlyMode: null };
 
 /** Handles a request. Without a result, the answer is empty with status 200. */
 export type Rest = (context: RestContext) => Answer | Promise<Answer> | void;

@@ -111,7 +111,7 @@ test('presence shows a colleague’s state and every change of it', async () => 
     });
   watch(['ann@uc.test', 'bob@uc.test', 'nobody@uc.test'], 'ann@uc.test', false);
   const own = await client.take({ id: 'ANN@UC.TEST' });
-  expect(own.notification.devices.deviceStatus[0]).toEqual({ number: '2001', status: 'online' });
+  expect(own.notification.devices.deviceStatus[0]).toEqual({ number: '2001', status: 'Online, idle' });
   const bob = await client.take({ id: 'BOB@UC.TEST' });
   expect(bob.notification).toMatchObject({
     telephonyState: 'IDLE',

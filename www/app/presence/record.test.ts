@@ -32,11 +32,15 @@ test.each<[what: string, notification: unknown, read: unknown]>([
 });
 
 test('texts that look like numbers or flags may come as those', () => {
-  const sent = { statusName: 7, presencePrivacyValue: true, devices: { deviceStatus: { number: 2001 } } };
+  const sent = {
+    statusName: 7,
+    presencePrivacyValue: true,
+    devices: { deviceStatus: { number: 2001, status: 'Online, idle' } },
+  };
   const read = {
     statusName: '7',
     presencePrivacyValue: 'true',
-    devices: { deviceStatus: [{ number: '2001' }] },
+    devices: { deviceStatus: [{ number: '2001', status: 'online,idle' }] },
   };
   expect(readRecord({ id: 'bob', notification: sent })?.notification).toEqual(read);
 });

@@ -5,7 +5,7 @@ import { asList, asText, isObject, isRecord } from '../core/utils/records.ts';
 /** The bus message of each change of the user's own presence. */
 export const USER_PRESENCE_CHANGED = 'userPresenceChanged' as const;
 
-/** What the call server says of a phone: its states, separated by commas. */
+/** What the call server says of a phone: its states in lower case, separated by commas. */
 export interface DeviceReport {
   number: string;
   status?: string;
@@ -70,7 +70,11 @@ function readNotification(sent: Record<string, unknown>): PresenceNotification {
   if ('devices' in sent) {
     const reports = listIn(sent.devices, 'deviceStatus').filter(isRecord);
     read.devices = {
-      deviceStatus: reports.map((report) => ({ ...report, number: asText(report.number) })),
+      deviceStatus: reports.map((report) => ({
+        ...report,
+        number: asText(report.number),
+        status: asText(report.status).toLowerCase().replace(/\s/g, ''),
+      })),
     };
   }
   return read;
