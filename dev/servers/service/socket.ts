@@ -62,7 +62,8 @@ export function serveSocket({ company, arrivals, troubles, key }: Socket, socket
     const { session: own, isResumed } = openSession(company, person, key, frame);
     own.link = link;
     const message = { code: 'SUCCESS', message: {} };
-    say({ ...response, WspCommand: isResumed ? 'attached' : 'detached', message });
+    const newSession = Number(frame.wspSeq) > 0 ? 'renewed' : 'detached';
+    say({ ...response, WspCommand: isResumed ? 'attached' : newSession, message });
     for (const { text } of own.waiting) link.send(text);
     if (!person.now.signedIn) change(company, person, { signedIn: true, away: false });
     return own;

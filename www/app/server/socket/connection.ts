@@ -363,8 +363,10 @@ export class Connection {
     if (!ACCEPTED.includes(code)) return this.refuse(socket, code, message?.message);
     this.state = 'loggedIn';
     setLoggedIn();
-    this.sequence.open(WspCommand === 'attached');
-    this.afterLogin(response);
+    const isResumed = WspCommand === 'attached';
+    this.sequence.open(isResumed);
+    // Servers have several words for a new session.
+    this.afterLogin({ ...response, WspCommand: isResumed ? WspCommand : 'detached' });
   }
 
   private refuse(socket: RavOroSocket, code: string, reason?: string): void {
