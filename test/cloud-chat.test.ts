@@ -197,10 +197,13 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   await expect.poll(() => troubles.list()).toEqual([]);
   act('farid', 'kim', 'read');
   act('grace', 'farid', 'write', `Hello @${idOf('farid')}`);
-  act('grace', 'Alpha', 'rename', 'Alpha 2');
+  act('grace', 'Alpha', 'rename', 'Alpha 1');
+  act('grace', 'Alpha 1', 'rename', 'Alpha 2');
   await page.getByRole('option', { name: 'Hello @Farid Amini' }).waitFor();
   await expect.poll(lists).toBe('Alpha 2*,Beta*,Grace Okoro*,Kim Tanaka');
   await expect.poll(() => farid.menuItem.innerText()).toContain('3');
+  // The channel repeats that it was hidden after it has told that it is shown again.
+  act('farid', 'grace', 'hide');
   act('grace', 'farid', 'write', 'Wrong person');
   await page.getByRole('option', { name: 'Wrong person' }).waitFor();
   failOnce('chat GET /conversations/:');

@@ -26,7 +26,7 @@ interface Subscriber {
 }
 
 const keySeconds = 60;
-/** In ms: what is repeated comes behind newer changes. */
+/** In ms: the changes of this time are repeated together, the newest first. */
 const repeatedAfter = 250;
 
 /** Reports changes to subscribers: over MQTT, or by a push to the phone. */
@@ -41,6 +41,8 @@ export class Publisher {
   #subscriptions = new Map<string, Subscriber>();
   #keys = new Passes<Grant>();
   #broker: Broker;
+  /** The changes that are still to be repeated. */
+  #repeats: (() => void)[] = [];
   /** The open connections to phones that are on, by push token. */
   #phones = new Map<string, ServerResponse>();
 
@@ -78,8 +80,14 @@ export class Publisher {
       const topic = `${deviceId}/${subscriptionId}`;
       const send = () => void this.#broker.publish(topic, text);
       send();
-      if (this.isDoubling) setTimeout(send, repeatedAfter).unref();
+      if (this.isDoubling) this.#repeat(send);
     } else this.#phones.get(deviceId)?.write(`data: ${text}\n\n`);
+  }
+
+  #repeat(send: () => void): void {
+    const repeatAll = () => this.#repeats.splice(0).forEach((repeat) => repeat());
+    if (this.#repeats.length === 0) setTimeout(repeatAll, repeatedAfter).unref();
+    this.#repeats.unshift(send);
   }
 
   add(owner: Grant, subscription: Subscription): void {

@@ -12,6 +12,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { onReturn } from '../../core/steady-clock.ts';
 import { lookOut } from '../../core/utils/looking.ts';
+import { timeOf } from '../conversations/records.ts';
 import { lookForNews, newestTime } from '../conversations/list-fetch.ts';
 import { logFailure } from '../failures.ts';
 import { cloudSdk } from '../sdk.ts';
@@ -52,6 +53,8 @@ export class FerrunNotificationService implements Channel {
   private readonly outage = new Outage();
   /** What is subscribed to, by subject filter. */
   private readonly subscriptions = new Map<string, KeptSubscription>();
+  /** By subject: when the newest change that has come was made. */
+  private readonly newest = new Map<string, number>();
 
   constructor() {
     const websocket = {
@@ -107,10 +110,19 @@ export class FerrunNotificationService implements Channel {
 
   /** Hands a change to its subscriber, unless chat is off the cloud. A failure is logged and stops no later change. */
   hear({ changed, deleted }: Wish, publication: Publication): void {
-    if (!cloud.enabledFlag) return;
+    if (!cloud.enabledFlag || this.isOutdated(publication)) return;
     const take = async () =>
       publication.method === 'DELETE' ? deleted(publication) : changed(publication.content);
     take().catch(logFailure(`A change of ${publication.subject} was not taken`));
+  }
+
+  /** Changes of one thing may overtake each other, and come again behind newer ones, also behind its end. */
+  private isOutdated({ method, subject, content }: Publication): boolean {
+    const known = this.newest.get(subject) ?? 0;
+    const { modifiedOn } = Object(content) as { modifiedOn?: string };
+    const time = method === 'DELETE' ? known + 1 : timeOf(modifiedOn) || known;
+    if (time > known) this.newest.set(subject, time);
+    return time < known;
   }
 
   onMade(missingSince: number): void {
