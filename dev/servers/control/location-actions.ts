@@ -36,16 +36,21 @@ export function locationActions(company: Company) {
 
     /** Changes the service for all accounts, as the administrator. */
     setLocationService(service: Partial<Pick<Whereabouts, 'provider' | 'isVirtual'>>): void {
+      const names = {
+        heldOrdId: 'Held_OrgId',
+        locationServerType: 'Location_server_type',
+        jzvczyjIzsayu: 'Secret',
+        raybaumUrl: 'URL',
+        virtualEnvironment: 'virtualEnvironment',
+        internalFqdn: 'internalFqdn',
+      };
+      const before: Record<string, unknown> = world.accountFields();
       world.provider = service.provider ?? world.provider;
       world.isVirtual = service.isVirtual ?? world.isVirtual;
-      const { heldOrdId, locationServerType, jzvczyjIzsayu, raybaumUrl, ...rest } = world.accountFields();
-      const message = {
-        Held_OrgId: heldOrdId,
-        Location_server_type: locationServerType,
-        Secret: jzvczyjIzsayu,
-        URL: raybaumUrl,
-        ...rest,
-      };
+      const now: Record<string, unknown> = world.accountFields();
+      // What is as before isn't told.
+      const changed = Object.entries(names).filter(([field]) => now[field] !== before[field]);
+      const message = Object.fromEntries(changed.map(([field, name]) => [name, now[field]]));
       for (const person of new Set([...company.sessions].map((session) => session.person))) {
         notify(company, person, 2062, message);
       }

@@ -150,15 +150,18 @@ export const notifications: Record<number, (message: any) => unknown> = {
     kivo.app.restart('', Locale.S.RestartNewAccountInfo, Locale.S.AccountInfoUpdate);
   },
   2062: (message) => {
-    if (!message) return;
+    const told = {
+      heldOrdId: message?.Held_OrgId,
+      locationServerType: message?.Location_server_type,
+      raybaumSecret: message?.Secret,
+      raybaumUrl: message?.URL,
+      virtualEnvironment: message?.virtualEnvironment,
+      internalFqdn: message?.internalFqdn,
+    };
+    // What is left out may be gone, or as before.
+    if (Object.values(told).includes(undefined)) return refreshAccount();
     outdateAccount();
-    const { account } = USER;
-    account.heldOrdId = message.Held_OrgId;
-    account.locationServerType = message.Location_server_type;
-    account.raybaumSecret = message.Secret;
-    account.raybaumUrl = message.URL;
-    account.virtualEnvironment = message.virtualEnvironment;
-    account.internalFqdn = message.internalFqdn;
+    Object.assign(USER.account, told);
     send('reconfigureRayBaum');
   },
   2063: onClientUpdate,
