@@ -46,7 +46,6 @@ export interface Meet {
 
 export interface Conferencing {
   meets: Map<string, Meet>;
-  lastId: number;
   switches: {
     /** How the server answers for a meet that has ended. */
     gone: '404' | '500';
@@ -65,7 +64,6 @@ export interface Conferencing {
 export function makeConferencing(): Conferencing {
   return {
     meets: new Map(),
-    lastId: 4700,
     switches: {
       gone: '404',
       credentials: 'valid',
@@ -99,13 +97,20 @@ const describe = (person: Person) => ({
   address: person.address,
 });
 
+/** A room has one meet after another, all with its id. */
+function freeId({ meets }: Conferencing): string {
+  let id = 4701;
+  while (meets.has(String(id))) id++;
+  return String(id);
+}
+
 export function startMeet(
   company: Company,
   leader: Person,
   wishes: Pick<Meet, 'name' | 'isAdhoc' | 'modes'>,
 ): Meet {
   const { conferencing } = company;
-  const id = String(++conferencing.lastId);
+  const id = freeId(conferencing);
   const meet: Meet = {
     ...wishes,
     id,

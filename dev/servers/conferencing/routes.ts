@@ -76,12 +76,11 @@ function recordOf({ company, meet, attendee, origin }: InMeet) {
 
 function list(context: RestContext, isAdhoc: boolean): Answer {
   const meets = [...context.company.conferencing.meets.values()].filter((meet) => meet.isAdhoc === isAdhoc);
-  return json(
-    meets.flatMap((meet) => {
-      const attendee = attendeeOf(meet, context.person);
-      return attendee ? recordOf({ ...context, meet, attendee }) : [];
-    }),
-  );
+  const listed = meets.flatMap((meet) => {
+    const attendee = attendeeOf(meet, context.person);
+    return attendee ? recordOf({ ...context, meet, attendee }) : [];
+  });
+  return json(listed.length > 1 ? listed : (listed[0] ?? null));
 }
 
 function details(context: InMeet): Answer {

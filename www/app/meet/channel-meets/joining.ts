@@ -22,7 +22,7 @@ import {
   type MeetId,
   type MeetRecord,
 } from '../meets/record.ts';
-import { isAwaited, knownMeet, meetState as state } from '../meets/state.ts';
+import { hearOf, isAwaited, knownMeet, meetState as state } from '../meets/state.ts';
 import { storedMeetId } from '../meets/stored.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, isMeetActiveMeet, onMeetJoined } from './active.ts';
@@ -141,10 +141,11 @@ export async function addParticipants(id: MeetId, users: readonly Invitee[]): Pr
 }
 
 export async function onMeetInviteReceived(record: unknown): Promise<void> {
+  const meetId = hearOf(state, idOf(record));
   if (!(await takesNews())) return;
-  const meet = await getMeetDetails(idOf(record));
+  const meet = await getMeetDetails(meetId);
   if (meet.leader === true) return;
-  const { meetId, channelName = '' } = meet;
+  const { channelName = '' } = meet;
   const { DavavaMeetInviteNotif, Join, DavavaMsgMeet404 } = Locale.S;
   announce({ type: kinds.MEET_INVITE, meet });
   NOTIFICATIONS.notifyMeetStarted(meet);

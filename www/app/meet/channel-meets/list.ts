@@ -10,7 +10,7 @@ import { meetConstants as kinds } from '../meets/constants.ts';
 import { detailsOf, drop, listOf, takeList } from '../meets/details.ts';
 import { isGone } from '../meets/failures.ts';
 import { idOf, TAG, type MeetId, type MeetRecord } from '../meets/record.ts';
-import { meetState as state } from '../meets/state.ts';
+import { hearOf, meetState as state } from '../meets/state.ts';
 import { pollStatus } from '../meets/status-poll.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, clearActive } from './active.ts';
@@ -68,7 +68,7 @@ export function checkGone(err: unknown, meetId: string): boolean {
 }
 
 export async function onMeetStarted(record: unknown): Promise<void> {
-  const meetId = idOf(record);
+  const meetId = hearOf(state, idOf(record));
   if (!(await takesNews()) || state.meets.has(meetId)) return;
   announce({ type: kinds.NEW_MEET, meet: await getMeetDetails(meetId) });
 }

@@ -100,9 +100,10 @@ export function readMeet(wire: unknown, meetId = idOf(wire)): MeetRecord {
 }
 
 export function readMeets(wire: unknown): MeetRecord[] {
-  if (!Array.isArray(wire)) throw new Error('The list of meets is no list');
-  const meets = wire.filter(idOf).map((each) => readMeet(each));
-  if (meets.length < wire.length) LOG.w(TAG, `${wire.length - meets.length} listed meets have no id`);
+  if (asText(wire)) throw new Error('The list of meets is no list');
+  const entries = asList(wire);
+  const meets = entries.filter(idOf).map((each) => readMeet(each));
+  if (meets.length < entries.length) LOG.w(TAG, `${entries.length - meets.length} listed meets have no id`);
   return meets;
 }
 

@@ -38,6 +38,12 @@ export function isAwaited({ meets, active, joining }: MeetBook, meetId: string):
   return meets.has(meetId) && active?.meetId !== meetId && joining?.meetId !== meetId;
 }
 
+/** The server tells that a meet goes on. One that has ended may have had the same id. */
+export function hearOf({ ended }: MeetBook, meetId: string): string {
+  ended.delete(meetId);
+  return meetId;
+}
+
 export function knownMeet(book: MeetBook, meetId: MeetId): MeetRecord {
   const meet = book.meets.get(String(meetId));
   if (!meet) throw new Error('No meet with this ID found');
