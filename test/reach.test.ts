@@ -95,7 +95,11 @@ describe('in the browser', () => {
     const search = page.getByPlaceholder('Enter a place');
     await expect.poll(() => search.inputValue()).toBe('Berlin, Germany');
     await search.fill('ham');
+    // Before the map knows where that is, the place would be saved with the position of the one before.
+    const goOn = company.servers.troubles.make({ at: 'GET /maps/places/place', hold: true });
     await press(page.getByRole('option', { name: /^Hamburg/ }));
+    expect(await elin.button('Done').isEnabled()).toBe(false);
+    goOn();
     await expect.poll(() => search.inputValue()).toBe('Hamburg, Germany');
     // The frame is loaded again, and the pin is still there.
     const reloaded = page.waitForResponse(/reverse\?lat=53\.551/);

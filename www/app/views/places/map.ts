@@ -61,6 +61,7 @@ class MapPage {
   private selected: Position | undefined;
   /** What the user has typed since the pin was placed. An address doesn't take its place. */
   private searched = '';
+  /** The place that was chosen from the list, while its position is being asked for. */
   private chosen: Prediction | undefined;
 
   constructor(view: JSView, frame: PartsOf<typeof templates.locations>, start: Point | undefined) {
@@ -136,9 +137,7 @@ class MapPage {
         if (said.result === 'fail') kivo.log(`No predictions: ${said.value}`);
         return this.showPredictions(this.searched && Array.isArray(said.value) ? said.value : []);
       case 'locationreturned':
-        if (said.result !== 'success' || !isPosition(said.value)) return;
-        this.placePin(said.value);
-        return this.showText(this.chosen?.description ?? '');
+        return this.takeChosen(said.value);
     }
   }
 
@@ -158,6 +157,7 @@ class MapPage {
     if (!isPosition(position)) return;
     const data = (this.selected = { lat: position.lat, lng: position.lng });
     this.searched = '';
+    this.awaitPlace(undefined);
     this.showPredictions([]);
     this.send({ message: 'pins', data, clear: true });
     this.send({ message: 'requestaddress', data });
@@ -196,8 +196,27 @@ class MapPage {
   }
 
   private choose(prediction: Prediction | undefined): void {
-    this.chosen = prediction;
-    if (prediction) this.send({ message: 'locationfromplaceid', data: { placeId: prediction.place_id } });
+    if (!prediction) return;
+    this.awaitPlace(prediction);
+    this.send({ message: 'locationfromplaceid', data: { placeId: prediction.place_id } });
+  }
+
+  /** Until it is known where the chosen place is, the pin is at another one. */
+  private awaitPlace(chosen: Prediction | undefined): void {
+    this.chosen = chosen;
+    this.done.setBusy(Boolean(chosen));
+  }
+
+  private takeChosen(position: unknown): void {
+    const { chosen } = this;
+    // The user has picked another place meanwhile.
+    if (!chosen) return;
+    if (isPosition(position)) {
+      this.placePin(position);
+      return this.showText(chosen.description);
+    }
+    this.awaitPlace(undefined);
+    complain('FailedToGetAddress');
   }
 
   private showWaiting(isWaiting: boolean): void {
