@@ -189,6 +189,22 @@ describe('in the browser', () => {
     await ann.sections.getByRole('button', { name: 'Presence Privacy' }).waitFor({ state: 'detached' });
   });
 
+  test('a request of somebody who has left can still be answered', async () => {
+    const { actions } = company.servers;
+    actions.setPrivacy({ on: true });
+    const page = await openAs(company, browser, 'elin');
+    await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
+    actions.askForPresence({ from: 'hugo', to: 'elin' });
+    await expect.poll(() => page.evaluate('WHITELIST.getWhiteListCount()')).toBe(1);
+    actions.removePerson({ person: 'hugo' });
+    await page.evaluate('CONTACTS.startSync()');
+    const request = page.getByRole('option').filter({ hasText: /hugo@uc.test/i });
+    await press(request.getByRole('button', { name: 'Reject' }));
+    await request.waitFor({ state: 'detached' });
+    expect(await page.evaluate('WHITELIST.getWhiteListCount()')).toBe(0);
+    actions.setPrivacy({ on: false });
+  });
+
   test.each(['9.6.1.0', '9.2.0.50'])(
     'on release %s a group rings only who is present, and keeps each choice',
     async (version) => {

@@ -45,7 +45,12 @@ export function askForPresence(company: Company, watcher: Person, person: Person
 
 export function allow(company: Company, person: Person, watchers: Person[]): void {
   for (const { address } of watchers) accountOf(company, person).allowed.add(address);
-  settleRequests(company, person, watchers, 2043);
+  settleRequests(
+    company,
+    person,
+    watchers.map(({ address }) => address),
+    2043,
+  );
   allowedChanged(company, person);
 }
 
@@ -59,14 +64,15 @@ function allowedChanged(company: Company, person: Person): void {
   presenceChanged(company, person);
 }
 
-/** Answers these people's requests: 2043 means yes, 2048 no. */
+/** Answers these logins' requests: 2043 means yes, 2048 no. Some may be of people who have left. */
 export function settleRequests(
   company: Company,
   person: Person,
-  watchers: Person[],
+  logins: readonly string[],
   command: 2043 | 2048,
 ): void {
-  const answered = watchers.filter(({ address }) => accountOf(company, person).asked.delete(address));
-  if (answered.length > 0)
-    notify(company, person, command, { watchers: answered.map(({ id }) => id).join() });
+  const { asked } = accountOf(company, person);
+  const answered = logins.map((login) => login.toLowerCase()).filter((address) => asked.delete(address));
+  const watchers = answered.map((address) => company.names.get(address)?.id ?? '').join();
+  if (answered.length > 0) notify(company, person, command, { watchers });
 }

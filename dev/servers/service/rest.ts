@@ -60,7 +60,7 @@ export const restRoutes: Record<string, Rest> = {
   [`GET ${api}/me/presence/pendingrequest`]: ({ account }) =>
     json(inTexts([...account.asked].map(([address, date]) => ({ imAddress: address.toUpperCase(), date })))),
   [`DELETE ${api}/me/presence/pendingrequest/delete`]: (context) =>
-    settleRequests(context.company, context.person, named(context), 2048),
+    settleRequests(context.company, context.person, parse<string[]>(context.incoming.body), 2048),
 
   [`GET ${api}/contact/external`]: searchOutside,
   ...channelRoutes,

@@ -21,6 +21,11 @@ export interface PresenceRequest {
   time?: number;
 }
 
+/** Who has left the directory goes by their login, and can still be answered. */
+function personOf(login: string): Person {
+  return CONTACTS.getContactByLogin(login) ?? ({ id: '', firstName: login, lastName: '', login } as Person);
+}
+
 /** Somebody who may see the user's presence, or asks to. */
 export class WhiteListContent extends ContactContent {
   declare item: { contact: Person | null; readFlag?: number; time?: number };
@@ -28,7 +33,7 @@ export class WhiteListContent extends ContactContent {
 
   constructor(record: PresenceRequest | Person) {
     const request = 'contactLogin' in record ? record : undefined;
-    const contact = request ? CONTACTS.getContactByLogin(request.contactLogin) : (record as Person);
+    const contact = request ? personOf(request.contactLogin) : (record as Person);
     super(contact);
     if (!request) return;
     this.type = request.type;

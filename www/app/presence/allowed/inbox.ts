@@ -102,6 +102,8 @@ export async function getRequestPresencePrivacy(message: { watcher: string; requ
 /** Drops requests that were answered, on this device or another. */
 export function removeRequestPresencePrivacy(message?: { watchersAdded?: string; watchers?: string }): void {
   const ids = String(message?.watchersAdded ?? message?.watchers ?? '').split(',');
+  // Only the server's list says whose request it was if they have left the directory.
+  if (ids.some((id) => !CONTACTS.getContactById(id.trim()))) fetchWhiteListRequests(true).catch(nullFunc);
   inTurn(async (held) => {
     const logins = new Set(ids.map((id) => addressKey(CONTACTS.getContactById(id.trim())?.login)));
     const answered = held.filter(({ contactLogin }) => logins.has(addressKey(contactLogin)));
