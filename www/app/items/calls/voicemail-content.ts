@@ -52,7 +52,8 @@ export class VoicemailContent extends ContactRelatedContent {
   override getFirstLinePrimaryContent(): string {
     const { callerDisplayName, callerID = '' } = this.message;
     const name = getDisplayString(this.person?.firstName, this.person?.lastName, callerDisplayName);
-    return name || (callerID !== PRIVATE_NUMBER && obfuscatedNumber(callerID)) || Locale.S.UnknownCaller;
+    if (name.trim()) return name;
+    return (callerID !== PRIVATE_NUMBER && obfuscatedNumber(callerID)) || Locale.S.UnknownCaller;
   }
   override getSecondLinePrimaryContent(): string {
     return '';
