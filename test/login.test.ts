@@ -1,6 +1,7 @@
 import { logIn, skipTour, openSignIn } from './visit.ts';
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import { accountOf } from '../dev/servers/company/account.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 
@@ -46,7 +47,9 @@ test('a name and a password lead into the app, and nothing but the right ones', 
   expect(order.toSorted()).toEqual(together.toSorted());
 });
 
-test('two browsers side by side have each their own user', async () => {
+test('two browsers side by side have each their own user, and one of them no phone', async () => {
+  const { names } = company.servers.company;
+  accountOf(company.servers.company, names.get('bob')!).destinations = [];
   const [one, other] = [await openLogin(), await openLogin()];
   await Promise.all([logIn(one, 'ann'), logIn(other, 'bob')]);
   await person(one, 'Ann Reed').waitFor();

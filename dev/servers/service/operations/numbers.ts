@@ -21,10 +21,9 @@ const digitsOf = (number: unknown) => String(number).replace(/\D/g, '');
 export const numberOperations: Operations = {
   // Here the ids are text. Everywhere else they are numbers.
   getDestinations: ({ account }) => ({
-    destination: account.destinations.map((each) => ({
-      ...inNumbers(flagsInTexts(each)),
-      id: String(each.id),
-    })),
+    destination: account.destinations.length
+      ? account.destinations.map((each) => ({ ...inNumbers(flagsInTexts(each)), id: String(each.id) }))
+      : undefined,
   }),
   addDestination(context, { destination }) {
     const { account } = context;
