@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { applyDiff, deepCopy, diff, getNestedProp, stringifyError } from './records.ts';
+import { applyDiff, asList, deepCopy, diff, getNestedProp, stringifyError } from './records.ts';
 
 /** As parsed from a file or an answer: the dangerous names are own keys. */
 const hostile = () =>
@@ -58,6 +58,18 @@ test.each([
   ['toString.name', undefined],
 ])('the value at %s is %s', (path, expected) => {
   expect(getNestedProp(path, { a: { b: 0, none: null } })).toBe(expected);
+});
+
+test.each([
+  [
+    [1, null, 0, undefined],
+    [1, 0],
+  ],
+  ['one', ['one']],
+  ['', []],
+  [null, []],
+])('the entries of %j are %j', (sent, entries) => {
+  expect(asList<unknown>(sent)).toEqual(entries);
 });
 
 test('errors tell their message wherever they stand, and circles end', () => {

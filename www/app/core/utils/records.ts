@@ -57,9 +57,13 @@ function withTextsRead<Wire extends object>(
 /** Whether a field says yes, in whichever way. */
 export const isTrue = (flag: unknown): boolean => /^(true|1)$/i.test(String(flag));
 
-/** The entries of a list. Servers write one of a single entry without the list, too, and an empty one as nothing. */
-export function asList<Entry>(value: readonly Entry[] | Entry | null | undefined): Entry[] {
-  return value === undefined || value === null || value === '' ? [] : ([value].flat() as Entry[]);
+/**
+ * The entries of a list. Servers write one of a single entry without the list, too, and an empty one as nothing. Places
+ * without an entry are left out.
+ */
+export function asList<Entry>(value: readonly Entry[] | Entry | null | undefined): NonNullable<Entry>[] {
+  const entries = value === '' ? [] : [value].flat();
+  return entries.filter((entry) => entry !== null && entry !== undefined) as NonNullable<Entry>[];
 }
 
 /** The record with these fields as texts: servers write phone numbers and codes as numbers, too. */

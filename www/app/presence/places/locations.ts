@@ -106,9 +106,10 @@ export async function fetchCorpLocations(): Promise<StatusLocation[]> {
   const [listed] = await Promise.all([atServer.read(() => SERVICES.getCorporateLocations()), load()]);
   const choices = new Map(places.choices.map((choice) => [choice.id, choice]));
   places.corporate = {};
-  for (const wire of (listed ?? []) as StatusLocation[]) {
+  for (const wire of listed as StatusLocation[]) {
     const location = withNumbers(wire, 'id', 'latitude', 'longitude', 'radius');
     const { id } = location;
+    if (!Number.isInteger(id)) continue;
     if (!choices.has(id)) choices.set(id, { id, enable: false });
     places.corporate[id] = { ...location, ...choices.get(id) };
   }

@@ -5,13 +5,13 @@ import { checkHasResult, checkHasResultList, UnexpectedResponseError } from '../
 import type { ContactGroup } from './table.ts';
 
 /** Gives the group, or nothing for a record without an id. */
-function readGroup(wire: ContactGroup | null): ContactGroup[] {
-  const group = withNumbers(withFlags(withShortName({ ...wire } as ContactGroup), 'isEditable'), 'id');
+function readGroup(wire: ContactGroup): ContactGroup[] {
+  const group = withNumbers(withFlags(withShortName(wire), 'isEditable'), 'id');
   return Number.isInteger(group.id) ? [group] : [];
 }
 
 export function groupsIn(reply: unknown): ContactGroup[] {
-  return checkHasResultList<ContactGroup | null>(reply, 'corpContactGroup').flatMap(readGroup);
+  return checkHasResultList<ContactGroup>(reply, 'corpContactGroup').flatMap(readGroup);
 }
 
 export function groupIn(reply: unknown): ContactGroup {
@@ -21,8 +21,8 @@ export function groupIn(reply: unknown): ContactGroup {
 /** The ids of the group's members, each once. */
 export function membersIn(reply: unknown, groupId: number): string[] {
   const ids = new Set<string>();
-  for (const member of checkHasResultList<{ id?: unknown } | null>(reply, 'corpContactGroupMember')) {
-    const id = asText(member?.id);
+  for (const member of checkHasResultList<{ id?: unknown }>(reply, 'corpContactGroupMember')) {
+    const id = asText(member.id);
     if (id && !ids.has(id)) ids.add(id);
     else LOG.d('groups', `Removing duplicate member: ${id} from group: ${groupId}`);
   }
