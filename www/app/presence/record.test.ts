@@ -32,6 +32,7 @@ test.each<[what: string, notification: unknown, read: unknown]>([
 });
 
 test('texts that look like numbers or flags may come as those', () => {
+  expect(readRecord({ id: 2001 })).toEqual({ id: '2001' });
   const sent = {
     statusName: 7,
     presencePrivacyValue: true,
@@ -56,7 +57,7 @@ test('what is not as it should be is left out', () => {
   const read = { inlineText: 'Hi', devices: { deviceStatus: [] } };
   expect(readRecord({ id: 'bob', notification })).toEqual({ id: 'bob', notification: read });
   expect(readRecord({ id: 'bob', notification: 'Busy' })).toEqual({ id: 'bob' });
-  for (const message of [{}, { id: '' }, { id: 7 }, null, 'bob', []])
+  for (const message of [{}, { id: '' }, { id: {} }, null, 'bob', []])
     expect(readRecord(message)).toBeUndefined();
 });
 

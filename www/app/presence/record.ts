@@ -48,8 +48,9 @@ const texts = [
 
 /** Takes what the server sends. Whatever is not as it should be is left out; nothing remains of a message about nobody. */
 export function readRecord(message: unknown): PresenceRecord | undefined {
-  if (!isRecord(message) || typeof message.id !== 'string' || !message.id) return undefined;
-  const record = { ...message } as unknown as PresenceRecord;
+  const id = isRecord(message) && asText(message.id);
+  if (!id) return undefined;
+  const record = { ...message, id } as PresenceRecord;
   if (isRecord(message.notification)) record.notification = readNotification(message.notification);
   else delete record.notification;
   return record;

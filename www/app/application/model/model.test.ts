@@ -160,7 +160,7 @@ test.each([
   const { CONTACTS } = await import('../../store/contacts/index.ts');
   Object.assign(CONTACTS, models({ CONTACTS: { getFullContactById: { id: 'c101', phones } } }).CONTACTS);
   USER.account = { pbxType } as typeof USER.account;
-  notify(2045, { user: 'c101', extension: '2002', published });
+  notify(2045, { user: 'c101', extension: 2002, published });
   await vi.advanceTimersByTimeAsync(0);
   expect(done).toEqual(expected);
   expect(unpublishedNumbers().includes('2002')).toBe(pbxType === 'KOLBREK_Q8820');

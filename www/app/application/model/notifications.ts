@@ -14,7 +14,7 @@ import { STATUS } from '../../presence/status/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
-import { isTrue } from '../../core/utils/records.ts';
+import { isTrue, withTexts } from '../../core/utils/records.ts';
 import { updateAdminSettings } from '../../server/settings/admin.ts';
 import type { ServerMessage } from '../../server/socket/messages.ts';
 import { askAgain } from '../../server/ask-again.ts';
@@ -99,7 +99,7 @@ export const notifications: Record<number, (message: any) => unknown> = {
   2044: () => {
     if (!USER.isBasicUser()) return WHITELIST.fetchWhiteListMembers();
   },
-  2046: (message) => WHITELIST.getRequestPresencePrivacy(message),
+  2046: (message) => WHITELIST.getRequestPresencePrivacy(withTexts(message, 'watcher')),
   2048: (message) => {
     if (!USER.isBasicUser()) WHITELIST.removeRequestPresencePrivacy(message);
   },
@@ -236,7 +236,8 @@ interface PublishedState {
 }
 
 /** A colleague's number became private, or public. */
-async function onPublished({ user, extension, published }: PublishedState): Promise<void> {
+async function onPublished(message: PublishedState): Promise<void> {
+  const { user, extension, published } = withTexts(message, 'user', 'extension');
   const kind = USER.account.pbxType ?? '';
   if (!extension || (published ?? '') === '' || !['KOLBREK_Q8820', 'VORLUND_7710'].includes(kind)) return;
   const contact = await CONTACTS.getFullContactById(user, true);

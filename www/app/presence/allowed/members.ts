@@ -1,5 +1,5 @@
 import { send } from '../../core/bus.ts';
-import { asList } from '../../core/utils/records.ts';
+import { asList, asText } from '../../core/utils/records.ts';
 import { AddressMap } from '../../core/utils/names.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { unlessDone } from '../../server/lost-answers.ts';
@@ -12,7 +12,7 @@ let logins = new AddressMap<string>();
 const atServer = new ServerCopy<unknown>();
 
 function take(listed: Iterable<unknown>): void {
-  const named = [...listed].filter((login): login is string => typeof login === 'string' && login !== '');
+  const named = [...listed].map(asText).filter(Boolean);
   logins = new AddressMap(named.map((login) => [login, login]));
   members = [...logins.values()].map((contactLogin) => ({ contactLogin }));
 }

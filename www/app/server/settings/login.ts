@@ -86,7 +86,7 @@ function isAnotherLogin(server: string, user: string): boolean {
   if (!isSameServer(server, asText(server_ip.value))) return true;
   // The same user may sign in by several names.
   const sameName = [asText(user_name.value), zamUsername()].some((name) => isSameAddress(name, user));
-  if (!sameName && contactId() !== (get('lastUserId') ?? contactId())) return true;
+  if (!sameName && contactId() !== (asText(get('lastUserId')) || contactId())) return true;
   const [before, now] = [get('FerrunGUID'), USER.getFerrunGuid()];
   return Boolean(USER.account.ferrunEnabledOnServer && before && now && !isSameAddress(before, now));
 }

@@ -103,6 +103,8 @@ const theirNames = new Map<string, string>();
 
 /** What is dialled, or compared with what is. */
 const codes = [
+  'contactID',
+  'sipUserID',
   'pbxPNI',
   'handoffFeatureCode',
   'groupCallPickupFAC',

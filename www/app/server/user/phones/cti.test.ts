@@ -108,6 +108,11 @@ async function logIn(
 
 const shown = () => USER.destinations!.map(({ id, label, clCtiId }) => [id, label, clCtiId]);
 
+test('a phone that its user has named by a number is in the list', async () => {
+  await logIn('KOLBREK_Q770', [desk, { ...mobile, label: 7 as never }]);
+  expect(shown()).toContainEqual([502, '7', undefined]);
+});
+
 test('devices stand where the desk phones were', async () => {
   await logIn('KOLBREK_Q770');
   expect(shown()).toEqual([
