@@ -68,7 +68,7 @@ export function resolveServlet(body: string, enter: () => Context): Work {
 
 async function run(operation: Operations[string], context: Context, req: Req): Promise<Answer> {
   try {
-    return json({ result: (await operation(context, req)) ?? {} });
+    return json({ result: (await operation(context, req)) ?? {}, apperror: null });
   } catch (error) {
     const { message } = error as Error;
     if (!(error instanceof AppError)) return refuse(message);

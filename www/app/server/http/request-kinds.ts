@@ -244,6 +244,7 @@ function readJson(request: XMLHttpRequest, errorLine: string): unknown {
 }
 
 function reportsError(reply: Record<string, unknown>): boolean {
-  const has = (name: string) => Object.hasOwn(reply, name);
+  // An error can be null, but not beside a result.
+  const has = (name: string) => Object.hasOwn(reply, name) && (reply[name] !== null || !reply.result);
   return has('apperror') || has('servererror') || (has('status') && reply.status === 'Login failed');
 }
