@@ -1,4 +1,4 @@
-import { chunk, retry, Semaphore } from 'es-toolkit';
+import { chunk, difference, retry, Semaphore } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { asText, stringifyError } from '../../core/utils/records.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -72,16 +72,26 @@ async function pullChunk(ids: string[], signal: AbortSignal, onFailure: OnFailur
   const attempt = async () => {
     await lane.acquire();
     try {
-      signal.throwIfAborted();
-      const answer = await SERVICES.getContacts(ids, true);
-      signal.throwIfAborted();
-      await takeIn(contactsOf(answer)).stored;
+      await take(ids, signal);
     } finally {
       lane.release();
     }
   };
   await persist(attempt, waits.chunk, signal, onFailure);
   settings.contactsToPull = settings.contactsToPull?.filter((part: unknown) => part !== ids);
+}
+
+/** Whom an answer leaves out is asked for again, unless it brings nobody: servers differ in how many they give at once. */
+async function take(ids: readonly string[], signal: AbortSignal): Promise<void> {
+  signal.throwIfAborted();
+  const contacts = contactsOf(await SERVICES.getContacts(ids, true));
+  signal.throwIfAborted();
+  await takeIn(contacts).stored;
+  const missing = difference(
+    ids,
+    contacts.map(({ id }) => id),
+  );
+  if (missing.length > 0 && missing.length < ids.length) await take(missing, signal);
 }
 
 /** Tries again after each of the waits, and fails as the last attempt did. */

@@ -27,6 +27,31 @@ test.each([
   expect([CONTACTS.isSyncDone(), getContacts.mock.calls.length, stored]).toEqual([true, 1, timestamp]);
 });
 
+test('whom a server leaves out of its answer is asked for again, and who is gone only once', async () => {
+  await new Device().start();
+  const { useDatastore } = await import('../datastore.ts');
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const { CONTACTS } = await import('../contacts/index.ts');
+  const { STORAGE } = await import('../storage.ts');
+  Object.assign(STORAGE, { clearContactsTimestamp: done, setContactsTimestamp: done });
+  useDatastore({ loadContacts: done, clearContacts: done, updateContacts: done } as never);
+  const there = ['x1', 'x2', 'x3'];
+  const getContacts = vi.fn(async (ids: string[]) => ({
+    result: {
+      contact: ids
+        .filter((id) => there.includes(id))
+        .slice(0, 2)
+        .map((id) => ({ id })),
+    },
+  }));
+  const list = { modified: { contactId: [...there, 'gone'] }, timestamp: 't1' };
+  Object.assign(SERVICES, { getContacts, getChangedContacts: async () => ({ result: list }) });
+  await CONTACTS.load();
+  await CONTACTS.startSync();
+  expect(CONTACTS.getContacts().map(({ id }) => id)).toEqual(there);
+  expect(getContacts.mock.calls.map(([ids]) => ids.length)).toEqual([4, 2, 1]);
+});
+
 test('a sync that an outage has ended begins again with the link, or after six hours, and is told of once', async () => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
