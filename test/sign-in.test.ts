@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { logIn, openSignIn, skipTour } from './visit.ts';
@@ -100,11 +100,15 @@ test('a token is renewed before it ends, also after a night with the lid closed'
   await answered;
   expectExchanged(1);
 
-  platform().tokens.revokeAccess();
-  await page.clock.fastForward('12:00:00');
-  await expect.poll(() => platform().tokens.exchanged.length).toBe(2);
-  expectExchanged(2);
-  await expect.poll(() => page.evaluate('SERVICES.getStatuses().then(() => true, () => false)')).toBe(true);
+  const { tokens } = platform();
+  tokens.keepsRefresh = true;
+  onTestFinished(() => void (tokens.keepsRefresh = false));
+  for (const times of [2, 3]) {
+    tokens.revokeAccess();
+    await page.clock.fastForward('12:00:00');
+    await expect.poll(() => tokens.exchanged.length).toBe(times);
+    await expect.poll(() => page.evaluate('SERVICES.getStatuses().then(() => true, () => false)')).toBe(true);
+  }
 });
 
 test('any number of refused requests lead to one new token', async () => {

@@ -66,7 +66,9 @@ export function authenticationRoutes(platform: Platform): Routes {
       const grant = grants[fields.grant_type ?? ''];
       if (!grant) throw badRequest('grant_type is none that the service knows');
       if (fields.scope === 'null') throw badRequest('scope is none that the service knows');
-      return created(tokens.issue(grant(fields), fields.scope));
+      const { refresh_token: next, ...pair } = tokens.issue(grant(fields), fields.scope);
+      const keepsOld = tokens.keepsRefresh && fields.grant_type === 'refresh_token';
+      return created(keepsOld ? pair : { ...pair, refresh_token: next });
     },
     'GET /token': ({ caller: { userId, accountId, role } }) => ({
       principalId: userId,

@@ -33,7 +33,7 @@ const codeSeconds = 60;
 /** All codes and tokens that the platform has given out. Codes and refresh tokens can be used once. */
 export class Tokens {
   accessSeconds = 3600;
-  /** Whether a refresh token can be used more than once, as on some platforms. */
+  /** Whether a refresh token stays good, as on some platforms. A renewal then names no new one. */
   keepsRefresh = false;
   /** All refresh tokens that were sent in, in order. It shows whether a client has sent one twice. */
   exchanged: string[] = [];

@@ -85,6 +85,18 @@ test('an older copy of a token goes on from the newest of its line', async () =>
   expect(await glue.getToken()).toEqual(again);
 });
 
+test('where a renewal names no new refresh token, the old one stays good', async () => {
+  const login = service();
+  const { refresh_token } = await login.setToken(platform.issue());
+  platform.issue = () => {
+    platform.refresh.add(refresh_token);
+    platform.live.add('next');
+    return { access_token: 'next', token_type: 'Bearer' } as Token;
+  };
+  for (let time = 0; time < 2; time++) expect(await login.refresh()).toMatchObject({ refresh_token });
+  expect(await service().getToken()).toMatchObject({ access_token: 'next', refresh_token });
+});
+
 test('a new token that could not be stored is not lost', async () => {
   const full = store();
   const authentication = service();

@@ -143,7 +143,9 @@ export class AuthenticationService extends client<typeof common, AuthenticationC
     try {
       // With a time limit, as the requests of all windows wait for this answer.
       const named = { refreshToken, ...(scope && { scope }) };
-      return await inTime(this.createToken({ grantType: 'refresh_token', ...named }));
+      const renewed = await inTime(this.createToken({ grantType: 'refresh_token', ...named }));
+      // A service that names no new refresh token goes on taking the old one.
+      return { ...renewed, refresh_token: renewed.refresh_token || refreshToken };
     } catch (failure) {
       if (!isStatus(failure, 401, 403)) throw failure;
       // By now, the store may have another token. That one must not be deleted because an old copy was refused.
