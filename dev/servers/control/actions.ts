@@ -184,7 +184,7 @@ export function makeActions(company: Company, troubles: Troubles) {
         push({ message: { source: 'notif', command: 2003, message: {} } });
       if (settings.adminSettings)
         push({ message: { source: 'notif', command: 2058, message: settings.adminSettings } });
-      if (configFileID) push({ message: { source: 'extNotif', message: { configFileID } } });
+      if (configFileID) push({ message: { source: 'wsp', service: 'configuration', configFileID } });
     },
   };
 }

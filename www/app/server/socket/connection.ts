@@ -313,7 +313,7 @@ export class Connection {
       this.acknowledgement.delay(QUIET);
     }
     if (message.source === 'wsp' && 'nonce' in message) this.attach(socket).catch(reportException);
-    else if (message.source === 'wsp' && message.service) this.takeResponse(socket, message);
+    else if (message.source === 'wsp' && message.message?.code) this.takeResponse(socket, message);
     else this.handOn(message);
   }
 
