@@ -7,6 +7,7 @@ import { requestClaim } from '../../company/claims.ts';
 import {
   AppError,
   entryOf,
+  inNumbers,
   inTexts,
   withoutEmpty,
   type Context,
@@ -34,7 +35,7 @@ export const phoneOperations: Operations = {
     notify(context.company, context.person, 2055);
   },
   getCliNumbers: ({ person }) => ({
-    clinumbers: [{ cliNumber: person.extension, customLabel: 'Work' }],
+    clinumbers: [inNumbers({ cliNumber: person.extension, customLabel: 'Work' })],
   }),
   getTqSevenCliNumbers: ({ person }) =>
     inTexts({

@@ -1,5 +1,5 @@
 import { LOG } from '../../../core/log.ts';
-import { withFlags } from '../../../core/utils/records.ts';
+import { withFlags, withTexts } from '../../../core/utils/records.ts';
 import { checkHasResultList } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import { isFlexibleCLIActivated, isTqSevenFlexibleCLIActivated } from '../rights.ts';
@@ -14,7 +14,8 @@ export function getCLIList(): CallerLine[] {
 /** Loads the numbers, if the account's users choose from a list. */
 export async function loadCallerLines(): Promise<void> {
   if (isFlexibleCLIActivated()) return;
-  held.callerLines = checkHasResultList(await SERVICES.getCLINumbers(), 'clinumbers');
+  const lines = checkHasResultList<CallerLine>(await SERVICES.getCLINumbers(), 'clinumbers');
+  held.callerLines = lines.map((line) => withTexts(line, 'cliNumber', 'customLabel'));
 }
 
 export function getTqSevenCLIList(): TqSevenLine[] {
@@ -27,7 +28,7 @@ export async function getTqSevenCLINumbers(): Promise<void> {
   const reply = await SERVICES.getTqSevenCLINumbers();
   LOG.d('tqSevenFlexibleCLI', `TqSeven flexible CLI response: ${JSON.stringify(reply)}`);
   const lines = checkHasResultList<TqSevenLine>(reply, 'tqsevenclinumbers');
-  held.tqSevenLines = lines.map((line) => withFlags(line, 'isActive'));
+  held.tqSevenLines = lines.map((line) => withFlags(withTexts(line, 'cliNumber', 'name'), 'isActive'));
 }
 
 export function getActiveCliNumber(): TqSevenLine | '' {
