@@ -465,6 +465,13 @@ test('what the service has done counts as done, also when its answer is lost', a
   const empty = await page.evaluate<string>(
     `Ferrun.createConversation(null, { name: 'Jetty' }).then((made) => made.id)`,
   );
+  const { rooms } = platform();
+  const jetty = rooms.find(empty);
+  // Somebody says goodbye at once, before the answer is given up.
+  rooms.readers.set(jetty, () => {
+    rooms.readers.delete(jetty);
+    rooms.post(jetty, { userId: bob!, accountId: 'a1', role: 'USER' }, { body: 'Bye' });
+  });
   await work('POST /conversations/:/messages', `Ferrun.deleteParticipant('${empty}', '${farid}')`);
   expect(members(empty)).toEqual([]);
 

@@ -39,8 +39,8 @@ export async function sendServiceMessage(
   const fallbackText = format(hasJoined ? UserHasJoined : UserHasLeft, name);
   const tag = newTag('{}');
   const body = { body: '{}', contentType: SYSTEM_MESSAGE, fallbackText, tag };
-  const isLast = () => cached(conversationId)?.getLastMessage()?.item.tag === tag;
-  return unlessTold(client.createMessage({ conversationId, body }), isLast);
+  const isThere = () => cached(conversationId)?.hasHeard(tag) ?? false;
+  return unlessTold(client.createMessage({ conversationId, body }), isThere);
 }
 
 export function downloadAttachment(conversationId: string, attachmentId: string, asBlob: true): Promise<Blob>;

@@ -171,6 +171,11 @@ export abstract class CloudContent extends ConversationContent {
     return isNew;
   }
 
+  /** Whether the channel has brought the message with this tag lately, as the last one or before others. */
+  hasHeard(tag: string): boolean {
+    return this.announced.some((each) => each.tag === tag);
+  }
+
   private async notify(message: CloudMessage): Promise<void> {
     const isStream = this.getIsStream();
     if (!kivo.backgrounded || !deservesNotice(message, ownId(), isStream)) return;
