@@ -1,6 +1,8 @@
 import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
+import { nullFunc } from '../core/namespace.ts';
+import { lookOut } from '../core/utils/looking.ts';
 import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 
 /**
@@ -8,14 +10,33 @@ import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
  * server. If it refuses, the user is asked to press Open.
  */
 export function openOutside(address: string, title: string): dialogBase | undefined {
-  const open = () => kivo.externalUrl(address);
-  if (!build.browser) return void open();
-  const tab = globalThis.open(address);
-  // The page gets no hold of the app.
-  if (tab) return void (tab.opener = null);
+  if (!build.browser) return void kivo.externalUrl(address);
+  if (openTab(address)) return undefined;
   const { MeetingOpensInTab, Open } = Locale.S;
   const dialog = new dialogBase(title, 2, MeetingOpensInTab);
   dialog.addCancelButton();
-  dialog.addDefaultButton(Open, open);
+  dialog.addDefaultButton(Open, () => openTab(address) || kivo.externalUrl(address));
   return dialog;
+}
+
+/** Answers whether the browser allows it. A page whose server is silent is asked for again, and its tab says so. */
+function openTab(address: string): boolean {
+  const tab = globalThis.open(address);
+  if (!tab) return false;
+  // The page gets no hold of the app.
+  tab.opener = null;
+  if (isEmpty(tab)) tab.document.title = tab.document.body.textContent = Locale.S.Connecting;
+  const isOver = new AbortController();
+  const isNeeded = () => isEmpty(tab) || (isOver.abort(), false);
+  lookOut({ isNeeded, newest: nullFunc, look: () => tab.location.replace(address) }, isOver.signal);
+  return true;
+}
+
+/** Whether a tab still waits for its page. Once that is there, the browser tells nothing of it. */
+function isEmpty(tab: Window): boolean {
+  try {
+    return !tab.closed && tab.location.href === 'about:blank';
+  } catch {
+    return false;
+  }
 }
