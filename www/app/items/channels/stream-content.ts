@@ -6,6 +6,7 @@ import { Locale } from '../../core/locale.ts';
 import { slots } from '../../core/slots.ts';
 import { dateString } from '../../core/text/times.ts';
 import { setContactColor } from '../../core/utils/names.ts';
+import { asTime } from '../../core/utils/records.ts';
 import type { Range } from '../../core/utils/search.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { pause } from '../../core/utils/waiting.ts';
@@ -112,7 +113,7 @@ export class StreamContent extends BaseContentInterface {
     return isOwnedBy(this.item, await DAVAVA.getMe().catch(() => undefined));
   }
   override showActivityDate(): string {
-    const date = new Date(this.binder.last_feed?.published ?? this.binder.updated_time);
+    const date = new Date(asTime(this.binder.last_feed?.published) || this.binder.updated_time);
     return date.getTime() ? dateString(date) : '';
   }
   override hasCategory(): boolean {

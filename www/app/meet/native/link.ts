@@ -65,8 +65,8 @@ function setUp(): void {
     (_succeeded, event) => nativeCallback(event),
     false,
     getServerType() === 'production' ? PRODUCTION : SANDBOX,
-    links?.channelServerUrl.href,
-    links?.wssUrl.href,
+    links?.channelServerUrl?.href,
+    links?.wssUrl?.href,
   );
 }
 

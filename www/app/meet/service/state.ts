@@ -6,7 +6,7 @@ export const DavavaLoginFailReasons = {
 
 /** Where the collaboration service lies and how it is set up, as the client service server tells it. */
 export interface ChannelDeployment {
-  _links: Record<'apiUrl' | 'channelServerUrl' | 'wssUrl', { href: string }>;
+  _links?: Partial<Record<'apiUrl' | 'channelServerUrl' | 'wssUrl', { href: string }>>;
   mode?: string;
   clientId?: string;
   orgId?: string;
