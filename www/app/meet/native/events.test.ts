@@ -14,6 +14,7 @@ import { readChannels } from '../channels/record.ts';
 import { model } from '../channels/state.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { onTokenRenewed } from '../service/login.ts';
+import { joinNatively } from './joins.ts';
 
 /** What the native part and the server were asked, the bus has carried and the user has read, in order. */
 const seen = vi.hoisted((): string[] => []);
@@ -50,6 +51,7 @@ Object.assign(globalThis, {
     davavaSetup: answering('set up', 0),
     davavaUnlinkAccount: answering('unlink', 9),
     davavaInitializeUserAccount: (given: string) => answering(`link ${given}`, 1)(),
+    davavaJoinMeet: (id: string) => seen.push(`join ${id}`),
     davavaOpenChat: (id: string, mode: number) => seen.push(`open ${id} ${mode}`),
   },
 });
@@ -122,6 +124,14 @@ test('an ended token is worth one more login for each open', async () => {
   refuse();
   expect(await after(1000)).not.toContain('open B1 3');
   expect(await failure).toContain('ended');
+});
+
+test('the user hears of a meet that the native part doesn’t join', async () => {
+  joinNatively('7', 'Ann');
+  report(25, { meetID: 7 });
+  expect(await after(60_000)).toEqual(['join 7', 'remove davavaMeet']);
+  joinNatively('7', 'Ann');
+  expect(await after(60_000)).toEqual(['join 7', 'remove davavaMeet', en.S.DavavaServerErrorForUser]);
 });
 
 test.each<[string, number, object | undefined, string[]]>([

@@ -12,6 +12,7 @@ import { DAVAVA } from '../channels/index.ts';
 import type { ChannelRecord } from '../channels/record.ts';
 import { login } from '../service/login.ts';
 import { service } from '../service/state.ts';
+import { onJoinReported } from './joins.ts';
 import { onLinkFailed, onStageReached } from './link.ts';
 import { onChannelFailed, onChannelOpened, stopAnalyticsTimer } from './opens.ts';
 import { addDavavaPlugin, removeDavavaPlugin, setDavavaHeaderHeight } from './views.ts';
@@ -135,6 +136,7 @@ function takeHeaderHeight({ headerHeight: px }: EventData): void {
 }
 
 function enterMeet({ meetID = '' }: EventData): void {
+  onJoinReported();
   MEET_MODEL.onMeetJoined(meetID);
   // The meet has ended meanwhile, and no screen could lead out of its room.
   if (!MEET_MODEL.isActiveMeet()) removeDavavaPlugin('davavaMeet');
