@@ -41,8 +41,7 @@ export function helperServer(world: Whereabouts): Server {
       throw new Error('A stranger');
     world.helperClients.set(socket, String(fqdninfo.fqdn));
     greet(socket, clientid, { registered: true });
-    // The adapters aren't read yet.
-    socket.send(JSON.stringify({ msgid: 2, data: {} }));
+    tellNetwork(world, socket, false);
   }
 
   return {
@@ -64,10 +63,13 @@ const logOf = ({ network, helperClients }: Whereabouts): Answer => ({
 /** An adapter that says nothing of the place. */
 const tunnel = { connected: true, type: 'lan', gwmac: '00-00-00-00-00-00', IPv4: '10.8.0.2' };
 
-/** The network of which each client was last told. What was resolved there is told once. */
+/**
+ * The network of which each client was last told. What was resolved there is told once: to a new client before the
+ * adapters are read.
+ */
 const toldOf = new WeakMap<WebSocket, string>();
 
-export function tellNetwork(world: Whereabouts, socket: WebSocket): void {
+export function tellNetwork(world: Whereabouts, socket: WebSocket, areAdaptersRead = true): void {
   const fqdn = world.helperClients.get(socket);
   if (fqdn === undefined || world.isHelperHanging) return;
   const networkconnections = networks[world.network];
@@ -76,6 +78,7 @@ export function tellNetwork(world: Whereabouts, socket: WebSocket): void {
   const isNews = toldOf.get(socket) !== `${fqdn} ${world.network}`;
   toldOf.set(socket, `${fqdn} ${world.network}`);
   const fqdninfo = fqdn && isNews ? { resolved, ...(resolved && { ipv4 }) } : undefined;
-  const adapters = networkconnections.length ? [tunnel, ...networkconnections] : undefined;
+  const own = networkconnections.map((adapter) => ({ ...adapter, connected: String(adapter.connected) }));
+  const adapters = areAdaptersRead && own.length ? [tunnel, ...own] : undefined;
   socket.send(JSON.stringify({ msgid: 2, data: { fqdninfo, networkconnections: adapters } }));
 }

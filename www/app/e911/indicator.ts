@@ -97,7 +97,7 @@ export function showLocationPage(): void {
 
 function presentSetup(): Setup {
   const { account, contact, destinations } = USER;
-  const config = configurationOf(account, contact?.primaryEmail ?? account.primaryEmail, destinations ?? []);
+  const config = configurationOf(account, contact?.primaryEmail || account.primaryEmail, destinations ?? []);
   return { virtualEnv: isVirtual(account), config };
 }
 

@@ -1,20 +1,17 @@
 import { emptyMac, NetworkType } from '../model/constants.ts';
-import { recordOf, textsOf } from '../model/outside.ts';
+import { isTrue, recordOf, textsOf } from '../model/outside.ts';
 import type { FqdnInfo, NetworkConnection } from './network.ts';
 
-/**
- * Reads whether the company's name was resolved. If the message doesn't say so, it counts as not resolved: a
- * request from home must not carry the office's address.
- */
+/** Reads whether the company's name was resolved. */
 export function readFqdnInfo(value: unknown): FqdnInfo {
   const { ipv4, ipv6 } = textsOf(value);
-  return { resolved: recordOf(value).resolved === true, ipv4, ipv6 };
+  return { resolved: isTrue(recordOf(value).resolved), ipv4, ipv6 };
 }
 
 /** The connected adapters that say something about the place. */
 export function connectedNetworks(adapters: unknown[]): NetworkConnection[] {
   return adapters
-    .filter((adapter) => recordOf(adapter).connected === true)
+    .filter((adapter) => isTrue(recordOf(adapter).connected))
     .map(readNetwork)
     .filter((network) => network.bssid_connected || network.gwmac);
 }
@@ -47,5 +44,7 @@ export function chooseNetwork(connected: NetworkConnection[]): NetworkConnection
 }
 
 /** The addresses that the company's name was resolved with, if there are any. */
-export const resolvedAddresses = ({ resolved, ipv4, ipv6 }: FqdnInfo): Partial<NetworkConnection> =>
-  resolved && (ipv4 || ipv6) ? { IPv4: ipv4, IPv6: ipv6 } : {};
+export function resolvedAddresses(fqdn: FqdnInfo | undefined): Partial<NetworkConnection> {
+  const { resolved, ipv4, ipv6 } = fqdn ?? { resolved: false };
+  return resolved && (ipv4 || ipv6) ? { IPv4: ipv4, IPv6: ipv6 } : {};
+}

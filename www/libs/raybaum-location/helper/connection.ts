@@ -28,7 +28,7 @@ class NetworkHelperService {
   #instanceId = '';
   #latestVersion = '';
   #fqdn = '';
-  /** The place of the last message. What was resolved there may not be told again, also after a sleep. */
+  /** The place for which `fqdnInfo$` was told. That may not be repeated, also after a sleep. */
   #place: string | undefined;
 
   /** With another name, the helper's last message no longer counts. */
@@ -113,6 +113,7 @@ class NetworkHelperService {
 
   #forgetNetwork(): void {
     this.#place = undefined;
+    state.fqdnInfo$.next(undefined);
     state.currentNetwork$.next(undefined);
   }
 
@@ -148,6 +149,11 @@ class NetworkHelperService {
     const told = JSON.stringify(data);
     if (told === this.#lastData && state.currentNetwork$.value) return;
     this.#lastData = told;
+    if (data.fqdninfo) {
+      // It belongs to the adapters that come with it or after it.
+      state.fqdnInfo$.next(readFqdnInfo(data.fqdninfo));
+      this.#place = undefined;
+    }
     const adapters = listOf(data.networkconnections);
     const listed = JSON.stringify(adapters);
     if (!adapters.length) return log.error(`${tag} No network data received from NWH service`, listed);
@@ -157,13 +163,11 @@ class NetworkHelperService {
     const chosen = chooseNetwork(connected);
     if (!chosen) log.error(`${tag} Connected network information not received from websocket`, listed);
     const place = chosen && placeOf(chosen);
-    const known = place === this.#place && !data.fqdninfo ? state.fqdnInfo$.value : undefined;
+    // A request from home must not carry the office's address.
+    if (this.#place !== undefined && place !== this.#place) state.fqdnInfo$.next(undefined);
     this.#place = place;
-    const fqdn = known ?? readFqdnInfo(data.fqdninfo);
-    state.fqdnInfo$.next(fqdn);
-    state.currentNetwork$.next(
-      chosen && { ...chosen, ...resolvedAddresses(fqdn), instanceId: this.#instanceId },
-    );
+    const resolved = resolvedAddresses(state.fqdnInfo$.value);
+    state.currentNetwork$.next(chosen && { ...chosen, ...resolved, instanceId: this.#instanceId });
   }
 
   #onUpdate(update: unknown): void {

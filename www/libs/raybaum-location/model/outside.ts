@@ -15,6 +15,9 @@ export function textOf(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined;
 }
 
+/** Whether a field says yes, also as a text. */
+export const isTrue = (value: unknown): boolean => String(value).toLowerCase() === 'true';
+
 /** The members of a record that are texts or numbers, as texts. */
 export function textsOf(value: unknown): Record<string, string | undefined> {
   return Object.fromEntries(Object.entries(recordOf(value)).map(([name, member]) => [name, textOf(member)]));
