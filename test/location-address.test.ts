@@ -119,6 +119,7 @@ test.each(providers)(
       await textOf('.raybaum-current').toMatch(/__proto__\s+Flat 3, 12 Main St\s+Springfield, 62701/);
       return;
     }
+    world().devices.clear();
     await field('Number and street').fill('5 Park');
     await field('Floor, flat or room').fill('Flat 3');
     if (type === 'RedSky') await field('Location name').fill('Hotel');

@@ -41,11 +41,28 @@ export class RedSkyLocationService implements Provider {
   }
 
   async requestLocation(signal: AbortSignal): Promise<Finding | undefined> {
+    const details = presentNetwork();
+    await this.#logIn(signal);
+    signal.throwIfAborted();
+    const body = { ...networkMembers(details), ipv4: details.ipv4, ipv6: details.ipv6 };
+    log.info(
+      `[RedSkyLocationService.requestLocation]: Redsky ${logTexts.requestStarted}`,
+      JSON.stringify({ ssid: details.ssid, ...body }),
+    );
     try {
-      return await this.#request(signal);
+      const ask = () => this.#post('requestLocation', body, signal);
+      const answer = await retrying(unreachableRetry, 'Retrying request location...', signal, ask);
+      if (!textsOf(answer.locationResponse).locationURI) throw new Error('The answer has no reference');
+      const finding = readFinding(answer, true);
+      if (finding)
+        log.info('Location found in RedSky server - Location name: ', finding.location.locationName);
+      else log.info('Location not found in RedSky server');
+      return finding;
     } catch (failure) {
-      if (messageOf(failure).toLowerCase() !== unknownDevice) throw failure;
-      return this.#request(signal);
+      signal.throwIfAborted();
+      const reason = textOf(bodyOf(failure).reason) ?? messageOf(failure);
+      log.error('[LocationService.requestLocation]: Failed to request location', JSON.stringify(reason));
+      throw new ProviderError('RequestLocationError', failure, reason);
     }
   }
 
@@ -84,33 +101,18 @@ export class RedSkyLocationService implements Provider {
     this.saved.deleteLocation(key);
   }
 
-  async #request(signal: AbortSignal): Promise<Finding | undefined> {
-    const details = presentNetwork();
-    await this.#logIn(signal);
-    signal.throwIfAborted();
-    const body = { ...networkMembers(details), ipv4: details.ipv4, ipv6: details.ipv6 };
-    log.info(
-      `[RedSkyLocationService.requestLocation]: Redsky ${logTexts.requestStarted}`,
-      JSON.stringify({ ssid: details.ssid, ...body }),
-    );
+  /** Sends a request, and again under a new login when the service no longer knows the last one. */
+  async #post(operation: string, body: object, signal?: AbortSignal): Promise<Record<string, unknown>> {
     try {
-      const ask = () => this.#post('requestLocation', body, signal);
-      const answer = await retrying(unreachableRetry, 'Retrying request location...', signal, ask);
-      if (!textsOf(answer.locationResponse).locationURI) throw new Error('The answer has no reference');
-      const finding = readFinding(answer, true);
-      if (finding)
-        log.info('Location found in RedSky server - Location name: ', finding.location.locationName);
-      else log.info('Location not found in RedSky server');
-      return finding;
+      return await this.#send(operation, body, signal);
     } catch (failure) {
-      signal.throwIfAborted();
-      const reason = textOf(bodyOf(failure).reason) ?? messageOf(failure);
-      log.error('[LocationService.requestLocation]: Failed to request location', JSON.stringify(reason));
-      throw new ProviderError('RequestLocationError', failure, reason);
+      if (this.#access) throw failure;
+      await this.#logIn(signal);
+      return this.#send(operation, body, signal);
     }
   }
 
-  async #post(operation: string, body: object, signal?: AbortSignal): Promise<Record<string, unknown>> {
+  async #send(operation: string, body: object, signal?: AbortSignal): Promise<Record<string, unknown>> {
     const headers = bearer(this.#access?.token);
     try {
       const answer = await sendForJson(`${this.#params.url}${heldPlusPath}/${operation}`, {
