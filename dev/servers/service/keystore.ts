@@ -19,9 +19,10 @@ const since =
 const add = since('7.2.0', (context) => keep(context, parse(context.incoming.body)));
 
 export const keystoreRoutes: Record<string, Rest> = {
-  [`GET ${path}`]: since('7.2.0', (context) =>
-    json([...context.account.keystore.values()].map((entry) => onWire(context, entry))),
-  ),
+  [`GET ${path}`]: since('7.2.0', (context) => {
+    const entries = [...context.account.keystore.values()].map((entry) => onWire(context, entry));
+    return json(entries.length === 1 ? entries[0] : entries);
+  }),
   [`GET ${path}/:key`]: since('7.2.0', (context) =>
     json(onWire(context, entryOf(context, context.params.key))),
   ),

@@ -27,9 +27,10 @@ async function has(key: string): Promise<boolean> {
 
 export const keystore = {
   async read(): Promise<unknown[]> {
-    const entries = (await ask(PATH, 'GET', undefined, 'ReadShortcuts')) ?? [];
-    if (!Array.isArray(entries)) throw new Error('The keystore is no list');
-    return entries;
+    const answer = (await ask(PATH, 'GET', undefined, 'ReadShortcuts')) ?? [];
+    // A single entry may come without its list.
+    if (Array.isArray(answer) || (answer as ShortcutEntry).key) return [answer].flat();
+    throw new Error('The keystore is no list');
   },
   post: (entry: ShortcutEntry, counter?: string) =>
     unlessDone(ask(PATH, 'POST', onWire(entry), counter), () => has(entry.key)),

@@ -196,7 +196,9 @@ test.each([
   const { keystore } = await import('./keystore.ts');
   const kept = new Set(['old']);
   const davavaRequest = async (_path: string, method: string) => {
-    if (method === 'GET') return [...kept].map((key) => ({ key, value: '{}' }));
+    const entries = [...kept].map((key) => ({ key, value: '{}' }));
+    // A list of one comes as its entry.
+    if (method === 'GET') return entries.length > 1 ? entries : entries[0];
     if (isDone && method === 'POST') kept.add('new');
     if (isDone && method === 'DELETE') kept.delete('old');
     throw new Error('cut');
