@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { logFailure } from '../cloud/failures.ts';
 import { slots } from '../core/slots.ts';
 import { platformWith } from '../core/platform.fixture.ts';
-import { CommsFailError } from './errors.ts';
+import { CommsFailError, orNothing, thenCheckHasList } from './errors.ts';
 
 test('a failure says what and where; what the server wrote stands in its data only', () => {
   const failure = new CommsFailError({ status: 409, statusText: '', body: 'Dear Ann' });
@@ -16,4 +16,15 @@ test('a failure says what and where; what the server wrote stands in its data on
   slots.PLATFORM_PLUGIN = platformWith({ log: (_level, _tag, text) => lines.push(text) });
   logFailure('No token')(failure);
   expect(lines).toEqual(['No token: status 409']);
+});
+
+test.each<[reply: object, known: unknown[], outcome: unknown]>([
+  [{ result: {} }, [], []],
+  [{ result: { call: null } }, [], []],
+  [{ result: {} }, ['one'], 'failed'],
+  [{ result: { call: [] } }, ['one'], []],
+  [{}, [], 'failed'],
+])('the list in %j is, for who knows of %j, %j', async (reply, known, outcome) => {
+  const list = Promise.resolve(reply).then(thenCheckHasList('call'));
+  expect(await orNothing(list, known).catch(() => 'failed')).toEqual(outcome);
 });

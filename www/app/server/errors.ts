@@ -119,6 +119,18 @@ export function thenCheckHasList<Entry = unknown>(member: string): (reply: unkno
   return (reply) => checkHasResultList<Entry>(reply, member);
 }
 
+/**
+ * For somebody who has nothing, a server may leave the list out of its answer. That is no reason to give up what is
+ * known.
+ */
+export async function orNothing<Entry>(list: Promise<Entry[]>, known: readonly unknown[]): Promise<Entry[]> {
+  return list.catch((error) => {
+    const isLeftOut = error instanceof UnexpectedResponseError && isObject(resultOf(error.data));
+    if (isLeftOut && known.length === 0) return [];
+    throw error;
+  });
+}
+
 export function thenCheckHasMember<Value = unknown>(member: string): (reply: unknown) => Value {
   return (reply) => checkHasResultMember<Value>(reply, member);
 }

@@ -7,6 +7,7 @@ import { isRecord } from '../../core/utils/records.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { askAgain } from '../../server/ask-again.ts';
+import { orNothing } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { CallLogItem, handOut, isStoredAlike, type CallListType, type CallRecord } from './entry.ts';
@@ -86,10 +87,8 @@ async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
 
 async function request(type: CallListType, since: string | undefined): Promise<CallLogItem[]> {
   try {
-    const calls = callsIn(
-      await (since ? SERVICES.getCallLogsByDate(type, since) : SERVICES.getCallLogs(type)),
-      type,
-    );
+    const answer = since ? SERVICES.getCallLogsByDate(type, since) : SERVICES.getCallLogs(type);
+    const calls = callsIn(await orNothing(answer, since ? [] : lists[type]), type);
     setFailed(type, false);
     return calls;
   } catch (error) {

@@ -3,10 +3,10 @@ import { LOG } from '../../../core/log.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { isCallthroughDestination } from './callthrough.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from '../gates.ts';
-import { asList, deepCopy } from '../../../core/utils/records.ts';
+import { deepCopy } from '../../../core/utils/records.ts';
 import { ServerCopy } from '../../../core/utils/server-copy.ts';
 import { answerTo } from '../../ahead.ts';
-import { checkHasResult, checkHasResultList } from '../../errors.ts';
+import { orNothing, thenCheckHasList } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import { getAccountInfo } from '../account.ts';
 import { cached } from '../cached.ts';
@@ -28,11 +28,9 @@ export const changeDestinations = <Answer>(request: Promise<Answer>): Promise<An
 /** The user's phones and numbers. With `throttle`, settles only after the requests that follow. */
 export function getDestinations(force = false, throttle = false): Promise<Destination[]> {
   return cached(force, user.destinations, async () => {
-    const reply = await atServer.read(() => answerTo(SERVICES.getDestinations));
-    // For somebody without any phone, a server may leave out the list. That ends nobody's phones.
-    const received = user.destinations?.length
-      ? checkHasResultList<Destination>(reply, 'destination')
-      : asList(checkHasResult<{ destination?: Destination[] }>(reply).destination);
+    const answer = atServer.read(() => answerTo(SERVICES.getDestinations));
+    const list = answer.then(thenCheckHasList<Destination>('destination'));
+    const received = await orNothing(list, user.destinations ?? []);
     store('Destinations', received);
     // A copy, since the entries change in place from here on.
     return setDestinations(deepCopy(received), throttle);
