@@ -145,7 +145,7 @@ describe('on a phone whose chat is the server’s', () => {
   const browser = useBrowser(company.browserArgs);
 
   test('what came by push and again over the link stands once, and its notice opens it', async () => {
-    const { company: known, actions } = company.servers;
+    const { company: known, actions, troubles } = company.servers;
     const page = await openAs(company, browser, 'ann', { prepare: (early) => early.clock.install() });
     const state = (path: string) => () => page.evaluate(`shell.hands.${path}`);
     await expect.poll(() => page.evaluate('CHATMODEL.getRegistered() && CONTACTS.isSyncDone()')).toBe(true);
@@ -156,7 +156,10 @@ describe('on a phone whose chat is the server’s', () => {
 
     actions.write({ from: 'bob', to: 'ann', text: 'Lunch?' });
     await expect.poll(state('push.state.queued.join().includes("Lunch?")')).toBe(true);
+    const release = troubles.make({ at: 'attach', hold: true });
     await page.evaluate('shell.hands.push.state.queued.unshift("{no JSON"); shell.hands.push.wake()');
+    await expect.poll(() => page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(1);
+    release();
     await expect.poll(() => [...known.sessions].some(({ link }) => link)).toBe(true);
     actions.write({ from: 'bob', to: 'ann', text: 'At noon' });
     await expect.poll(state('notices.state.standing.map(({ text }) => text)')).toEqual(['At noon']);

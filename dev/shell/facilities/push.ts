@@ -53,7 +53,8 @@ function receive(payload: string): void {
 }
 
 function handOverQueued(): void {
-  app.PUSH_HANDLER.pushCallback({ type: 'chatMessages', messages: state.queued });
+  const frames = { type: 'chatMessages', messages: state.queued };
+  app.PSP_PLUGIN.callback(frames);
   change({ queued: [] });
 }
 

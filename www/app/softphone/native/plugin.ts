@@ -1,3 +1,4 @@
+import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
@@ -41,7 +42,13 @@ const REGISTRATION_WAIT = { step: 10_000, limit: 300_000 };
 
 const native = () => (globalThis as { pspPlugin?: NativePlugin }).pspPlugin;
 
-let listener: ((envelope: PspCallback) => void) | undefined;
+type Listener = (envelope: PspCallback) => void;
+
+/** Pushes come this way, too: also before the softphone's first start, and where it is off. */
+let listener: Listener = (envelope) => {
+  if (envelope.type !== 'psp')
+    PUSH_HANDLER.pushCallback(envelope as Parameters<typeof PUSH_HANDLER.pushCallback>[0]);
+};
 /** A push has started the app only to register, and nobody has touched it since. */
 let closesAfterRegistration = false;
 
@@ -52,7 +59,7 @@ const operations = {
 
   /** A start that fails is told by callbacks. This host needs neither a push channel nor the push-only flag. */
   start(
-    callback: (envelope: PspCallback) => void,
+    callback: Listener,
     _onFailure?: () => void,
     _pushChannel?: string,
     _isPushOnly?: boolean,
@@ -64,9 +71,7 @@ const operations = {
   stop: (): void => native()?.stopEngine('', ''),
   sendMessage: (text: string): void => native()?.sendMessage(text),
   /** The native part's entry. */
-  callback(envelope: PspCallback): void {
-    if (listener) tryCall(listener, envelope);
-  },
+  callback: (envelope: PspCallback): void => tryCall(listener, envelope),
 
   /** Places the user's own picture. -1 leaves a value to the host. */
   setSelfVideo: (x?: number, y?: number, width?: number, height?: number): void =>
