@@ -93,11 +93,16 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
   await ann.page.locator('.split-screen').waitFor();
   await ann.go('Home');
   const invitees = 'GET /kvt/rest/api/v1/meets/:id/invitees';
-  const release = company.servers.troubles.make({ at: invitees, hold: true });
-  for (const _ of ['once', 'and again, as nothing has come yet']) {
+  const askForMore = async () => {
     await ann.row('Ann - meeting').click({ button: 'right' });
     await press(ann.page.getByRole('menuitem', { name: 'Add Participants' }));
-  }
+  };
+  company.servers.troubles.make({ at: invitees, answer: { status: 503 }, times: 1 });
+  await askForMore();
+  await ann.dialog.getByText('There has been a problem communicating with Meeting Server.').waitFor();
+  await ann.answer('OK');
+  const release = company.servers.troubles.make({ at: invitees, hold: true });
+  for (const _ of ['once', 'and again, as nothing has come yet']) await askForMore();
   release();
   const update = ann.page.getByRole('dialog', { name: 'Update Ann - meeting' });
   await update.getByText('guest@outside.test').waitFor();

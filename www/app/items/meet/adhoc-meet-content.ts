@@ -2,8 +2,8 @@ import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { dateString, timeString } from '../../core/text/times.ts';
 import { createRealUUID } from '../../core/utils/credentials.ts';
-import { asList } from '../../core/utils/records.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
+import { tellServerError } from '../../meet/meets/failures.ts';
 import { modesOf, startOf } from '../../meet/meets/record.ts';
 import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
@@ -59,10 +59,13 @@ export class AdhocMeetContent extends MeetingContent {
     const { audio, web } = modesOf(this.item);
     if (opening.has(meetId)) return;
     opening.add(meetId);
-    const invitees = await DAVAVASERVICE.getAdhocMeetParticipants(meetId);
-    opening.delete(meetId);
+    const invitees = await DAVAVASERVICE.getInvitees(meetId)
+      .catch(tellServerError)
+      .finally(() => opening.delete(meetId));
+    // Without them, nobody would seem to be invited.
+    if (!invitees) return;
     openAdhocDialog(
-      asList(invitees).flatMap((each) => contactOf(Object(each)) ?? []),
+      invitees.flatMap((each) => contactOf(Object(each)) ?? []),
       {
         dialogName: format(Locale.S.UpdateAdhocMeet, meetName),
         meetId,

@@ -1,4 +1,3 @@
-import { asList } from '../../core/utils/records.ts';
 import { isOutOfReach } from '../../server/http/probe.ts';
 import { unlessDone } from '../../server/lost-answers.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
@@ -24,7 +23,7 @@ export async function invite(meetId: string, users: readonly Invitee[]): Promise
 /** Those of these people who aren't invited yet. All of them, if the server doesn't tell. */
 async function notInvited(meetId: string, users: readonly Invitee[]): Promise<Invitee[]> {
   const invitees = await DAVAVASERVICE.getAdhocMeetParticipants(meetId);
-  const addresses = new Set(asList(invitees).map((each) => addressOf(Object(each))));
+  const addresses = new Set(invitees.map((each) => addressOf(Object(each))));
   return users.filter(({ unique_id, primaryEmail }) => !addresses.has(lower(unique_id ?? primaryEmail)));
 }
 

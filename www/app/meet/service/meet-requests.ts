@@ -1,13 +1,13 @@
 import { build, isPlainPage } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { fromJson } from '../../core/utils/records.ts';
+import { asList, fromJson } from '../../core/utils/records.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { bridgePost, bridgePostDelete, bridgeRequest, offered } from './bridged.ts';
 import { getOrgId } from './deployment.ts';
 import { request } from './direct.ts';
 import { loggedIn } from './login.ts';
 import { path } from './path.ts';
-import { service } from './state.ts';
+import { NOT_OFFERED, service } from './state.ts';
 import { MEET_MODEL } from '../channel-meets/index.ts';
 
 // What can be asked about meets and conferences. Their models check the answers.
@@ -89,12 +89,16 @@ export async function removeUserFromMeet(id: Id, personalId: Id) {
   return offered(bridgePostDelete(path`meets/${id}/users/${personalId}`, 'QuilloKickMeetUser'));
 }
 
-/** An empty list after a failure. */
-export async function getAdhocMeetParticipants(id: Id): Promise<unknown> {
+/** Who is invited. Nothing where the server doesn't tell that. */
+export async function getInvitees(id: Id): Promise<unknown[]> {
+  const answer = await bridgeRequest(path`meets/${id}/invitees?noredirect=true`, 'QuilloGetMeetParticipants');
+  return answer === NOT_OFFERED ? [] : asList(answer);
+}
+
+/** The same, and an empty list after a failure. */
+export async function getAdhocMeetParticipants(id: Id): Promise<unknown[]> {
   try {
-    return await offered(
-      bridgeRequest(path`meets/${id}/invitees?noredirect=true`, 'QuilloGetMeetParticipants'),
-    );
+    return await getInvitees(id);
   } catch (error) {
     LOG.e('ADHOC_MEET', `getAdhocMeetParticipants server call has failed: ${error}`);
     return [];
