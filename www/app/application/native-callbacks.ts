@@ -8,7 +8,6 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
-import { isAndroidPushEnabled } from '../server/user/gates.ts';
 import { onLocalNotifAction } from './requests/notification-actions.ts';
 import { PSP } from '../softphone/index.ts';
 
@@ -18,10 +17,10 @@ const PUSH_APP = 'com.vorlund.zamng';
 /** The shell's code for a sign-in page of the cloud whose host can't be found. */
 const UNKNOWN_HOST = '1';
 
+/** Also comes before the app knows whether its server can push. */
 function onPushRegistered(token: string): void {
   if (build.ios) PSP.onPushRegistered(token);
-  else if (isAndroidPushEnabled())
-    PUSH_HANDLER.pushCallback({ type: 'pushToken', env: '', appId: PUSH_APP, token });
+  else if (build.android) PUSH_HANDLER.pushCallback({ type: 'pushToken', env: '', appId: PUSH_APP, token });
 }
 
 /** What the host shell calls on `kivo.app`, by these names. */

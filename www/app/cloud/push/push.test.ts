@@ -24,7 +24,13 @@ async function phone(platform: 'android' | 'ios') {
   Object.assign(kivo, { push: { register: vi.fn(), unregister: vi.fn() } });
   const token = (fields: object) => () =>
     PUSH_HANDLER.pushCallback({ type: 'pushToken', appId: 'app', teamIdApple: 'team', ...fields });
+  const { nativeCallbacks } = await import('../../application/native-callbacks.ts');
   const steps: Record<string, () => unknown> = {
+    early() {
+      kivo.app.androidPushSupportedDevice = false;
+      nativeCallbacks._pushRegistered('one');
+      kivo.app.androidPushSupportedDevice = true;
+    },
     link: () => client.login().then(() => PUSH_HANDLER.onWspConnected(true)),
     token: token({ token: 'one', iosType: 'APN' }),
     other: token({ token: 'two', iosType: 'APN' }),
@@ -60,6 +66,7 @@ async function registered(): Promise<string> {
 
 test.each<['android' | 'ios', string, string, boolean?]>([
   ['android', 'token link', 'FCM one chat'],
+  ['android', 'early link', 'FCM one chat'],
   ['android', 'link token other', 'FCM two chat'],
   ['android', 'softphone link token', 'FCM one chat call'],
   ['android', 'link empty', ''],
