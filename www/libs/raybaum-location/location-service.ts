@@ -7,6 +7,7 @@ import { addressText, type EmergencyLocation, type SetLocationResult } from './m
 import {
   isExpired,
   isUnanswered,
+  ProviderError,
   type Finding,
   type Provider,
   type Provisioned,
@@ -49,8 +50,8 @@ class LocationService {
   }
 
   /**
-   * Saves an address. If the answer gets lost, what the provider has for this place afterwards tells whether it was
-   * saved.
+   * Saves an address. If the answer gets lost or says too little, what the provider has for this place afterwards tells
+   * whether it was saved.
    */
   async setLocation(entered: EmergencyLocation): Promise<SetLocationResult> {
     try {
@@ -160,9 +161,9 @@ const presentNetworkId = () => networkId(state.currentNetwork$.value);
  * usable.
  */
 function acceptedIn({ provisionCode, finding }: Provisioned): Finding | undefined {
-  if (provisionCode === undefined) throw new Error('The result is unknown');
+  if (provisionCode === undefined) throw new ProviderError('OtherError', 'The result is unknown');
   if (provisionCode > ProvisionCode.Corrected) return undefined;
-  if (!finding || isExpired(finding)) throw new Error('The answer has no reference');
+  if (!finding || isExpired(finding)) throw new ProviderError('OtherError', 'The answer has no reference');
   return finding;
 }
 
