@@ -143,6 +143,14 @@ test('a conversation that is marked as unread on another device is unread here, 
     return chat.getUnread();
   });
   expect(states).toEqual([true, true, false]);
+
+  // A list may be behind the last news.
+  const marked = { ...listed(), lastReadMessageDate: '0001-01-01T00:00:00Z' };
+  const laterStates = [1000, 60_000].map((later) => {
+    chat.updateConversation(marked, performance.now() + later);
+    return chat.getUnread();
+  });
+  expect(laterStates).toEqual([false, true]);
 });
 
 test('alone in a conversation, the user writes an email to themselves', () => {

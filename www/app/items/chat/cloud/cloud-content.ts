@@ -96,6 +96,7 @@ export abstract class CloudContent extends ConversationContent {
     // Only a record that can't be behind may take a message away.
     if (isOther && askedAt > this.messageHeardAt + LAG) this.replaceLastMessage(last);
     else if (last) this.updateMessage(last);
+    if (askedAt > this.heardAt + LAG) this.takeUnreadMark(record.lastReadMessageDate);
     this.updateLastReadDate(record.lastReadMessageDate);
     if (askedAt > this.membersHeardAt) this.takeMembers(record);
     this.takeOwnFields(record, askedAt);
@@ -137,6 +138,11 @@ export abstract class CloudContent extends ConversationContent {
     const isLater = !this.lastReadMessageDate || timeOf(date) > timeOf(this.lastReadMessageDate);
     if (date && isLater) this.lastReadMessageDate = date;
     this.determineUnreadState();
+  }
+
+  /** By a date before all messages, another client marks the conversation as unread. */
+  private takeUnreadMark(date: string | undefined): void {
+    if (timeOf(date) < 0) this.lastReadMessageDate = '';
   }
 
   private determineUnreadState(): void {
@@ -194,8 +200,7 @@ export abstract class CloudContent extends ConversationContent {
   participantChangedHandler(participant: Participant): void {
     if (participant.userId === ownId()) {
       const { lastReadMessageDate: date } = participant;
-      // By a date before all messages, another client marks the conversation as unread.
-      if (timeOf(date) < 0) this.lastReadMessageDate = '';
+      this.takeUnreadMark(date);
       this.hear(() => this.updateLastReadDate(date));
       this.clearNotice();
     }
