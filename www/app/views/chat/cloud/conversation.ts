@@ -199,8 +199,9 @@ class ConversationPage {
    */
   private addParticipants(): void {
     const { conversation } = this;
-    const add = (chosen: Person[]) => {
+    const add = async (chosen: Person[]) => {
       if (conversation.getIsStream()) return Ferrun.addParticipantsToStream(conversation.id, chosen);
+      if (!conversation.knowsAllMembers) await conversation.requestAndUpdateParticipants();
       const members = conversation.userIds.map(
         (id) => CONTACTS.getContactByFerrunGuid(id) ?? { ferrunGuid: id },
       );
