@@ -127,10 +127,15 @@ export function attemptSynchonization(): Promise<void> {
   ));
 }
 
-/** The name from the directory, else from the platform; empty when neither knows the user. */
+/** The id of somebody who takes part by text message: their number. */
+const isNumber = (id: string): boolean => /^\+?\d+$/.test(id);
+
+/** The name from the directory, else from the platform, else a number; empty when nobody knows the user. */
 export function nameOfUser(id: string): string {
   const contact = CONTACTS.getContactByFerrunGuid(id);
   const known = usersById.get(id);
   const name = contact && `${contact.firstName ?? ''} ${contact.lastName ?? ''}`.trim();
-  return name || shortText(known?.name || known?.displayName || otherNames.get(id) || '');
+  return (
+    name || shortText(known?.name || known?.displayName || otherNames.get(id) || (isNumber(id) ? id : ''))
+  );
 }

@@ -153,6 +153,11 @@ test('a conversation that is marked as unread on another device is unread here, 
   expect(laterStates).toEqual([false, true]);
 });
 
+test('a customer who writes text messages is called by their number, and can be answered', () => {
+  const chat = new FerrunChatContent(listed({ members: ['me', '+15555550142'] }));
+  expect(chat.nameWith('')).toBe('+15555550142');
+});
+
 test('alone in a conversation, the user writes an email to themselves', () => {
   const me = { ferrunGuid: 'me', _searchList: [['me@uc.test', '', 'email', '', true]] };
   vi.spyOn(CONTACTS, 'getContactByFerrunGuid').mockReturnValue(me as never);
