@@ -1,4 +1,4 @@
-import { groupBy } from 'es-toolkit';
+import { groupBy, isNil, omitBy } from 'es-toolkit';
 import { filter, firstValueFrom, Subject } from 'rxjs';
 import { pause } from '../../../app/core/utils/waiting.ts';
 import { filterText, newUuid } from '../helpers/texts.ts';
@@ -339,11 +339,15 @@ export class Outbox {
       conversationId,
       body: { body, contentType, fallbackText, tag },
     });
-    const stored = asMessage(answer);
+    // It may leave out what the service was told. The times are its own.
+    const told = { ...entry.message, messageId: '', modifiedOn: undefined };
+    const given = omitBy<Partial<Message>>(Object(answer), isNil);
+    const stored = asMessage({ ...told, ...given });
     if (!stored) throw new Error('The answer holds no message');
     hub.echoWindow.change(stored);
     if (this.#entries.has(entry.localId)) this.#confirm(entry, stored);
-    void this.#withdrawCopies(stored);
+    // Without its words, it may be any part of a long text. The announcement says which.
+    if (given.body) void this.#withdrawCopies(stored);
   }
 
   /**

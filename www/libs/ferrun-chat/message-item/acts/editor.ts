@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { focusedField } from '../../helpers/focused-field.ts';
-import { asMessage, isLocal, sendOf, timeOf, type Message } from '../../records/message.ts';
+import { isLocal, sendOf, timeOf, type Message } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { log } from '../../services/log.ts';
 import { withRetries } from '../../services/retry.ts';
@@ -240,8 +240,8 @@ export class Editor {
         async () => isSaved() || services.conversations.editMessage({ conversationId, messageId, body }),
         { retryOn404: !isLocal(owner.item), retryOnCut: true, signal },
       );
-      // The service may just say that it is done.
-      this.#take(asMessage(answer) ?? { ...body, modifiedOn });
+      // The service may just say that it is done, or when.
+      this.#take({ modifiedOn, ...Object(answer), ...body });
     } catch (error) {
       if (signal.aborted) return;
       if (services.hub.recentDeletedMessages.has(messageId))
