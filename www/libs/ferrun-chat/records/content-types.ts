@@ -1,6 +1,11 @@
 /** A media type as it is compared: bots write it as web servers do, "Text/Plain; charset=utf-8". Empty if there is none. */
-export const mediaTypeOf = (value: unknown): string =>
-  typeof value === 'string' ? value.split(';')[0]!.trim().toLowerCase() : '';
+export function mediaTypeOf(value: unknown): string {
+  const type = typeof value === 'string' ? value.split(';')[0]!.trim().toLowerCase() : '';
+  return olderPlaces.includes(type) ? contentTypes.LOCATION : type;
+}
+
+/** Other names of a shared place's type. */
+const olderPlaces = ['application/vnd.location', 'x-vorlund/location'];
 
 export const contentTypes = {
   ATTACHMENT: 'application/vnd.vorlund.attachment',

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { contentTypes } from '../../records/content-types.ts';
+import { asMessage } from '../../records/message.ts';
 import { findVideo } from '../../services/video-links.ts';
 import { findMentions } from '../../ui-kit/mentions/find.ts';
 import { messageOf } from '../messages.fixture.ts';
@@ -50,6 +51,7 @@ test.each<[string, string, unknown, object]>([
   ],
   ['a reply that is null', QUOTED, null, { kind: 'error' }],
   ['a position', LOCATION, { coords: place }, { kind: 'location', place }],
+  ['a position of an older type', 'x-vorlund/location', { coords: place }, { kind: 'location', place }],
   [
     'a position in texts',
     LOCATION,
@@ -101,7 +103,7 @@ test.each<[string, string, unknown, object]>([
   ],
   ['an unknown type', 'constructor', 'x', { kind: 'fallback', type: 'constructor' }],
 ])('%s', (_, type, body, content) => {
-  expect(contentOf(messageOf(type, body))).toMatchObject(content);
+  expect(contentOf(asMessage(messageOf(type, body))!)).toMatchObject(content);
 });
 
 test('what can’t be read gives way to the text that its sender has written for that', () => {
