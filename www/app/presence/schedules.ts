@@ -5,8 +5,9 @@ import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
 import { ServerCopy } from '../core/utils/server-copy.ts';
 import {
   checkHasResult,
-  checkHasResultList,
   ObjectNotFoundError,
+  orNothing,
+  thenCheckHasList,
   TooManySchedulesError,
 } from '../server/errors.ts';
 import { entriesAtServer } from '../server/lost-answers.ts';
@@ -103,8 +104,8 @@ async function startSync(): Promise<void> {
 
 async function getSchedules(force = false): Promise<Readonly<Record<number, Schedule>>> {
   if (schedules && !force) return schedules;
-  const reply = await atServer.read(() => SERVICES.getStatusAlarms(timeZone()));
-  takeList(checkHasResultList(reply, 'statusAlarm'));
+  const answer = atServer.read(() => SERVICES.getStatusAlarms(timeZone()));
+  takeList(await orNothing(answer.then(thenCheckHasList<Schedule>('statusAlarm')), heldSchedules()));
   save();
   return schedules!;
 }

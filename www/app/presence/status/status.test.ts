@@ -137,6 +137,15 @@ test('defaults are asked for once, and only when the server has said that there 
   expect(server.defaults).toBe(1);
 });
 
+test('a newcomer gets the defaults also where the server leaves out an empty list', async () => {
+  const { statuses } = await import('./state.ts');
+  const { SERVICES } = await import('../../server/services/index.ts');
+  SERVICES.getStatuses = async () => ({ result: {} });
+  statuses.list = [];
+  await STATUS.fetchStatuses();
+  expect(server.defaults).toBe(1);
+});
+
 test('a status that was made or removed counts as that, though the answer got lost', async () => {
   const { SERVICES } = await import('../../server/services/index.ts');
   const made = { id: 9, name: 'Workshop' };
