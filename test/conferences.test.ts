@@ -164,8 +164,8 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   await ann.answer('Cancel');
 
   // The stage is asked for until it comes.
-  const share = ann.screen.frameLocator('iframe').getByRole('button', { name: 'Share screen' });
-  await expect.poll(async () => (await ann.page.clock.fastForward(5000), share.isVisible())).toBe(true);
+  await ann.page.clock.fastForward(90_000);
+  await ann.screen.frameLocator('iframe').getByRole('button', { name: 'Share screen' }).waitFor();
 
   // The server refuses to end the conference: she leaves, and it goes on.
   troubles.make({ at: 'DELETE /kvt/rest/api/v1/meets/:id', answer: { status: 500, body: '<html>' } });

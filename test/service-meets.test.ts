@@ -81,9 +81,7 @@ test('two people meet in the service’s own room, which outlasts its leader’s
   const exit = ann.screen.getByRole('button', { name: 'Exit Meet' });
   const joinInVain = async () => {
     await ann.join();
-    await ann.screen.locator('iframe').waitFor({ state: 'attached' });
-    await ann.page.clock.fastForward(15_000);
-    await exit.waitFor();
+    await expect.poll(async () => (await ann.page.clock.fastForward(5000), exit.isVisible())).toBe(true);
   };
   await joinInVain();
   await press(exit);
@@ -91,9 +89,12 @@ test('two people meet in the service’s own room, which outlasts its leader’s
   await expect.poll(() => ann.row.evaluate((row) => row.contains(document.activeElement))).toBe(true);
   expect(meets()).toHaveLength(1);
 
+  troubles.end();
+  troubles.make({ at: 'GET /svc/web/meet', silent: true });
   await joinInVain();
   troubles.end();
-  await expect.poll(async () => (await ann.page.clock.fastForward(5000), exit.isVisible())).toBe(false);
+  await ann.page.clock.fastForward(90_000);
+  await exit.waitFor({ state: 'hidden' });
   await ann.use('End');
   await expect.poll(meets).toEqual([]);
   for (const { screen, row } of [ann, bob]) {

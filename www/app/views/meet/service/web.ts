@@ -4,6 +4,7 @@ import { addSpinner } from '../../../core/dom/spinners.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
+import { holdoff } from '../../../core/utils/holdoff.ts';
 import { lookOut } from '../../../core/utils/looking.ts';
 import { closeOverlay } from '../../../core/view/overlays.ts';
 import type { JSView } from '../../../core/view/view.ts';
@@ -14,12 +15,16 @@ import { drawEmptyPage } from '../../parts/empty-page.ts';
 import { inviteToMeet } from './invite.ts';
 import { ServiceRoom } from './room.ts';
 
+/** In ms. The service's page tells of no failure when its server doesn't answer. On a slow line it may still come. */
+const START_TIME = 30_000;
+
 /** The room in the service's own web page. */
 export class WebRoom extends ServiceRoom {
   private readonly screen: JSView;
   private readonly stage: HTMLElement;
   private readonly excuse: HTMLElement;
   private frame: ServiceFrame | undefined;
+  private readonly patience = new holdoff(() => this.setState('failed'));
 
   constructor(screen: JSView, stage: HTMLElement) {
     super();
@@ -47,6 +52,7 @@ export class WebRoom extends ServiceRoom {
   }
 
   private setState(state: 'idle' | 'loading' | 'shown' | 'failed'): void {
+    this.patience.cancel();
     setClass(this.stage, 'davava-loading', state === 'loading');
     this.excuse.hidden = state !== 'failed';
   }
@@ -63,13 +69,19 @@ export class WebRoom extends ServiceRoom {
       className: 'generic-iframe',
       title: Locale.S.DavavaChannelMeet,
       allow: 'camera; microphone; display-capture; autoplay',
-      onReady: () => {
-        this.frame?.login(meetId);
-        this.setState('shown');
-      },
+      onReady: () => this.enter(meetId),
       onMessage: (message) => this.onFrameMessage(message, meetId),
       onTimeout: () => this.setState('failed'),
     });
+  }
+
+  private enter(meetId: string): void {
+    const isThere = ({ target }: Event) =>
+      (target as Element).localName === 'iframe' && this.setState('shown');
+    // The service's page lies in a frame of this one. Of its coming only a capturing listener hears.
+    this.frame?.element.contentDocument?.addEventListener('load', isThere, true);
+    this.frame?.login(meetId);
+    this.patience.delay(START_TIME);
   }
 
   protected tearDown(): void {
