@@ -106,7 +106,8 @@ function begins(line: CallHandler, name: EventName, isOver: boolean, properties:
  * and what comes late of an ended call makes no new one.
  */
 function mayBeFirst(name: EventName, { CallState = '' }: Properties): boolean {
-  return name.startsWith('CallOutgoing') || UNDER_WAY.includes(parseInt(CallState));
+  const state = parseInt(CallState);
+  return UNDER_WAY.includes(state) || (name.startsWith('CallOutgoing') && state !== PSP.Call_Idle);
 }
 
 /**

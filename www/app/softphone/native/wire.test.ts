@@ -360,6 +360,14 @@ test('what is said of a call after its end makes no new one', () => {
   expect([wire.notices, wire.stack.mAllCalls.size]).toEqual([[wire.PSP.CN_CallEnded], 0]);
 });
 
+test('what is said late of the last call isn’t taken for the answer to the next', () => {
+  wire.talk();
+  wire.event(3005, { 4: 'a' });
+  const dialled = wire.stack.mSlot!.makeCall('2003,739#', false, false);
+  wire.event(3003, { 4: 'a', 17: '0' });
+  expect([dialled.mCallState, wire.sent]).toEqual([wire.PSP.Call_Connecting, [3000]]);
+});
+
 test('who rings during a dial doesn’t take its place', () => {
   wire.register();
   const dialled = wire.stack.mSlot!.makeCall('2003', false, false);
