@@ -25,7 +25,8 @@ export const phoneOperations: Operations = {
       selectedRemoteExtension: remoteExtension,
       remoteExtensions: [{ remoteExtension: [remoteExtension, ...addedRemoteExtensions(context.account)] }],
     }),
-  getCtiDeviceLabels: ({ account }) => ({ ctidevicesinfo: [...account.labels.values()] }),
+  getCtiDeviceLabels: ({ account: { labels } }) =>
+    labels.size ? { ctidevicesinfo: [...labels.values()] } : {},
   setCtiDeviceLabels(context, { ctideviceInfo }) {
     context.account.labels.set(ctideviceInfo.deviceId, ctideviceInfo);
     notify(context.company, context.person, 2055);

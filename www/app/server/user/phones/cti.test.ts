@@ -59,7 +59,7 @@ beforeEach(() => {
   Object.assign(SERVICES, {
     getAccountInfo: () => answer(() => USER.account),
     getCtiDevices: () => answer(() => ({ ctidevice: server.devices })),
-    getCtiDeviceLabels: () => answer(() => ({ ctidevicesinfo: server.labels })),
+    getCtiDeviceLabels: () => answer(() => (server.labels.length ? { ctidevicesinfo: server.labels } : {})),
     getTerminalData: () =>
       answer(() => ({
         deviceAlert: server.activeDevice,

@@ -1,6 +1,6 @@
 import { LOG } from '../../../core/log.ts';
-import { withTexts } from '../../../core/utils/records.ts';
-import { checkHasResultList } from '../../errors.ts';
+import { asList, withTexts } from '../../../core/utils/records.ts';
+import { checkHasResult } from '../../errors.ts';
 import { SERVICES } from '../../services/index.ts';
 import type { CtiDevice, CtiDeviceLabel } from './cti-records.ts';
 import { baseKey, parseLabel, withName } from './device-texts.ts';
@@ -14,7 +14,8 @@ export function fetchCtiDeviceLabels(): CtiDeviceLabel[] {
 
 export async function loadLabels(number: string): Promise<void> {
   const reply = await SERVICES.getCtiDeviceLabels(number);
-  const labels = checkHasResultList<CtiDeviceLabel>(reply, 'ctidevicesinfo');
+  // For somebody who has named none, a server may leave the list out.
+  const labels = asList(checkHasResult<{ ctidevicesinfo?: CtiDeviceLabel[] }>(reply).ctidevicesinfo);
   held.labels = labels.map((label) =>
     withTexts(label, 'customLabel', 'deviceId', 'oldLabel', 'remoteExtension'),
   );
