@@ -12,7 +12,10 @@ export function recordingFile(company: Company, secret: string): Answer {
   if (company.voiceMailType !== 'DUVO') markRead(company, person, recording);
   const { fax, callerID, length } = recording;
   if (fax) return { headers: { 'Content-Type': 'application/pdf' }, body: faxPage(`Fax from ${callerID}`) };
-  return { headers: { 'Content-Type': 'audio/mpeg' }, body: hum(Number(callerID) || 1, length) };
+  return {
+    headers: { 'Content-Type': 'audio/mpeg;charset=UTF-8' },
+    body: hum(Number(callerID) || 1, length),
+  };
 }
 
 /** The page of a voicemail server with a web interface. */

@@ -182,7 +182,7 @@ test('voicemail opens with its PIN, and its sound can be fetched', async () => {
     company.port,
     `GET ${new URL(messageUrl).pathname.replace('.wav', '.mp3')}${new URL(messageUrl).search}`,
   );
-  expect(sound.headers['content-type']).toBe('audio/mpeg');
+  expect(sound.headers['content-type']).toBe('audio/mpeg;charset=UTF-8');
   expect(sound.bytes.length).toBeGreaterThan(4000 * messages[0].length * 0.9);
 });
 

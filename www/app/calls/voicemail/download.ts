@@ -54,7 +54,8 @@ function audioIn({ status, response }: XMLHttpRequest): Blob {
   if (status !== 200)
     throw new VoicemailLoadError(`voicemail failed to load with status ${status}`, REQUEST_FAILED_OR_DELETED);
   if (!body?.size) throw new VoicemailLoadError('request returned an empty response', EMPTY_RESPONSE);
-  if (body.type !== 'audio/mpeg')
+  // Servers may add the charset that they name with all answers.
+  if (body.type.split(';')[0] !== 'audio/mpeg')
     throw new VoicemailLoadError(`response returned invalid type: ${body.type}`, INVALID_TYPE);
   return body;
 }

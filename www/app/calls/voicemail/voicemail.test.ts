@@ -350,7 +350,7 @@ test('only the account’s own server gets its credential with the request for a
   const ask = async (url: string) => {
     const xhr = {
       status: 200,
-      response: new Blob(['a'], { type: 'audio/mpeg' }),
+      response: new Blob(['a'], { type: 'audio/mpeg;charset=utf-8' }),
       setRequestHeader: (name: string, value: string) => sent.push(`${url} ${name} ${value}`),
       send: () => xhr.onload(),
       onload() {},
