@@ -3,7 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { roof } from '../../core/roof.ts';
 import { cloudSdk } from '../sdk.ts';
 import { TAG } from '../constants.ts';
-import { statusOf } from '../failures.ts';
+import { logFailure, statusOf } from '../failures.ts';
 import { getOwnEntry } from './members.ts';
 import { itemsOf, readListed, type ConversationRecord } from './records.ts';
 import {
@@ -61,7 +61,10 @@ function merge(record: ConversationRecord, askedAt: number): boolean {
   if (known && !known.updateConversation(record, askedAt)) return false;
   if (known && wasUnread && !known.getUnread()) known.clearNotice();
   updateStoredCopy(known ?? addToTables(record));
-  void conversations.get(id)?.showIfWritten();
+  conversations
+    .get(id)
+    ?.showIfWritten(record)
+    .catch(logFailure(`It isn’t known when ${id} was hidden`));
   return true;
 }
 

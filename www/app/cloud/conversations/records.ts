@@ -29,7 +29,7 @@ export interface ConversationRecord {
   numUnread?: number;
   _embedded: {
     /** At most the first ten members; `total` counts all, and is NaN if that isn't known. */
-    participants: { total: number; _embedded: { items: { userId: string }[] } };
+    participants: { total: number; _embedded: { items: { userId: string; modifiedOn?: string }[] } };
     /** The last message, if there is any. Missing where the service says nothing of messages. */
     messages: { _embedded: { items: CloudMessage[] } } | undefined;
   };
@@ -70,7 +70,9 @@ export function readMessage(raw: any): CloudMessage {
 export function readConversation(raw: any): ConversationRecord | undefined {
   if (!textOf(raw?.conversationId) || raw.hidden === true) return undefined;
   const { participants, messages } = raw._embedded ?? {};
-  const items = userIdsOf(participants).map((userId) => ({ userId }));
+  const items = itemsOf<any>(participants).flatMap(({ userId, modifiedOn }) =>
+    textOf(userId) ? { userId, modifiedOn } : [],
+  );
   // The members of a conversation that has just been made may come later than it does.
   const areAll = items.length > 0 && !participants._links?.next;
   return {

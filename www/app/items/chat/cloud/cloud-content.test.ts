@@ -2,9 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../../lang/en.ts';
 import type { Participant } from '../../../../libs/ferrun-sdk.bundle/chat/records.ts';
 import { readListed, readMessage } from '../../../cloud/conversations/records.ts';
+import { cloud } from '../../../cloud/state.ts';
 import { Messenger } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
+import { nullFunc } from '../../../core/namespace.ts';
 import { user } from '../../../server/user/state.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import { listText } from '../message-text.ts';
@@ -98,6 +100,25 @@ test('what somebody else has begun shows with its first message', () => {
   expect(chat.isHidden()).toBe(true);
   expect(chat.updateConversation(listed({ read: 11 }), performance.now())).toBe(true);
   expect([chat.isHidden(), chat.getSecondLinePrimaryContent()]).toEqual([false, 'Hi']);
+});
+
+test.each([
+  ['before the user has hidden it', 13, undefined, true],
+  ['after that', 11, undefined, false],
+  ['after that, in a large one', undefined, 11, false],
+  ['before that, in a large one', undefined, 13, true],
+  ['in a large one, of which the service tells nothing', undefined, undefined, true],
+])('a hidden chat has a message from %s', async (_case, listedOn, toldOn, isHidden) => {
+  const getParticipant = vi.fn(async () => {
+    if (!toldOn) throw Object.assign(new Error(), { statusCode: 403 });
+    return { modifiedOn: at(toldOn) };
+  });
+  cloud.chatService = { getParticipant, updateParticipant: async () => ({}) } as never;
+  const record = { ...listed({ read: 11 }), conversationVisibility: 'HIDDEN' as const };
+  if (listedOn) record._embedded.participants._embedded.items[0]!.modifiedOn = at(listedOn);
+  const chat = new FerrunChatContent(record);
+  await chat.showIfWritten(record).catch(nullFunc);
+  expect([chat.hidden, getParticipant.mock.calls.length]).toEqual([isHidden, listedOn ? 0 : 1]);
 });
 
 test('a list that was asked for earlier undoes nothing; one that was asked for much later is right', () => {

@@ -4,11 +4,11 @@ import { constants } from '../../../cloud/constants.ts';
 import { getOwnEntry } from '../../../cloud/conversations/members.ts';
 import { timeOf, type CloudMessage, type ConversationRecord } from '../../../cloud/conversations/records.ts';
 import { hideConversations, unHideConversation } from '../../../cloud/conversations/visibility.ts';
+import { outlasting } from '../../../cloud/failures.ts';
 import { broadcast, ownId, updateBadge } from '../../../cloud/state.ts';
 import { getUserById, nameOfUser } from '../../../cloud/users.ts';
 import { send } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
-import { nullFunc } from '../../../core/namespace.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { ContextAction } from '../../records.ts';
 import { CloudContent } from './cloud-content.ts';
@@ -63,11 +63,14 @@ export class FerrunChatContent extends CloudContent {
   }
 
   /** Shows a hidden chat again if somebody has written since: perhaps no client of the user's was there to do so. */
-  async showIfWritten(): Promise<void> {
+  async showIfWritten({ _embedded }: ConversationRecord): Promise<void> {
     const { id, lastChatMessage: last } = this;
     if (!this.hidden || !this.unread || !last) return;
-    const own = await getOwnEntry(id).catch(nullFunc);
-    if (this.hidden && timeOf(own?.modifiedOn) < last.getTime()) this.unHide();
+    const listed = _embedded.participants._embedded.items.find(({ userId }) => userId === ownId());
+    // Of a large conversation, the record names only the first members.
+    const own = listed?.modifiedOn ? listed : await outlasting(() => getOwnEntry(id));
+    const hiddenOn = timeOf(own.modifiedOn);
+    if (this.hidden && hiddenOn && hiddenOn < last.getTime()) this.unHide();
   }
 
   protected takeOwnFields({ conversationVisibility }: ConversationRecord, askedAt: number): void {
