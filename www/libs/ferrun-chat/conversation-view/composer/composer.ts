@@ -230,12 +230,15 @@ export class Composer {
   /** What couldn't be sent returns to its own conversation, below what has been written there since. */
   giveBack(conversationId: string, { input, quote }: Draft): void {
     const view = this.#view;
-    const isHere = this.isIn(conversationId);
-    const since = isHere ? { input: this.text, quote: this.quote } : restoreTextInput(view, conversationId);
-    const all = [since?.input, input].filter(Boolean).join('\n');
-    const draft = { ...since, input: all, quote: since?.quote ?? quote };
-    if (isHere) this.#take(draft);
-    else saveTextInput(view, conversationId, draft);
+    if (!this.isIn(conversationId)) {
+      const since = restoreTextInput(view, conversationId);
+      const all = [since?.input, input].filter(Boolean).join('\n');
+      saveTextInput(view, conversationId, { ...since, input: all, quote: since?.quote ?? quote });
+    } else if (this.text) {
+      // Whoever is writing goes on at the same place.
+      this.field.addLine(input);
+      this.#takesQuote(this.quote ?? quote);
+    } else this.#take({ input, quote: this.quote ?? quote });
   }
 
   keepEdit(conversationId: string, edit: Edit): void {

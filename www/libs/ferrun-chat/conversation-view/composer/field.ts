@@ -48,6 +48,11 @@ export class Field {
     this.element.replaceChildren(...(text ? [content] : []));
   }
 
+  /** Adds a line at the end, and leaves the caret where it is. */
+  addLine(text: string): void {
+    this.element.append(this.#contentFor(`\n${text}`));
+  }
+
   #contentFor = (text: string): DocumentFragment =>
     richText({ text, isHtml: false }, { mentions: true, emojiPictures: hasEmojiPictures(this.#view) });
 

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { contentTypes } from '../../records/content-types.ts';
 import { Services } from '../../services/index.ts';
 import '../../services/texts.fixture.ts';
@@ -25,8 +26,9 @@ test('all that was written before the sign-in failed is back in the composer, an
   vi.spyOn(console, 'info').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const services = new Services();
-  const view = new ChatView(document.createElement('div'), () => {}, services);
-  onTestFinished(() => view.destroyed());
+  const host = document.body.appendChild(document.createElement('div'));
+  const view = new ChatView(host, () => {}, services);
+  onTestFinished(() => (view.destroyed(), host.remove()));
   view.started();
   Object.assign(view, { id: 'c', loading: false });
   const { composer } = view;
@@ -37,5 +39,8 @@ test('all that was written before the sign-in failed is back in the composer, an
   }
   services.session.ready$.fail('No token');
   await vi.waitFor(() => expect(composer.text).toBe('Three\nOne\nTwo'));
+  // Who is writing meanwhile goes on.
+  await userEvent.keyboard(', four');
+  expect(composer.text).toBe('Three, four\nOne\nTwo');
   expect(view.holdsFiles()).toBe(true);
 });
