@@ -27,6 +27,8 @@ declare const MqttClient: typeof Client;
 
 const LOG_TAG = 'FerrunNotificationService';
 const CLIENT_ID_LENGTH = 23;
+/** Of so many things the last change is known. What comes late comes soon after. */
+const REMEMBERED = 1000;
 /** In ms: a logout or restart waits no longer than this for the service. */
 const FAREWELL = 5000;
 
@@ -53,7 +55,7 @@ export class FerrunNotificationService implements Channel {
   private readonly outage = new Outage();
   /** What is subscribed to, by subject filter. */
   private readonly subscriptions = new Map<string, KeptSubscription>();
-  /** By subject: when the newest change that has come was made. */
+  /** By subject, the latest heard last: when the newest change that has come was made. */
   private readonly newest = new Map<string, number>();
 
   constructor() {
@@ -121,8 +123,11 @@ export class FerrunNotificationService implements Channel {
     const known = this.newest.get(subject) ?? 0;
     const { modifiedOn } = Object(content) as { modifiedOn?: string };
     const time = method === 'DELETE' ? known + 1 : timeOf(modifiedOn) || known;
-    if (time > known) this.newest.set(subject, time);
-    return time < known;
+    if (time < known) return true;
+    this.newest.delete(subject);
+    this.newest.set(subject, time);
+    if (this.newest.size > REMEMBERED) this.newest.delete(this.newest.keys().next().value!);
+    return false;
   }
 
   onMade(missingSince: number): void {
