@@ -104,8 +104,13 @@ test.each(providers)(
     actions.setLocationQuirk({ quirk: 'unknown result' });
     await refused(notSaved);
     actions.setLocationQuirk({ quirk: 'no reference' });
-    for (const answer of [undefined, { status: 504, body: '{}' }, json({})]) {
-      if (answer) troubles.make({ at: saves[type], times: 1, after: true, answer });
+    await field('Number and street').fill('12 Main Street');
+    await button('Save').click();
+    await textOf('mark').toBe('12 Main St');
+    await button('Done').click();
+    await button('Edit').click();
+    for (const answer of [{ status: 504, body: '{}' }, json({})]) {
+      troubles.make({ at: saves[type], times: 1, after: true, answer });
       await button('Save').click();
       await textOf('.raybaum-current').toContain('12 Main St');
       await textOf('[role=alert]').toBe('');

@@ -54,14 +54,17 @@ class LocationService {
    * whether it was saved.
    */
   async setLocation(entered: EmergencyLocation): Promise<SetLocationResult> {
+    const before = lineOf(current.location);
     try {
       return await this.#save(entered);
     } catch (failure) {
       if (!isUnanswered(failure) || state.isVirtualEnv) throw failure;
       const news$ = current.currentLocation$.pipe(skip(1), takeUntil(timer(lookTime)));
       const location = await firstValueFrom(news$, { defaultValue: undefined });
-      if (!location || lineOf(location) !== lineOf(entered)) throw failure;
-      return { provisionCode: ProvisionCode.Valid, location };
+      const now = lineOf(location);
+      if (now === lineOf(entered)) return { provisionCode: ProvisionCode.Valid, location };
+      if (now === before || houseOf(location) !== houseOf(entered)) throw failure;
+      return { provisionCode: ProvisionCode.Corrected, location };
     }
   }
 
@@ -152,7 +155,11 @@ class LocationService {
   }
 }
 
-const lineOf = (location: EmergencyLocation) => addressText(location).toLowerCase();
+const lineOf = (location: EmergencyLocation = {}) => addressText(location).toLowerCase();
+
+/** What providers leave as it was entered when they correct an address. */
+const houseOf = ({ locationName, locationInfo, street, city }: EmergencyLocation = {}) =>
+  JSON.stringify([locationName || '', locationInfo || '', street?.split(' ')[0], city]).toLowerCase();
 
 const presentNetworkId = () => networkId(state.currentNetwork$.value);
 
