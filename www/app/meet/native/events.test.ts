@@ -131,6 +131,9 @@ test('the user hears of a meet that the native part doesn’t join', async () =>
   report(25, { meetID: 7 });
   expect(await after(60_000)).toEqual(['join 7', 'remove davavaMeet']);
   joinNatively('7', 'Ann');
+  report(30, { meetID: 7 });
+  expect(await after(60_000)).toEqual(['join 7']);
+  joinNatively('7', 'Ann');
   expect(await after(60_000)).toEqual(['join 7', 'remove davavaMeet', en.S.DavavaServerErrorForUser]);
 });
 

@@ -12,7 +12,7 @@ import { DAVAVA } from '../channels/index.ts';
 import type { ChannelRecord } from '../channels/record.ts';
 import { login } from '../service/login.ts';
 import { service } from '../service/state.ts';
-import { onJoinReported } from './joins.ts';
+import { onJoinOver } from './joins.ts';
 import { onLinkFailed, onStageReached } from './link.ts';
 import { onChannelFailed, onChannelOpened, stopAnalyticsTimer } from './opens.ts';
 import { addDavavaPlugin, removeDavavaPlugin, setDavavaHeaderHeight } from './views.ts';
@@ -136,7 +136,7 @@ function takeHeaderHeight({ headerHeight: px }: EventData): void {
 }
 
 function enterMeet({ meetID = '' }: EventData): void {
-  onJoinReported();
+  onJoinOver();
   MEET_MODEL.onMeetJoined(meetID);
   // The meet has ended meanwhile, and no screen could lead out of its room.
   if (!MEET_MODEL.isActiveMeet()) removeDavavaPlugin('davavaMeet');
@@ -152,6 +152,7 @@ function showMeet(): void {
 }
 
 function closeMeet(): void {
+  onJoinOver();
   void MEET_MODEL.terminateCurrent();
   send('nativeUiChange');
 }

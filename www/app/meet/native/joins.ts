@@ -3,8 +3,8 @@ import { holdoff } from '../../core/utils/holdoff.ts';
 import { tellFailure } from '../channels/notices.ts';
 import { removeDavavaPlugin } from './views.ts';
 
-/** In ms. The SDK reports that the user is in a meet, but no failure. */
-const JOIN_TIME = 20_000;
+/** In ms. The SDK reports that the user is in a meet, but no failure. On a slow line, they may still be on the way. */
+const JOIN_TIME = 45_000;
 
 const patience = new holdoff(() => {
   // With its view there, the SDK would take no further join.
@@ -17,6 +17,6 @@ export function joinNatively(meetId: string, userName: string): void {
   patience.delay(JOIN_TIME);
 }
 
-export function onJoinReported(): void {
+export function onJoinOver(): void {
   patience.cancel();
 }
