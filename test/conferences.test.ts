@@ -166,6 +166,10 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   // The stage is asked for until it comes.
   await ann.page.clock.fastForward(90_000);
   await ann.screen.frameLocator('iframe').getByRole('button', { name: 'Share screen' }).waitFor();
+  // Who is in the meeting stays there, although its page never ends to load.
+  const stage = await ann.screen.locator('iframe').elementHandle();
+  await ann.page.clock.fastForward(300_000);
+  expect(await stage!.evaluate(({ isConnected }) => isConnected)).toBe(true);
 
   // The server refuses to end the conference: she leaves, and it goes on.
   troubles.make({ at: 'DELETE /kvt/rest/api/v1/meets/:id', answer: { status: 500, body: '<html>' } });

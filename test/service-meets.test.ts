@@ -56,6 +56,7 @@ test('two people meet in the service’s own room, which outlasts its leader’s
   await press(ann.pane.getByRole('button', { name: 'Meet', exact: true }));
   await expect.poll(ann.present).toEqual(['Ann Reed']);
   await bob.join();
+  await ann.page.clock.fastForward(90_000);
   await expect.poll(ann.present).toEqual(['Ann Reed', 'Bob Hale']);
   await expect.poll(() => Promise.all([ann.sees('Bob'), bob.sees('Ann')])).toEqual([true, true]);
   expect(await bob.room.getByRole('button', { name: 'End' }).count()).toBe(0);

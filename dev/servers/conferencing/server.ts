@@ -10,7 +10,8 @@ import { takeSeat } from './room.ts';
 
 type Route = (incoming: Incoming, params: Record<string, string>) => Answer | Promise<Answer>;
 
-const policy = "default-src 'none'; script-src 'self'; style-src 'self'; connect-src 'self'; media-src blob:";
+const policy =
+  "default-src 'none'; script-src 'self'; style-src 'self'; connect-src 'self'; img-src 'self'; media-src blob:";
 
 /** The site's conferencing server: the status of its meets, their page, and the bridge for phones. */
 export function conferencingServer(company: Company): Server {
@@ -56,6 +57,8 @@ export function conferencingServer(company: Company): Server {
     'GET /conf/web/join.css': () => file('join.css', 'text/css'),
     'GET /conf/web/join.js': () => file('join.js', 'text/javascript'),
     'GET /conf/web/room.js': () => file('room.js', 'text/javascript'),
+    // By it the server knows that a page is open.
+    'GET /conf/web/open.gif': () => new Promise<never>(() => {}),
   });
 
   return {

@@ -1,4 +1,5 @@
 import { build } from '../core/build.ts';
+import { isBlank } from '../core/dom/blank-window.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { nullFunc } from '../core/namespace.ts';
@@ -25,18 +26,9 @@ function openTab(address: string): boolean {
   if (!tab) return false;
   // The page gets no hold of the app.
   tab.opener = null;
-  if (isEmpty(tab)) tab.document.title = tab.document.body.textContent = Locale.S.Connecting;
+  if (isBlank(tab)) tab.document.title = tab.document.body.textContent = Locale.S.Connecting;
   const isOver = new AbortController();
-  const isNeeded = () => isEmpty(tab) || (isOver.abort(), false);
+  const isNeeded = () => isBlank(tab) || (isOver.abort(), false);
   lookOut({ isNeeded, newest: nullFunc, look: () => tab.location.replace(address) }, isOver.signal);
   return true;
-}
-
-/** Whether a tab still waits for its page. Once that is there, the browser tells nothing of it. */
-function isEmpty(tab: Window): boolean {
-  try {
-    return !tab.closed && tab.location.href === 'about:blank';
-  } catch {
-    return false;
-  }
 }

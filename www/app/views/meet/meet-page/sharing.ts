@@ -1,5 +1,6 @@
 import { build } from '../../../core/build.ts';
 import { post } from '../../../core/bus.ts';
+import { isBlank } from '../../../core/dom/blank-window.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../../core/dom/events.ts';
 import { addSpinner } from '../../../core/dom/spinners.ts';
@@ -44,7 +45,8 @@ export class MeetSharing {
     handleClick(parts.restart, () => void this.restart());
     addSpinner(parts.frame, true);
     const look = () => this.meet && this.load(this.meet);
-    lookOut({ isNeeded: () => this.isAwaited, newest: nullFunc, look }, signal);
+    const isNeeded = () => this.isAwaited && isBlank(this.frame?.contentWindow);
+    lookOut({ isNeeded, newest: nullFunc, look }, signal);
     if (IS_DESKTOP_CLIENT) window.addEventListener('message', (event) => this.hear(event), { signal });
   }
 

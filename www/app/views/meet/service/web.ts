@@ -1,4 +1,5 @@
 import type { Message } from '../../../core/bus.ts';
+import { isBlank } from '../../../core/dom/blank-window.ts';
 import { addClass, createDiv, setClass } from '../../../core/dom/elements.ts';
 import { addSpinner } from '../../../core/dom/spinners.ts';
 import { Locale } from '../../../core/locale.ts';
@@ -17,6 +18,7 @@ import { ServiceRoom } from './room.ts';
 
 /** In ms. The service's page tells of no failure when its server doesn't answer. On a slow line it may still come. */
 const START_TIME = 30_000;
+const GLANCE = 500;
 
 /** The room in the service's own web page. */
 export class WebRoom extends ServiceRoom {
@@ -24,7 +26,9 @@ export class WebRoom extends ServiceRoom {
   private readonly stage: HTMLElement;
   private readonly excuse: HTMLElement;
   private frame: ServiceFrame | undefined;
-  private readonly patience = new holdoff(() => this.setState('failed'));
+  /** Until when the service's page is waited for. */
+  private deadline = 0;
+  private readonly glance = new holdoff(() => this.watch());
 
   constructor(screen: JSView, stage: HTMLElement) {
     super();
@@ -52,7 +56,6 @@ export class WebRoom extends ServiceRoom {
   }
 
   private setState(state: 'idle' | 'loading' | 'shown' | 'failed'): void {
-    this.patience.cancel();
     setClass(this.stage, 'davava-loading', state === 'loading');
     this.excuse.hidden = state !== 'failed';
   }
@@ -76,15 +79,21 @@ export class WebRoom extends ServiceRoom {
   }
 
   private enter(meetId: string): void {
-    const isThere = ({ target }: Event) =>
-      (target as Element).localName === 'iframe' && this.setState('shown');
-    // The service's page lies in a frame of this one. Of its coming only a capturing listener hears.
-    this.frame?.element.contentDocument?.addEventListener('load', isThere, true);
     this.frame?.login(meetId);
-    this.patience.delay(START_TIME);
+    this.deadline = performance.now() + START_TIME;
+    this.watch();
+  }
+
+  /** Waits for the service's page, which lies in a frame of ours. Who is in its room is seen and heard from then on. */
+  private watch(): void {
+    const room = this.frame?.element.contentDocument?.querySelector('iframe');
+    if (!isBlank(room?.contentWindow)) return this.setState('shown');
+    if (performance.now() > this.deadline) this.setState('failed');
+    this.glance.delay(GLANCE);
   }
 
   protected tearDown(): void {
+    this.glance.cancel();
     this.frame?.remove();
     this.frame = undefined;
     this.setState('idle');
