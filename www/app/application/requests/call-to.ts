@@ -27,6 +27,9 @@ export interface CallTo {
 /** In characters. A link that is longer holds no number. */
 const LONGEST = 500;
 
+/** A number, maybe with an extension in words, which isn't dialled with it. A name such as "ann22" is none. */
+const written = /^(?:tel:)?([^a-oq-z]*)(?:$|ext|x[\s.]*\d)/i;
+
 /** How long a call waits for the softphone, in ms. Then it goes out through whatever there is. */
 const SOFTPHONE_COMES = 15_000;
 
@@ -41,7 +44,8 @@ export function readCallTo(url: string): CallTo | null {
   const decoded = decodeURIComponent(rest);
   // The call server's own numbers are taken as they are.
   const isRaw = decoded.startsWith('-') || /frompbxcallhistory=true/i.test(text);
-  const [dialled = ''] = decoded.split(/[?;&]/);
+  const [target = ''] = decoded.split(/[?;&]/);
+  const [, dialled = ''] = written.exec(target) ?? [];
   const direct = /mode=direct/i.test(text) || USER.isTelephonyOnlyMode();
   const [, uiMode = 'default'] = /uimode=(default|front|back)/i.exec(text) ?? [];
   return {
