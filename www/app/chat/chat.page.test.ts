@@ -139,6 +139,24 @@ test.each<[string, Frame[], string[]]>([
     ['bob: 1 | 2 | private', 'bob & cid: cid joined | all'],
   ],
   [
+    'rooms that name only the user, in which they write first from another device',
+    [
+      room('1', 'me'),
+      text('1', 'me', 'a'),
+      room('2', '', { groupChat: 'FALSE' }),
+      text('2', 'me', 'b'),
+      text('1', 'bob', 'c'),
+      text('2', 'cid', 'd'),
+      end('2'),
+      room('3', 'me', { groupChat: 0 }),
+      text('3', 'me', 'never answered'),
+      room('4', 'cid'),
+      text('4', 'cid', 'e'),
+      end('3'),
+    ],
+    ['bob: a | c', 'cid: b | d | e'],
+  ],
+  [
     'an auto reply and a file',
     [
       room('1', 'bob'),
@@ -290,6 +308,15 @@ test('sends without a room share one request, and a refusal stores nothing', asy
   await hear(end('3'));
   await pass(0);
   expect(await histories()).toEqual(['bob: a | b (failed) | c (failed)']);
+});
+
+test('a new chat is with whom the user has picked, also when the server doesn’t repeat that', async () => {
+  const { corrId, participants } = await CHATMODEL.startChat('bob');
+  const made = CHATMODEL.sendCreateChatRoom(participants, corrId!);
+  await hear(room('1', '', { corrId }));
+  await made;
+  await hear(text('1', 'bob', 'a'));
+  expect(await histories()).toEqual(['bob: a']);
 });
 
 test('a group that the user asks for doesn’t land in that of its first members', async () => {

@@ -36,10 +36,10 @@ export async function onChatMessage(message: NewMessage): Promise<Filed | undefi
     leaveRoom(message.roomId!);
     throw new Error('Processing chat - roomId not found in activeChats');
   }
-  if (!mustWait(room)) return file(message, room);
+  if (!mustWait(room, message)) return file(message, room);
   LOG.d(TAG, 'Processing chat - no participants yet');
   earlyQueueOf(room).chatMessages.push(message);
-  replayIn(NOBODY_NAMED, room);
+  if (room.isGroupChat) replayIn(NOBODY_NAMED, room);
   return undefined;
 }
 
@@ -56,10 +56,14 @@ export function endedRoom({ roomId, from }: NewMessage): ActiveRoom | undefined 
   );
 }
 
-/** A group's text can come before its members, and later ones may not overtake it. */
-function mustWait({ roomId, convId, isGroupChat, participants }: ActiveRoom): boolean {
+/**
+ * A group's text can come before its members, and later ones may not overtake it. In a room for two of which the server
+ * doesn't say whom the user writes to from another device, the answer does.
+ */
+function mustWait({ roomId, convId, isGroupChat, participants }: ActiveRoom, { from }: NewMessage): boolean {
+  if (!isGroupChat) return !convId && from === ownLogin() && withoutUser(participants).length === 0;
   if (chat.earlyQueues.get(String(roomId))?.chatMessages.length) return true;
-  return !convId && Boolean(isGroupChat) && participants.length === 0;
+  return !convId && participants.length === 0;
 }
 
 export function earlyQueueOf({ roomId }: ActiveRoom): RoomQueue {
@@ -122,7 +126,10 @@ async function readElsewhere(convId: number): Promise<void> {
  */
 async function findConversation(room: ActiveRoom, writer: string): Promise<number> {
   if (withoutUser(room.participants).length === 0) room.participants = withUser([writer]);
-  const changes = earlyQueueOf(room).participantsMessages;
+  // All rooms of which this is known alone would be one conversation.
+  if (!room.isGroupChat && withoutUser(room.participants).length === 0)
+    throw new Error('Nobody else is known');
+  const { participantsMessages: changes, chatMessages } = earlyQueueOf(room);
   let convId = matchConversation(room.participants, room.isGroupChat)?.id;
   if (convId) {
     await addRoomToConversation(room, convId);
@@ -132,6 +139,7 @@ async function findConversation(room: ActiveRoom, writer: string): Promise<numbe
     for (const change of changes) await recordParticipantChange(change, convId, true);
   }
   chat.earlyQueues.delete(String(room.roomId));
+  for (const message of chatMessages) await file(message, room);
   return convId;
 }
 

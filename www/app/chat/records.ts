@@ -1,5 +1,5 @@
 import type { RoomId } from '../core/utils/chat-rows.ts';
-import { asText } from '../core/utils/records.ts';
+import { asText, isTrue } from '../core/utils/records.ts';
 import type { ChatConversation, ChatMessage } from '../store/datastore.ts';
 import { loginAs } from './participants.ts';
 
@@ -144,7 +144,7 @@ function idIn(value: unknown): string | number | undefined {
 }
 
 function flagIn(value: unknown): boolean | undefined {
-  return ['true', 'false'].includes(String(value)) ? String(value) === 'true' : undefined;
+  return /^(true|false|1|0)$/i.test(String(value)) ? isTrue(value) : undefined;
 }
 
 function roomIn({ roomId }: Fields): RoomId {
