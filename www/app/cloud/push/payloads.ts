@@ -1,6 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { roof } from '../../core/roof.ts';
+import { isTrue } from '../../core/utils/records.ts';
 import { handOverToken } from './adapters.ts';
 import { setUpCloudPush } from './cloud-push.ts';
 import { sendTokenWithType } from './registration.ts';
@@ -12,7 +13,7 @@ interface TokenPayload {
   env?: string;
   iosType?: 'APN' | 'APNV';
   teamIdApple?: string;
-  useAppleVoipV2?: string;
+  useAppleVoipV2?: string | boolean;
 }
 
 interface Payload extends TokenPayload {
@@ -27,19 +28,19 @@ export function pushCallback(payload?: Payload | null): void {
   else if (payload?.type === 'chatMessages' && Array.isArray(payload.messages)) takeQueued(payload.messages);
 }
 
-function takeToken({ token, appId, env, iosType, teamIdApple = '', useAppleVoipV2 }: TokenPayload): void {
+function takeToken({ token, appId, env, iosType, teamIdApple, useAppleVoipV2 }: TokenPayload): void {
   if (!token || typeof token !== 'string') return LOG.w(TAG, 'A push token is missing');
   LOG.i(TAG, `Received push token ${LOG.getPwLogHash(token)}`);
   if (env) push.env = env;
   if (build.ios) {
     if (!iosType) return;
-    push.teamIdApple = teamIdApple;
-    push.isAppleVoipV2 ||= useAppleVoipV2 === 'true';
+    if (teamIdApple) push.teamIdApple = teamIdApple;
+    push.isAppleVoipV2 ||= isTrue(useAppleVoipV2);
   }
 
   const kind = build.ios ? iosType! : 'FCM';
   const held = kind === 'APNV' ? push.voip : push.ordinary;
-  Object.assign(held, { token, appId: appId ?? held.appId });
+  Object.assign(held, { token, appId: appId || held.appId });
   if (held === push.ordinary) {
     push.tokenIsKnown.resolve();
     handOverToken();

@@ -34,7 +34,7 @@ async function phone(platform: 'android' | 'ios') {
     link: () => client.login().then(() => PUSH_HANDLER.onWspConnected(true)),
     token: token({ token: 'one', iosType: 'APN' }),
     other: token({ token: 'two', iosType: 'APN' }),
-    voip: token({ token: 'voip', iosType: 'APNV' }),
+    voip: token({ token: 'voip', iosType: 'APNV', teamIdApple: undefined }),
     untyped: token({ token: 'one' }),
     empty: token({ iosType: 'APN' }),
     softphone: () => PUSH_HANDLER.registerPspToPush(true),
@@ -99,7 +99,7 @@ test('an iPhone hands each token to the cloud’s SDK once, under the name of it
   getMobileNotify().ios!.nativeNotifications!.addEventListener('remoteNotificationsRegistered', (token) =>
     heard.push(token),
   );
-  for (const step of ['token', 'voip', 'token', 'other']) steps[step]!();
+  for (const step of ['token', 'voip', 'token', 'other', 'voip']) steps[step]!();
   expect(heard).toEqual(['one', 'two']);
 
   expect(getMobileNotify().ios!.applicationId).toBe('dravix-internal-ios-production');
