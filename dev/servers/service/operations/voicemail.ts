@@ -17,7 +17,8 @@ export const voicemailOperations: Operations = {
       throw new AppError('SYSTEM_BUSY', 'Try again later');
     }
     open(context, mailbox, pin);
-    return inTexts({ messages: account.voicemail.filter(isListed).map(withoutEmpty) });
+    const messages = account.voicemail.filter(isListed).map(withoutEmpty);
+    return messages.length ? inTexts({ messages }) : {};
   },
   getQxmMessageUrl(context, { recordingID, sessionHandle }) {
     const { company, person, origin } = context;

@@ -150,6 +150,7 @@ async function open(number: string, pin: string): Promise<VoicemailMessage[]> {
     )
     .catch((error) => {
       hasFailed = true;
+      send('fetchVMMessagesFailed');
       throw error;
     });
   LOG.d(TAG, `Server response received with ${messages.length} voicemail messages`);

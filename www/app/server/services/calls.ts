@@ -1,5 +1,4 @@
 import { build } from '../../core/build.ts';
-import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -187,10 +186,7 @@ export const callOperations = define({
     req: { mailbox, ...(pin && { pin }) },
     counter: 'StartVMSession',
     result: thenCheckHasList('messages'),
-    failure: () => {
-      LOG.e('phone', 'Failed to retrieve Voicemail messages from server');
-      send('fetchVMMessagesFailed');
-    },
+    failure: ['phone', 'Failed to retrieve Voicemail messages from server'],
   }),
   getVoicemailUrl: (mailbox: string, pin: string, recordingID: string) => ({
     class: 'qxviewservice.GetMessageUrlRequest',
