@@ -104,8 +104,11 @@ export function keepStanding(session: RTCSession): void {
   library.sendRequest = function (method, options) {
     const { _dialog: dialog } = this;
     if (!dialog) return sendRequest.call(this, method, options);
-    const own = { ...options, eventHandlers: renumber(dialog, options?.eventHandlers) };
-    return method === INVITE ? sendReinvite(dialog, own) : dialog.sendRequest(method, own);
+    if (method === INVITE) return sendReinvite(dialog, options);
+    return dialog.sendRequest(method, {
+      ...options,
+      eventHandlers: renumber(dialog, options?.eventHandlers),
+    });
   };
 }
 
@@ -190,13 +193,13 @@ function sendReinvite(dialog: Dialog, { eventHandlers, ...options }: RequestOpti
   };
   const request = dialog.sendRequest(INVITE, {
     ...options,
-    eventHandlers: {
+    eventHandlers: renumber(dialog, {
       ...eventHandlers,
       onTransportError: fail(503),
       onRequestTimeout: fail(408),
       // After a digest challenge, the request with the password is another one, which goes out a moment later.
       onAuthenticated: (another) => queueMicrotask(() => listen(another)),
-    },
+    }),
   });
   listen(request);
   dialog.uac_pending_reply = false;
