@@ -110,3 +110,27 @@ test.each([
   sendRequest.mock.lastCall![1].eventHandlers.onRequestTimeout();
   expect(sendRequest.mock.calls.map(([method]) => method)).toEqual(requests);
 });
+
+test.each([
+  ['refused', 'goes on over the next socket'],
+  ['done', 'ends'],
+])('a transfer whose answer was lost counts as %s where the call %s', async (result, fate) => {
+  const { line, call, outcome } = dial(0, () => true, true);
+  await outcome;
+  const refer = vi.fn();
+  Object.assign(line, { addressOf: String });
+  Object.assign(call.session!, { refer, isOnHold: () => ({}) });
+  call.isEstablished = true;
+  const isInTouch = vi.spyOn(call['reinvites'], 'isInTouch', 'get').mockReturnValue(false);
+  const transfer = call.blindTransfer('2003').then(
+    () => 'done',
+    () => 'refused',
+  );
+  await vi.advanceTimersByTimeAsync(0);
+  refer.mock.lastCall![1].eventHandlers.requestFailed({ response: null });
+  await vi.advanceTimersByTimeAsync(1000);
+  if (fate === 'ends') call.hangup();
+  else isInTouch.mockReturnValue(true);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await transfer).toBe(result);
+});

@@ -406,6 +406,12 @@ export class SipCall implements Party, MixedCall, NegotiatingCall, TransferredCa
     return end - performance.now();
   }
 
+  /** Waits until the call goes on over the next socket. Rejects when it has ended. */
+  private async awaitTouch(): Promise<void> {
+    do await pause(NEXT_LOOK, this.life.signal);
+    while (!this.reinvites.isInTouch);
+  }
+
   /** Only one call has the sound, or the two of a mix. */
   private holdOthers(): Promise<unknown> {
     return Promise.all(this.others().map((call) => call.setHeld(true)));
@@ -434,7 +440,10 @@ export class SipCall implements Party, MixedCall, NegotiatingCall, TransferredCa
     return new Promise((resolve, reject) => {
       const refused = () => reject(new Error('The call server has refused'));
       if (!this.isEstablished || this.isOver) return reject(new Error('The call is not connected'));
-      const eventHandlers = { accepted: () => resolve(), requestFailed: refused, failed: refused };
+      // Where the answer was lost with the socket the work may be done: the call then ends, as the next socket shows.
+      const requestFailed = ({ response }: { response: IncomingResponse | null }) =>
+        response ? refused() : void this.awaitTouch().then(refused, () => {});
+      const eventHandlers = { accepted: () => resolve(), requestFailed, failed: refused };
       this.session!.refer(address, { replaces, eventHandlers });
       // Some call servers don't report how the transfer went, and only hang up.
       this.life.signal.addEventListener('abort', () => resolve());
