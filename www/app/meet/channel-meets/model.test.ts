@@ -136,6 +136,20 @@ test('a failed poll is tried again after 15 seconds, and one for a meet that is 
   expect([MEET_MODEL.isActiveMeet(), MEET_MODEL.getNumberOfMeets()]).toEqual([false, 2]);
 });
 
+test('a later meet replaces the one whose id it has got, unless the user is there', async () => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const look = async (meetName: string, meetStartTime: string) => {
+    const getMeets = async () => ({ ...record('8'), meetName, meetStartTime });
+    Object.assign(DAVAVASERVICE, { getMeets, getMeetDetails: getMeets });
+    await MEET_MODEL.getMeets(true);
+    return (await MEET_MODEL.getMeetDetails(8)).meetName;
+  };
+  expect(await look('Retro', '1798540000000')).toBe('Retro');
+  expect(await look('Planning', '1798543600000')).toBe('Planning');
+  await MEET_MODEL.joinMeet(8);
+  expect(await look('Review', '1798547200000')).toBe('Planning');
+});
+
 test('the user stays in a meet that a list lacks, until the server no longer knows it', async () => {
   const { DAVAVASERVICE } = await import('../service/index.ts');
   await MEET_MODEL.joinMeet(1);

@@ -1,7 +1,7 @@
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { isGone } from './failures.ts';
-import { readMeet, readMeets, type MeetRecord } from './record.ts';
+import { readMeet, readMeets, startOf, type MeetRecord } from './record.ts';
 import type { MeetBook } from './state.ts';
 
 // How the server's lists and details get into a book.
@@ -21,12 +21,19 @@ export async function takeList(book: MeetBook, request: () => Promise<unknown>):
   const listed = readMeets(await request());
   for (const meetId of endedBefore) ended.delete(meetId);
   for (const meet of listed) {
-    if (!meets.has(meet.meetId) && !ended.has(meet.meetId)) meets.set(meet.meetId, meet);
+    const before = meets.get(meet.meetId);
+    if (before ? isNext(book, before, meet) : !ended.has(meet.meetId)) meets.set(meet.meetId, meet);
   }
   const missing = known.filter((id) => !listed.some(({ meetId }) => meetId === id));
   const own = missing.find((id) => [book.active?.meetId, book.joining?.meetId].includes(id));
   const goesOn = own && (await DAVAVASERVICE.getMeetDetails(own).then(Boolean, (error) => !isGone(error)));
   return goesOn ? missing.filter((id) => id !== own) : missing;
+}
+
+/** Whether a later meet has got the id of one whose end this client has missed. */
+function isNext({ active, joining }: MeetBook, before: MeetRecord, listed: MeetRecord): boolean {
+  const isOwn = before === active || before.meetId === joining?.meetId;
+  return !isOwn && Number(startOf(listed)) > Number(startOf(before));
 }
 
 /** Reads a meet's details into its record. That stays the same object, as answers that are under way land on it. */
