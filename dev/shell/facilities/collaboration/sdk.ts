@@ -39,7 +39,7 @@ export function report(messageId: number, data: object = {}): void {
 }
 
 export function refusal(davavaErrorCode: unknown, davavaErrorMessage: unknown): object {
-  return { davavaErrorCode, davavaErrorMessage };
+  return { davavaErrorCode: String(davavaErrorCode), davavaErrorMessage };
 }
 
 async function admits(address: string, init: RequestInit): Promise<boolean> {

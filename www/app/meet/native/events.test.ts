@@ -147,9 +147,9 @@ test.each<[string, number, object | undefined, string[]]>([
   ['whole minutes', 15, { remainingTimeSecs: 120 }, ['Your meet will end in 2 min.']],
   ['parts of a minute', 15, { remainingTimeSecs: 100 }, ['Your meet will end in 1.7 min.']],
   ['a limit', 20, {}, [en.S.DavavaMsgSizeOfFileExceeded]],
-  ['a header', 31, { headerHeight: 56 }, ['davavaHeaderHeightChange 56']],
+  ['a header', 31, { headerHeight: '56' }, ['davavaHeaderHeightChange 56']],
   ['a changed list', 33, {}, []],
-  ['an ended token', 21, { davavaErrorCode: 505 }, LOGIN],
+  ['an ended token', 21, { davavaErrorCode: '505' }, LOGIN],
   ['a missing account', 21, { davavaErrorCode: 501 }, []],
 ])('the native part reports %s', async (_, messageId, data, effects) => {
   for (const nonsense of ['{', 'null', '{"messageId":"constructor"}']) AndroidPlugin.onDavavaResult(nonsense);

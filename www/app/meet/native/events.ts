@@ -4,6 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format, nullFunc } from '../../core/namespace.ts';
+import { withNumbers, withTexts } from '../../core/utils/records.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { PSP } from '../../softphone/index.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
@@ -88,8 +89,11 @@ const effects: Record<number, Effect> = {
 };
 
 export function nativeCallback(event: unknown): void {
-  const { messageId, data: given }: NativeSdkEvent = Object(event);
-  const data: EventData = Object(given);
+  const { messageId, data: given }: NativeSdkEvent = withNumbers(Object(event), 'messageId');
+  const data: EventData = withTexts(
+    withNumbers(Object(given), 'davavaErrorCode', 'headerHeight'),
+    'binderId',
+  );
   LOG.d(TAG, `nativeCallback() event ${messageId}: ${JSON.stringify(data)}`);
   const code = data.davavaErrorCode;
   const needsLogin = code === ERROR.tokenEnded || (code === ERROR.notLinked && !build.android);
