@@ -20,6 +20,7 @@ import { PlaybackError } from './errors.ts';
 import {
   canOpen,
   decrementVoicemailCount,
+  doubtLock,
   dropEnteredPin,
   isDuvo,
   isLegacyVoicemail,
@@ -88,8 +89,7 @@ async function loadStored(): Promise<void> {
 
 async function startSync(_throttle?: boolean): Promise<void> {
   LOG.d('SYNC', 'voicemailModel sync START');
-  // The mailbox may have been unlocked since: nobody tells the app.
-  if (mailbox.isLocked) Object.assign(mailbox, { refused: '', isLocked: false });
+  doubtLock();
   await fetchVoiceMailMessages();
   LOG.d('SYNC', 'voicemailModel sync COMPLETED');
 }

@@ -47,6 +47,11 @@ export function canOpen(): boolean {
   return isDuvo() || isVoicemailSetup();
 }
 
+/** Lets a locked mailbox be tried once more. It may have been unlocked since: nobody tells the app. */
+export function doubtLock(): void {
+  if (mailbox.isLocked) Object.assign(mailbox, { refused: '', isLocked: false });
+}
+
 /** Forgets the PINs that were typed in here, once the account has one that works. */
 export function dropEnteredPin(): void {
   opened.pin = '';

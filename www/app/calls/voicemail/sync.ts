@@ -18,7 +18,7 @@ import { USER } from '../../server/user/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { SyncError, syncErrorOf } from './errors.ts';
-import { canOpen, dropEnteredPin, isMWIVoicemail, mailbox, recount, TAG } from './state.ts';
+import { canOpen, doubtLock, dropEnteredPin, isMWIVoicemail, mailbox, recount, TAG } from './state.ts';
 import {
   isUnread,
   messagesIn,
@@ -58,6 +58,7 @@ export const atServer = new ServerCopy<VoicemailMessage[]>();
 export function onVoicemailNews(): Promise<Outcome> {
   lookLater();
   atServer.outdate();
+  doubtLock();
   return fetchVoiceMailMessages();
 }
 

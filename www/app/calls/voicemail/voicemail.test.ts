@@ -217,6 +217,17 @@ test.each([
   expect(seen).toEqual(counts);
 });
 
+test('news of a message opens a mailbox that was locked, and tries no refused PIN', async () => {
+  const counts: number[] = [];
+  for (const reason of ['Mailbox locked', 'Invalid passcode']) {
+    answers = [refusal('GENERIC', reason), [message(1)], refusal('GENERIC', 'Invalid passcode')];
+    await VOICEMAIL.fetchVoiceMailMessages();
+    await VOICEMAIL.onVoicemailNews();
+    counts.push(VOICEMAIL.getVoiceMailMessages().length);
+  }
+  expect(counts).toEqual([1, 0]);
+});
+
 test('a PIN that has opened the mailbox is the one to use, also until the account can take it', async () => {
   answers = [[message(1)]];
   connectFloors();
