@@ -14,6 +14,8 @@ const TAG = 'PSPHandler';
 const { Messages } = PSP_IDS;
 /** The pause between a stop and the next start, in ms: the engine says a moment too early that it is down. */
 const COOL_DOWN = 100;
+/** For so long, in ms, the engine may finalize. One that has begun anew has nothing to finalize, and may say nothing. */
+const FINALIZATION = 10_000;
 
 const START_ENDING = [
   ...registrableStates.filter((state) => state !== PSP.PSP_SlotConfigured),
@@ -65,6 +67,7 @@ export abstract class PspStack {
   /** The configuration has changed during a call. */
   private mIsOutdated = false;
   private mCoolDownTimer?: ReturnType<typeof setTimeout>;
+  private mFinalizationTimer?: ReturnType<typeof setTimeout>;
 
   mGlobalConfigMessage = '';
   mSlotConfigMessage = '';
@@ -252,6 +255,8 @@ export abstract class PspStack {
     LOG.d(TAG, 'stopStack: send PmesFinalizeSipStack');
     this.sendToPsp(Messages.PmesFinalizeSipStack, { Boolean: flag });
     this.setStackState(PSP.PSP_Finalizing);
+    clearTimeout(this.mFinalizationTimer);
+    this.mFinalizationTimer = setTimeout(() => this.shuttingDown() && PSP_PLUGIN.stop(), FINALIZATION);
   }
 
   /** Asked to stop twice, the engine says twice that it is down. The second word must not end the next start. */

@@ -97,7 +97,7 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
       wire.say(1, { isFastStart: true });
       wire.say(1, {});
       wire.event(3005, { 4: 'a' });
-      wire.event(0);
+      vi.advanceTimersByTime(10_000);
       wire.say(2);
       vi.advanceTimersByTime(100);
       wire.initialize();
