@@ -29,6 +29,7 @@ export class StackNetwork {
   mPhoneCallInProgress = false;
   private lostAt = 0;
   private asksAgain = false;
+  private askedAt = 0;
   private readonly stack: PspStack;
 
   constructor(stack: PspStack) {
@@ -122,16 +123,22 @@ export class StackNetwork {
     ]);
     if (isIdle && this.mLiveNetworkStatus !== NONE) this.stack.mSlot?.sendRegistrationMessage();
   }
-  /** Not every stack asks again by itself for a line that was refused or lost. */
+
+  /**
+   * Not every stack asks again by itself for a line that was refused or lost. Another device may have taken it: two that
+   * both want it mustn't take it from each other all the time.
+   */
   askAgain(): void {
     if (this.asksAgain) return;
     this.asksAgain = true;
     const ask = () => {
-      this.asksAgain = this.stack.isInState([PSP_RegistrationFailed, PSP_RegistrationLost]);
-      if (!this.asksAgain) return;
+      this.asksAgain = false;
+      const isWanted = !this.mForcedDisconnect;
+      if (!isWanted || !this.stack.isInState([PSP_RegistrationFailed, PSP_RegistrationLost])) return;
+      this.askedAt = Date.now();
       this.reregister();
-      steadyTimeout(ask, LATER);
+      this.askAgain();
     };
-    steadyTimeout(ask, SOON);
+    steadyTimeout(ask, msSince(this.askedAt) < LATER ? LATER : SOON);
   }
 }
