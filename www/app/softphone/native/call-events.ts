@@ -98,7 +98,10 @@ function begins(line: CallHandler, name: EventName, isOver: boolean, properties:
   const isDialling = line.mConnectingCalls.size > 0;
   if (name === 'CallIncoming') return true;
   if (!isOver) return isDialling && name === 'CallOutgoing';
-  return FIRST_WORDS.includes(name) || (isDialling && name in adopting && mayBeFirst(name, properties));
+  const isIdle = parseInt(properties.CallState ?? '') === PSP.Call_Idle;
+  return (
+    FIRST_WORDS.includes(name) || (isDialling && !isIdle && name in adopting && mayBeFirst(name, properties))
+  );
 }
 
 /**
@@ -106,8 +109,7 @@ function begins(line: CallHandler, name: EventName, isOver: boolean, properties:
  * and what comes late of an ended call makes no new one.
  */
 function mayBeFirst(name: EventName, { CallState = '' }: Properties): boolean {
-  const state = parseInt(CallState);
-  return UNDER_WAY.includes(state) || (name.startsWith('CallOutgoing') && state !== PSP.Call_Idle);
+  return name.startsWith('CallOutgoing') || UNDER_WAY.includes(parseInt(CallState));
 }
 
 /**

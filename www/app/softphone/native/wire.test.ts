@@ -394,6 +394,13 @@ test('what is said late of the last call isn’t taken for the answer to the nex
   expect([dialled.mCallState, wire.sent]).toEqual([wire.PSP.Call_Connecting, [3000]]);
 });
 
+test('a stack that tells no state of a dialled call is heard all the same', () => {
+  wire.register();
+  const dialled = wire.stack.mSlot!.makeCall('2003', false, false);
+  wire.event(3003, { 4: 'a', 17: '0' });
+  expect(dialled.mCallState).toBe(wire.PSP.Call_Active);
+});
+
 test('who rings during a dial doesn’t take its place', () => {
   wire.register();
   const dialled = wire.stack.mSlot!.makeCall('2003', false, false);
