@@ -1,8 +1,11 @@
 import { answerFalse, AnswerSlot } from './answers.ts';
 import { quendar } from './shell.ts';
 
-/** A phone that sleeps may lose an answer. Without an end in ms, nothing would be read or saved from then on. */
-const PATIENCE = 10_000;
+/**
+ * A phone that sleeps may lose an answer. Without an end in ms, nothing would be read or saved from then on. A host that
+ * gives up by itself, as the browser's does after ten seconds, comes first: its answer would count for the next request.
+ */
+const PATIENCE = 15_000;
 const reads = new AnswerSlot<[text?: string]>(PATIENCE);
 const writes = new AnswerSlot<[written: boolean]>(PATIENCE);
 const deletions = new AnswerSlot<[outcome: unknown]>();
