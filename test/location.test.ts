@@ -36,6 +36,8 @@ test('the location follows Ann through her day, and goes with her emergency call
   await notices(page).toContain('You are in an unknown location. Please set your location');
   await alert(page).waitFor();
 
+  // The notice says only that something has changed, and the first question about it stays without answer.
+  troubles.make({ at: 'getAccountInfo', times: 1, answer: { status: 503 } });
   actions.setLocationService({ provider: 'Intrado' });
   actions.moveComputer({ to: 'second floor' });
   await expect.poll(() => page.evaluate('localStorage.rayBaumLocation')).toMatch(/^erl-/);

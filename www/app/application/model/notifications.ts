@@ -170,7 +170,7 @@ export const notifications: Record<number, (message: any) => unknown> = {
 /** Notifications that only say that something has changed: what it is now can be asked for later as well. */
 const readable = new Set([
   2003, 2004, 2005, 2006, 2007, 2008, 2015, 2020, 2021, 2025, 2026, 2027, 2040, 2041, 2043, 2044, 2054, 2055,
-  2060,
+  2060, 2062,
 ]);
 
 /** Tells notifications apart by what they ask for. The id of a status only names the change, and doesn't count. */
