@@ -1,3 +1,5 @@
+import { uniqBy } from 'es-toolkit';
+
 export interface Reactor {
   userId: string;
   reactionId: string;
@@ -19,7 +21,10 @@ export const reactionEmojis = [
   { reaction: '\u{1F928}', label: 'wz_chat.reactionOptions.question' },
 ] as const;
 
-/** The reactions to the messages of one conversation. Each user has a reaction only once. */
+/**
+ * The reactions to the messages of one conversation. Each user counts once, though the service may have a reaction of
+ * theirs twice: from two devices, or from a request that a browser has repeated.
+ */
 export class ReactionMap {
   #messages = new Map<string, Map<string, Reactor[]>>();
   /**
@@ -35,6 +40,10 @@ export class ReactionMap {
   }
 
   of(messageId: string, reaction: string): readonly Reactor[] {
+    return uniqBy(this.#all(messageId, reaction), ({ userId }) => userId);
+  }
+
+  #all(messageId: string, reaction: string): readonly Reactor[] {
     return this.#messages.get(messageId)?.get(reaction) ?? [];
   }
 
@@ -45,11 +54,12 @@ export class ReactionMap {
   /** Adds a reaction, also to a message that is still to come. False when the user has it already. */
   add(messageId: string, given: Reaction): boolean {
     const { reaction, createdBy, reactionId } = given;
-    if (!this.#counts(given) || this.idOf(messageId, reaction, createdBy) !== undefined) return false;
+    const all = this.#all(messageId, reaction);
+    if (!this.#counts(given) || all.some((reactor) => reactor.reactionId === reactionId)) return false;
     const lists = this.#messages.get(messageId) ?? new Map<string, Reactor[]>();
-    lists.set(reaction, [...this.of(messageId, reaction), { userId: createdBy, reactionId }]);
+    lists.set(reaction, [...all, { userId: createdBy, reactionId }]);
     this.#messages.set(messageId, lists);
-    return true;
+    return !all.some(({ userId }) => userId === createdBy);
   }
 
   /** Removes a reaction, of whose deletion only the id is announced. Gives the id of its message. */
@@ -78,7 +88,10 @@ export class ReactionMap {
     if (this.#taken.has(collection)) return [];
     this.#taken.add(collection);
     this.#messages.delete(messageId);
-    return items.filter((given) => this.#counts(given) && !this.add(messageId, given));
+    const listed = uniqBy(items, ({ reactionId }) => reactionId);
+    const isKnown = ({ reaction, createdBy }: Reaction) =>
+      this.idOf(messageId, reaction, createdBy) !== undefined;
+    return listed.filter((given) => this.#counts(given) && (isKnown(given) || !this.add(messageId, given)));
   }
 
   #counts({ reactionId, reaction, createdBy }: Reaction): boolean {
