@@ -41,6 +41,7 @@ afterEach(() => void vi.useRealTimers());
 test.each([
   ['tel:%2B49%2030%20123-45', '+493012345', false, 'default'],
   ['callto:2001?MODE=Direct&uimode=front&x=5', '2001', true, 'front'],
+  ['tel:+49 (0)30 (123) 45', '+49(0)3012345', false, 'default'],
   ['tel:%2331%23123', '#31#123', false, 'default'],
   ['callto:77?fromPbxCallHistory=true', '-77', false, 'default'],
   ['tel:5550100;ext=12', '5550100', false, 'default'],

@@ -49,7 +49,8 @@ export function readCallTo(url: string): CallTo | null {
   const direct = /mode=direct/i.test(text) || USER.isTelephonyOnlyMode();
   const [, uiMode = 'default'] = /uimode=(default|front|back)/i.exec(text) ?? [];
   return {
-    number: (isRaw ? '-' : '') + dialled.replace(/[^\d+p,#*]/g, ''),
+    // Whether a zero in brackets is dialled depends on the country: the company's dial rules know.
+    number: (isRaw ? '-' : '') + dialled.replace(/(\(0\))|[^\d+p,#*]/g, '$1'),
     direct,
     uiMode: uiMode.toLowerCase() as UiMode,
   };
