@@ -63,7 +63,7 @@ function merge(record: ConversationRecord, askedAt: number): boolean {
   updateStoredCopy(known ?? addToTables(record));
   conversations
     .get(id)
-    ?.showIfWritten(record)
+    ?.showIfWritten(record, askedAt)
     .catch(logFailure(`It isn’t known when ${id} was hidden`));
   return true;
 }

@@ -117,8 +117,21 @@ test.each([
   const record = { ...listed({ read: 11 }), conversationVisibility: 'HIDDEN' as const };
   if (listedOn) record._embedded.participants._embedded.items[0]!.modifiedOn = at(listedOn);
   const chat = new FerrunChatContent(record);
-  await chat.showIfWritten(record).catch(nullFunc);
+  const askedAt = performance.now();
+  await chat.showIfWritten(record, askedAt).catch(nullFunc);
   expect([chat.hidden, getParticipant.mock.calls.length]).toEqual([isHidden, listedOn ? 0 : 1]);
+
+  // Hidden while the list was on its way.
+  chat.updateHidden(false);
+  chat.updateHidden(true);
+  await chat.showIfWritten(record, askedAt).catch(nullFunc);
+  expect(chat.hidden).toBe(true);
+
+  // Hidden on another device while this one was away.
+  const known = new FerrunChatContent(listed({ read: 11 }));
+  known.updateConversation(record, askedAt);
+  await known.showIfWritten(record, askedAt).catch(nullFunc);
+  expect(known.hidden).toBe(isHidden);
 });
 
 test('a list that was asked for earlier undoes nothing; one that was asked for much later is right', () => {

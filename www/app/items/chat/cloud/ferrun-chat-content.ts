@@ -63,9 +63,9 @@ export class FerrunChatContent extends CloudContent {
   }
 
   /** Shows a hidden chat again if somebody has written since: perhaps no client of the user's was there to do so. */
-  async showIfWritten({ _embedded }: ConversationRecord): Promise<void> {
+  async showIfWritten({ _embedded }: ConversationRecord, askedAt: number): Promise<void> {
     const { id, lastChatMessage: last } = this;
-    if (!this.hidden || !this.unread || !last) return;
+    if (!this.hidden || !this.unread || !last || askedAt < this.visibilityHeardAt) return;
     const listed = _embedded.participants._embedded.items.find(({ userId }) => userId === ownId());
     // Of a large conversation, the record names only the first members.
     const own = listed?.modifiedOn ? listed : await outlasting(() => getOwnEntry(id));
@@ -76,8 +76,9 @@ export class FerrunChatContent extends CloudContent {
   protected takeOwnFields({ conversationVisibility }: ConversationRecord, askedAt: number): void {
     const hidden = conversationVisibility === 'HIDDEN';
     // A list of what was missed has no visibility.
-    if (conversationVisibility && askedAt > this.visibilityHeardAt && hidden !== this.hidden)
-      this.updateHidden(hidden);
+    if (!conversationVisibility || askedAt <= this.visibilityHeardAt || hidden === this.hidden) return;
+    this.updateHidden(hidden);
+    this.visibilityHeardAt = askedAt;
   }
 
   override messageChangeHandler(message: CloudMessage): boolean {
