@@ -101,10 +101,13 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
   await askForMore();
   await ann.dialog.getByText('There has been a problem communicating with Meeting Server.').waitFor();
   await ann.answer('OK');
+  const update = ann.page.getByRole('dialog', { name: 'Update Ann - meeting' });
+  company.servers.troubles.make({ at: invitees, answer: { status: 404 }, times: 1 });
+  await askForMore();
+  await press(update.getByRole('button', { name: 'Cancel' }));
   const release = company.servers.troubles.make({ at: invitees, hold: true });
   for (const _ of ['once', 'and again, as nothing has come yet']) await askForMore();
   release();
-  const update = ann.page.getByRole('dialog', { name: 'Update Ann - meeting' });
   await update.getByText('guest@outside.test').waitFor();
   await press(update.getByRole('button', { name: 'Add Participants' }));
   await ann.pick('Elin');

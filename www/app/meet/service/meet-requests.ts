@@ -2,6 +2,7 @@ import { build, isPlainPage } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { asList, fromJson } from '../../core/utils/records.ts';
 import { COMMS } from '../../server/http/index.ts';
+import { isOutOfReach } from '../../server/http/probe.ts';
 import { bridgePost, bridgePostDelete, bridgeRequest, offered } from './bridged.ts';
 import { getOrgId } from './deployment.ts';
 import { request } from './direct.ts';
@@ -89,9 +90,12 @@ export async function removeUserFromMeet(id: Id, personalId: Id) {
   return offered(bridgePostDelete(path`meets/${id}/users/${personalId}`, 'QuilloKickMeetUser'));
 }
 
-/** Who is invited. Nothing where the server doesn't tell that. */
+/** Who is invited. Nothing where the server refuses to tell that; it fails only while the server is out of reach. */
 export async function getInvitees(id: Id): Promise<unknown[]> {
-  const answer = await bridgeRequest(path`meets/${id}/invitees?noredirect=true`, 'QuilloGetMeetParticipants');
+  const request = bridgeRequest(path`meets/${id}/invitees?noredirect=true`, 'QuilloGetMeetParticipants');
+  const answer = await request.catch((failure: unknown) => {
+    if (isOutOfReach(failure)) throw failure;
+  });
   return answer === NOT_OFFERED ? [] : asList(answer);
 }
 
