@@ -38,7 +38,7 @@ export function onNativeCallback(stack: PspStack, envelope: PspCallback): void {
     case nativeCodes.REREGISTER:
       return stack.network.reregister();
     case nativeCodes.ERROR:
-      return onError(stack, msg);
+      return onError(stack, msg ?? {});
   }
 }
 

@@ -183,7 +183,8 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
     'after an error at the start the next one runs',
     () => {
       wire.start();
-      wire.say(999, { code: 1 });
+      wire.stack.callback = ({ msg }) => void Object.keys(msg);
+      wire.say(999, null);
       wire.start();
       wire.say(2);
       vi.advanceTimersByTime(100);
