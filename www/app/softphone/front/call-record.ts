@@ -227,7 +227,7 @@ export function updateDisplay(call: PSPCall): void {
   call.displayNumber = number;
 }
 
-const userPart = (address = ''): string => address.split('@')[0]!;
+const userPart = (address = ''): string => address.replace(/^(sips?|tel):/i, '').split('@')[0]!;
 
 /** The call has sound: its page takes the place of the one that rings. */
 export function becameLive(call: PSPCall): void {

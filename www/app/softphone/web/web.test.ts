@@ -257,6 +257,7 @@ test('a call shows whom the call server names, and no name of somebody else', ()
     return `${displayNumber} ${displayLabel}`;
   };
   expect(shown({ remotePartyNumber: '2002@pbx.test' })).toBe('2002 Bob');
+  expect(shown({ remotePartyNumber: 'sip:2002@pbx.test' })).toBe('2002 Bob');
   expect(shown({ pAssertedIdentityNumber: '2002' })).toBe('2002 Bob');
   expect(shown({ pAssertedIdentityNumber: '2004' })).toBe('2004 ');
   expect(shown({ pAssertedIdentityNumber: '2004', pAssertedIdentityName: 'Dev' })).toBe('2004 Dev');
