@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../../lang/en.ts';
 import type { Participant } from '../../../../libs/ferrun-sdk.bundle/chat/records.ts';
-import { readListed, readMessage } from '../../../cloud/conversations/records.ts';
+import { readConversation, readListed, readMessage } from '../../../cloud/conversations/records.ts';
 import { cloud } from '../../../cloud/state.ts';
 import { Messenger } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
@@ -167,7 +167,8 @@ test('a record that names neither members nor messages says nothing of them', ()
 test('who is heard of first in a new conversation isn’t taken for its only member', () => {
   const chat = new FerrunChatContent(listed({ members: [] }));
   chat.participantChangedHandler({ userId: 'bob' } as Participant);
-  expect(chat.knowsAllMembers).toBe(false);
+  const stored = new FerrunChatContent(readConversation(chat.rawObj)!);
+  expect([chat, stored].map((each) => each.knowsAllMembers)).toEqual([false, false]);
 });
 
 test('a conversation that is marked as unread on another device is unread here, until it is read', () => {

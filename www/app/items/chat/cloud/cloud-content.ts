@@ -68,9 +68,9 @@ export abstract class CloudContent extends ConversationContent {
 
   /** The record that is stored for the next start without a network. */
   get rawObj(): ConversationRecord {
-    const members = this.userIds
-      .slice(0, constants.MAX_PARTICIPANTS_IN_EMBEDDED)
-      .map((userId) => ({ userId }));
+    // Without their number, the next start would take those who are known for all.
+    const most = this.participantsTotal ? constants.MAX_PARTICIPANTS_IN_EMBEDDED : 0;
+    const members = this.userIds.slice(0, most).map((userId) => ({ userId }));
     return {
       ...this.record,
       conversationVisibility: this.isHidden() ? 'HIDDEN' : 'VISIBLE',
