@@ -1,6 +1,7 @@
 import { chunk, difference, retry, Semaphore } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { asText, stringifyError } from '../../core/utils/records.ts';
+import { isOutOfReach } from '../../server/http/probe.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -81,7 +82,10 @@ async function pullChunk(ids: string[], signal: AbortSignal, onFailure: OnFailur
   settings.contactsToPull = settings.contactsToPull?.filter((part: unknown) => part !== ids);
 }
 
-/** Whom an answer leaves out is asked for again, unless it brings nobody: servers differ in how many they give at once. */
+/**
+ * Whom an answer leaves out is asked for again, as servers differ in how many they give at once. Nobody, or a refusal,
+ * means that the others have left.
+ */
 async function take(ids: readonly string[], signal: AbortSignal): Promise<void> {
   signal.throwIfAborted();
   const contacts = contactsOf(await SERVICES.getContacts(ids, true));
@@ -91,7 +95,10 @@ async function take(ids: readonly string[], signal: AbortSignal): Promise<void> 
     ids,
     contacts.map(({ id }) => id),
   );
-  if (missing.length > 0 && missing.length < ids.length) await take(missing, signal);
+  if (missing.length === 0 || missing.length === ids.length) return;
+  await take(missing, signal).catch((error) => {
+    if (signal.aborted || isOutOfReach(error)) throw error;
+  });
 }
 
 /** Tries again after each of the waits, and fails as the last attempt did. */

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { UnexpectedResponseError } from '../../server/errors.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 
 const done = async () => {};
@@ -27,7 +28,10 @@ test.each([
   expect([CONTACTS.isSyncDone(), getContacts.mock.calls.length, stored]).toEqual([true, 1, timestamp]);
 });
 
-test('whom a server leaves out of its answer is asked for again, and who is gone only once', async () => {
+test.each([
+  ['an empty answer', () => ({ result: {} })],
+  ['a refusal', () => UnexpectedResponseError.Throw({ result: null })],
+])('whom a server leaves out is asked for again, and who has left only until %s', async (_what, nobody) => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
   const { SERVICES } = await import('../../server/services/index.ts');
@@ -36,14 +40,10 @@ test('whom a server leaves out of its answer is asked for again, and who is gone
   Object.assign(STORAGE, { clearContactsTimestamp: done, setContactsTimestamp: done });
   useDatastore({ loadContacts: done, clearContacts: done, updateContacts: done } as never);
   const there = ['x1', 'x2', 'x3'];
-  const getContacts = vi.fn(async (ids: string[]) => ({
-    result: {
-      contact: ids
-        .filter((id) => there.includes(id))
-        .slice(0, 2)
-        .map((id) => ({ id })),
-    },
-  }));
+  const getContacts = vi.fn(async (ids: string[]) => {
+    const contact = ids.filter((id) => there.includes(id)).map((id) => ({ id }));
+    return contact.length > 0 ? { result: { contact: contact.slice(0, 2) } } : nobody();
+  });
   const list = { modified: { contactId: [...there, 'gone'] }, timestamp: 't1' };
   Object.assign(SERVICES, { getContacts, getChangedContacts: async () => ({ result: list }) });
   await CONTACTS.load();
