@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { UnexpectedResponseError } from '../../server/errors.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 
@@ -50,6 +50,33 @@ test.each([
   await CONTACTS.startSync();
   expect(CONTACTS.getContacts().map(({ id }) => id)).toEqual(there);
   expect(getContacts.mock.calls.map(([ids]) => ids.length)).toEqual([4, 2, 1]);
+});
+
+test('a phone that loses the end of the directory’s file asks for everybody whom it lacks', async () => {
+  await new Device().start();
+  const { useDatastore } = await import('../datastore.ts');
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const { CONTACTS } = await import('../contacts/index.ts');
+  const { STORAGE } = await import('../storage.ts');
+  const { PSP } = await import('../../softphone/index.ts');
+  Object.assign(STORAGE, { clearContactsTimestamp: done, setContactsTimestamp: done });
+  useDatastore({ loadContacts: done, clearContacts: done, updateContacts: done } as never);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const people = Array.from({ length: 5001 }, (_, index) => `x${index}`);
+  const downloadDirectoryZipFile = vi.fn(done);
+  Object.assign(PSP, { supported: () => true, downloadDirectoryZipFile });
+  Object.assign(SERVICES, {
+    getChangedContacts: async () => ({ result: { modified: { contactId: people } } }),
+    getContactsFile: async () => ({ result: { fileUrl: 'https://css.example/file', hasFileUrl: true } }),
+    getContacts: async (ids: string[]) => ({ result: { contact: ids.map((id) => ({ id })) } }),
+  });
+  await CONTACTS.load();
+  const sync = CONTACTS.startSync();
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect([downloadDirectoryZipFile.mock.calls.length, CONTACTS.isSyncDone()]).toEqual([1, true]);
+  await sync;
+  expect(CONTACTS.getContacts()).toHaveLength(people.length);
 });
 
 test('a sync that an outage has ended begins again with the link, or after six hours, and is told of once', async () => {
