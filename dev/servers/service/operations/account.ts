@@ -68,7 +68,7 @@ function accountRecord(context: Context): Record<string, unknown> {
     pbxType: company.callServer,
     externalLdapSearch: true,
     enableAndroidLogoutFlag: true,
-    ...(company.callServer === 'KOLBREK_TQ_SEVEN' && { pbxSwVersion: '7.4.0' }),
+    ...(company.callServer === 'KOLBREK_TQ_SEVEN' && { pbxSwVersion: '7.4.0-b12' }),
     ...(company.callServer === 'VORLUND_7710' && { pbxSwVersion: '20.4.0.57' }),
     pbxIP: domain,
     firstName: person.firstName,

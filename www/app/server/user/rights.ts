@@ -121,18 +121,17 @@ export function isFlexibleCLIActivated(): boolean {
   return !hasList || isBasicUser();
 }
 
-/**
- * Whether the user can switch between their own numbers. Throws when the call server's version is not made of
- * numbers.
- */
+/** Whether the user can switch between their own numbers. */
 export function isTqSevenFlexibleCLIActivated(): boolean {
   const { pbxType, pbxSwVersion } = user.account;
+  // Call servers may add a build's name to the numbers.
+  const [release] = /^\d+(\.\d+)*/.exec(String(pbxSwVersion)) ?? [];
   return (
     pbxType === 'KOLBREK_TQ_SEVEN' &&
-    Boolean(pbxSwVersion) &&
+    Boolean(release) &&
     isMinServer('9.3') &&
     !isBasicUser() &&
-    compareVersionNumbers(pbxSwVersion!, '7.3.1') >= 0
+    compareVersionNumbers(release!, '7.3.1') >= 0
   );
 }
 

@@ -81,14 +81,18 @@ test('a server that can’t describe itself keeps nobody out, and is asked again
   vi.useRealTimers();
 });
 
-test('the account says whether the cloud is on, also where the version of its call server can’t be read', async () => {
+test('the account says whether the cloud is on, and whether users choose their number', async () => {
   const enabled: boolean[] = [];
   Ferrun.setFerrunEnabled = (on) => void enabled.push(on);
   await logIn();
   account = { pbxType: 'KOLBREK_TQ_SEVEN', pbxSwVersion: '7.3.1b', ferrunEnabledOnServer: true };
   await logIn();
   expect(enabled).toEqual([false, true]);
-  expect(USER.isTqSevenFlexibleCLIActivated).toThrow('7.3.1b is not a valid version number!');
+  const choose = (pbxSwVersion: string) => {
+    Object.assign(USER.account, { pbxSwVersion });
+    return USER.isTqSevenFlexibleCLIActivated();
+  };
+  expect(['7.3.1b', '7.3.0-12', '7.4', 'new', ''].map(choose)).toEqual([true, false, true, false, false]);
 });
 
 test('there is one account record: what others write on it goes to the server with the next change', async () => {
