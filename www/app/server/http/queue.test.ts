@@ -108,6 +108,7 @@ test.each<[reply: string, outcome: object]>([
   ['<html>Sign in to the hotel</html>', { errorType: -1, data: '<html>Sign in to the hotel</html>' }],
   ['{"apperror":{"code":"X"}}', { errorType: 0, data: { apperror: { code: 'X' } } }],
   ['{"result":{"id":1},"apperror":null}', { value: { result: { id: 1 }, apperror: null } }],
+  ['{"result":null,"apperror":null}', { value: { result: null, apperror: null } }],
   ['{"servererror":null}', { errorType: 0, data: { servererror: null } }],
   ['{"status":"Login failed"}', { errorType: 0, data: { status: 'Login failed' } }],
   ['{"status":"fine"}', { value: { status: 'fine' } }],

@@ -244,7 +244,8 @@ function readJson(request: XMLHttpRequest, errorLine: string): unknown {
 }
 
 function reportsError(reply: Record<string, unknown>): boolean {
-  // An error can be null, but not beside a result.
-  const has = (name: string) => Object.hasOwn(reply, name) && (reply[name] !== null || !reply.result);
+  // Beside a result, which may be null too, an error that is null is none.
+  const has = (name: string) =>
+    Object.hasOwn(reply, name) && (reply[name] !== null || !Object.hasOwn(reply, 'result'));
   return has('apperror') || has('servererror') || (has('status') && reply.status === 'Login failed');
 }
