@@ -60,7 +60,6 @@ test('a login and the first sync find all they ask for, in their order', async (
     ['getCorpContactGroups', 'corpContactGroup'],
     ['getCorpContactGroupMembers', 'corpContactGroupMember', { corpGroupId: 7 }],
     ['getCorporateLocations', 'corporateLocation'],
-    ['getStatusAlarms', 'statusAlarm', { timezone: 'Europe/Berlin' }],
     ['getCallLogs', 'callLog', { type: 'MISSED' }],
   ] as const) {
     expect((await servlet(port, method, req)).result[member], method).toBeInstanceOf(Object);

@@ -1,3 +1,4 @@
+import { isEqual, omitBy } from 'es-toolkit';
 import { calendarOperations } from './operations/calendar.ts';
 import type { Operation as Work } from '../front/front.ts';
 import { json, type Answer } from '../front/messages.ts';
@@ -68,7 +69,9 @@ export function resolveServlet(body: string, enter: () => Context): Work {
 
 async function run(operation: Operations[string], context: Context, req: Req): Promise<Answer> {
   try {
-    return json({ result: (await operation(context, req)) ?? {}, apperror: null });
+    const result = (await operation(context, req)) ?? {};
+    // Lists without an entry are left out.
+    return json({ result: omitBy(result, (value) => isEqual(value, [])), apperror: null });
   } catch (error) {
     const { message } = error as Error;
     if (!(error instanceof AppError)) return refuse(message);
