@@ -94,6 +94,10 @@ describe('in the browser', () => {
     await press(elin.button('Select Location'));
     const search = page.getByPlaceholder('Enter a place');
     await expect.poll(() => search.inputValue()).toBe('Berlin, Germany');
+    company.servers.troubles.make({ at: 'GET /maps/places/search', times: 1, answer: { status: 503 } });
+    const told = page.getByText('Error while searching').waitFor();
+    await search.fill('ha');
+    await told;
     await search.fill('ham');
     // Before the map knows where that is, the place would be saved with the position of the one before.
     const goOn = company.servers.troubles.make({ at: 'GET /maps/places/place', hold: true });

@@ -17,6 +17,7 @@ import { LOCATIONS } from '../../presence/places/index.ts';
 import { button } from '../../widgets/button.ts';
 import { Chooser } from '../../widgets/dialogs/chooser.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
+import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { isFrom, tell, type FromFrame, type Prediction, type ToFrame } from './map-messages.ts';
 
@@ -134,7 +135,10 @@ class MapPage {
       case 'addressreturned':
         return this.takeAddress(said);
       case 'predictionreturned':
-        if (said.result === 'fail') kivo.log(`No predictions: ${said.value}`);
+        if (said.result === 'fail') {
+          kivo.log(`No predictions: ${said.value}`);
+          if (this.searched) autoDismissToast(Locale.S.SearchError);
+        }
         return this.showPredictions(this.searched && Array.isArray(said.value) ? said.value : []);
       case 'locationreturned':
         return this.takeChosen(said.value);
