@@ -35,6 +35,17 @@ beforeEach(async () => {
   await open();
 });
 
+test('a database that the system closes while the app runs is open again a moment later', async () => {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Storage.clearDataForOrigin', {
+    origin: new URL(page.url()).origin,
+    storageTypes: 'indexeddb',
+  });
+  await expect
+    .poll(() => page.evaluate('DATASTORE.setValue(4, 0, "new").then(() => DATASTORE.getValue(4), String)'))
+    .toBe('new');
+});
+
 test('what was stored is there after a restart, credentials too', async () => {
   const account = { login: 'ann', vmPassword: '1234' };
   await page.evaluate(async (info) => {

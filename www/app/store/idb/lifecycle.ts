@@ -1,3 +1,4 @@
+import { retry } from 'es-toolkit';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -76,7 +77,8 @@ async function open(): Promise<void> {
     // The system has closed the connection, as phones do with apps in the background.
     LOG.w(TAG, 'database closed by the system, opening it again');
     forget(opened);
-    onStart().catch(() => {});
+    // At once, the browser may still be closing it and refuse.
+    retry(() => onStart(), { retries: 5, delay: 1000 }).catch(showDatabaseError);
   };
   database = opened;
 }
