@@ -1,6 +1,6 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import { expect, test, vi } from 'vitest';
-import { keepStanding } from './library.ts';
+import { cancelAgain, keepStanding } from './library.ts';
 
 type Handlers = { onAuthenticated(again: object): void };
 
@@ -21,3 +21,17 @@ test.each(['REFER', 'INVITE'])(
     expect(again.setHeader).toHaveBeenCalledWith('cseq', `4 ${method}`);
   },
 );
+
+test('whoever answered just as the caller’s socket was lost is told that the call has ended', () => {
+  const sendRequest = vi.fn();
+  const session = {
+    _request: {},
+    _earlyDialogs: { bob: { sendRequest } } as Record<string, object>,
+    isEstablished: () => false,
+    onTransportError: () => void delete session._earlyDialogs['bob'],
+  };
+  keepStanding(session as unknown as RTCSession);
+  session.onTransportError();
+  cancelAgain(session as unknown as RTCSession);
+  expect(sendRequest).toHaveBeenCalledWith('BYE');
+});
