@@ -198,14 +198,23 @@ describe('in the browser', () => {
     actions.setPrivacy({ on: true });
     const page = await openAs(company, browser, 'elin');
     await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
-    actions.askForPresence({ from: 'hugo', to: 'elin' });
-    await expect.poll(() => page.evaluate('WHITELIST.getWhiteListCount()')).toBe(1);
+    const count = () => page.evaluate('WHITELIST.getWhiteListCount()');
+    for (const [index, from] of ['dev', 'hugo'].entries()) {
+      actions.askForPresence({ from, to: 'elin' });
+      await expect.poll(count).toBe(index + 1);
+    }
     actions.removePerson({ person: 'hugo' });
     await page.evaluate('CONTACTS.startSync()');
     const request = page.getByRole('option').filter({ hasText: /hugo@uc.test/i });
     await press(request.getByRole('button', { name: 'Reject' }));
     await request.waitFor({ state: 'detached' });
-    expect(await page.evaluate('WHITELIST.getWhiteListCount()')).toBe(0);
+    // It was a double click, and by now the next request lies there.
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    const next = page.getByRole('option').filter({ hasText: 'Dev Patel' });
+    await press(next.getByRole('button', { name: 'Accept' }));
+    await expect.poll(count).toBe(0);
+    expect([...account('elin').allowed]).toEqual([person('dev').address]);
     actions.setPrivacy({ on: false });
   });
 

@@ -26,10 +26,6 @@ function personOf(login: string): Person {
   return CONTACTS.getContactByLogin(login) ?? ({ id: '', firstName: login, lastName: '', login } as Person);
 }
 
-/** In ms. As a request is answered, the next one moves to its place: a double click would answer that, too. */
-const DOUBLE_CLICK = 600;
-let last: { login: string | undefined; at: number } | undefined;
-
 /** Somebody who may see the user's presence, or asks to. */
 export class WhiteListContent extends ContactContent {
   declare item: { contact: Person | null; readFlag?: number; time?: number };
@@ -98,10 +94,6 @@ export class WhiteListContent extends ContactContent {
   }
   /** Sends the answer. A second press while it is under way sends nothing. */
   private answerWith(change: 'show' | 'reject'): Promise<void> {
-    const login = this.person?.login;
-    const at = performance.now();
-    if (last && last.login !== login && at - last.at < DOUBLE_CLICK) return Promise.resolve();
-    last = { login, at };
     this.answer ??= changeSharing(change, this.item.contact).finally(() => (this.answer = undefined));
     return this.answer;
   }

@@ -1,6 +1,7 @@
 import { isEqual } from 'es-toolkit';
 import { createDiv } from '../../../core/dom/elements.ts';
 import { handleClick } from '../../../core/dom/events.ts';
+import { changes } from '../../../core/input/late-press.ts';
 import { Locale } from '../../../core/locale.ts';
 import { addSpinner } from '../../../core/dom/spinners.ts';
 import { icon, type IconName } from '../../../widgets/icon.ts';
@@ -112,6 +113,10 @@ function roundButton(image: IconName, label: string, press: () => unknown): HTML
   createDiv(createDiv(made, 'cust-button-background'), `cust-button-content no-label ${icon(image)}`);
   made.ariaLabel = label;
   made.title = label;
-  handlePress(made, press);
+  handlePress(made, () => {
+    // The row may go with the press, and the next one come to its place: a double click isn't meant for that.
+    changes(made);
+    press();
+  });
   return made;
 }
