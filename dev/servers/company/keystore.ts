@@ -29,7 +29,8 @@ export function keepEntry(
 export function seedShortcuts(colleagues: readonly Person[]): Keystore {
   const values = [
     ...colleagues.slice(0, 4).map(({ id }) => ({ type: 1, contactId: id })),
-    { type2: 4, version: 2, groupId: 7, group: { id: 7, name: 'My team', type: 'SUBSCRIBER' } },
+    // The group has been renamed since, by a client that left this as it was.
+    { type2: 4, version: 2, groupId: 7, group: { id: 7, name: 'Team', type: 'SUBSCRIBER' } },
     { type: 2, name: 'Taxi', phone: '+49305550123' },
     { type: 0, name: 'Handbook', address: 'https://handbook.uc.test/' },
     { type: 2, name: 'Help desk', phone: '2900' },

@@ -29,8 +29,8 @@ export function targetOf(entry: ShortcutEntry): unknown {
     case kinds.CONTACT:
       return CONTACTS.getContactById(String(value.contactId)) ?? value.contact;
     case kinds.GROUP:
-      // A tile learns its members when it is made.
-      return GROUPS.getGroupMembers(Number(value.groupId))?.join();
+      // A tile learns its name and its members when it is made.
+      return [groupOf(entry)?.name, GROUPS.getGroupMembers(Number(value.groupId))].join();
     case kinds.DAVAVA_CHANNEL:
       return channelOf(entry);
     case kinds.FERRUN_STREAM:
@@ -39,6 +39,9 @@ export function targetOf(entry: ShortcutEntry): unknown {
       return undefined;
   }
 }
+
+/** The group as it is now. What the shortcut says of it may be old or missing. */
+const groupOf = ({ value }: ShortcutEntry) => GROUPS.getGroup(Number(value.groupId)) ?? value.group;
 
 function containerOf(
   entry: ShortcutEntry,
@@ -51,8 +54,10 @@ function containerOf(
     case kinds.SPEED_DIAL:
     case kinds.SPEED_DIAL_EXTERNAL_CONTACT:
       return makeContent(entry, 'SPEED', 'SHORTCUT', options);
-    case kinds.GROUP:
-      return entry.value.group && makeContent({ group: entry.value.group }, 'GROUP', 'SHORTCUT', options);
+    case kinds.GROUP: {
+      const group = groupOf(entry);
+      return group && makeContent({ group }, 'GROUP', 'SHORTCUT', options);
+    }
     case kinds.CONTACT:
       return target ? makeContent(target as Person, 'CONTACT', 'SHORTCUT', options) : undefined;
     case kinds.DAVAVA_CHANNEL:
