@@ -143,6 +143,12 @@ describe('at a desk', () => {
     expect(await page.evaluate('pressed')).toBe(false);
   });
 
+  test('a tile that is only drawn anew takes a press', async () => {
+    await page.getByRole('option', { name: 'My team' }).evaluate(pressAsItChanges);
+    await page.evaluate('void GROUPS.removeGroupMember(7, GROUPS.getGroupMembers(7)[0])');
+    expect(await page.evaluate('pressed')).toBe(true);
+  });
+
   test.each([
     ['declineInboundCallPage', '.inboundcall', () => ring('dev'), 'ringing dev'],
     ['endCurrentCTICall', '.incall', talk, 'talking dev'],

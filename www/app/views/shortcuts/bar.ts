@@ -172,8 +172,10 @@ class ShortcutsBar {
     if (tiles.length !== before.length || tiles.some((tile, place) => tile !== before[place])) {
       editing.interrupt();
       for (const tile of before) tile.container?.quicklaunch?.close();
+      const seen = grid.visible;
       grid.show(tiles);
-      if (before.some((tile, place) => tile !== tiles[place])) this.holdPresses();
+      // What is only drawn anew, as a busy channel with each message, leads where it did.
+      if (!seen.every(({ entry }, place) => grid.visible[place]?.stands(entry))) this.holdPresses();
     }
     this.showState();
     this.init.setShortcutsHeight?.(grid.height);
