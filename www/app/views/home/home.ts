@@ -2,7 +2,7 @@ import { templates } from '../../../templates/templates.g.ts';
 import { on, send, type Message, type MessageName } from '../../core/bus.ts';
 import { createDiv, ce, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
-import { changes } from '../../core/input/late-press.ts';
+import { changes, isAsked } from '../../core/input/late-press.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
@@ -147,7 +147,7 @@ class Home {
   }
 
   private moveTo(position: Position): void {
-    const { page, divider, inbox, shortcuts } = this.frame;
+    const { page, panel, divider, inbox, shortcuts } = this.frame;
     const isOpen = position === 'open';
     const wasOpen = this.position === 'open';
     this.position = position;
@@ -155,6 +155,8 @@ class Home {
     divider.ariaExpanded = String(isOpen);
     inbox.inert = position === 'closed';
     shortcuts.inert = isOpen;
+    // Who means a row would press a tile that the slide uncovers, late on a slow computer.
+    if (!isAsked()) for (const slide of panel.getAnimations()) slide.finish();
     if (isOpen === wasOpen) return;
     kivo.app.header?.sendMessage({ name: 'setTitle', title: isOpen ? Locale.S.Inbox : Locale.S.Home });
   }
