@@ -64,7 +64,10 @@ async function restoreRules(): Promise<void> {
 
 function checked(received: unknown): DialRule[] {
   if (!Array.isArray(received)) throw new TypeError('The rules are no list');
-  return received.filter((rule) => typeof rule?.search === 'string');
+  // A pattern of digits alone may come as a number.
+  return received
+    .filter((rule) => ['string', 'number'].includes(typeof rule?.search))
+    .map((rule) => ({ ...rule, search: String(rule.search) }));
 }
 
 /** Each rule works on what the one before has left. */
