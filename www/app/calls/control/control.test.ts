@@ -128,6 +128,26 @@ test('a blind transfer completes by itself, and a refused one leaves no mark for
   expect(CALLS.isConsultAllowed(stage.call('70'))).toBe(true);
 });
 
+test.each([
+  ['before', ['Cleared 71_1 NONE', 'Originated 72_1 OUT']],
+  ['after', ['Originated 72_1 OUT', 'Cleared 71_1 NONE']],
+])(
+  'who redials a busy conference has the PIN sent, if the first call ends %s the second',
+  async (_when, lines) => {
+    const dialled = { DIALED_DIGITS: '2800' };
+    await CALLS.startCtiCall('2800,4711', '2001');
+    for (const line of ['Originated 71_1 OUT', 'Failed 71_1 OUT DestinationBusy'])
+      stage.report(line, dialled);
+    await vi.advanceTimersByTimeAsync(3000);
+    await CALLS.startCtiCall('2800,4711', '2001');
+    await vi.advanceTimersByTimeAsync(100);
+    for (const line of lines) stage.report(line, dialled);
+    talk('72_1');
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(stage.requests.at(-1)).toBe('DialDigits 72_1 4711');
+  },
+);
+
 test('digits behind a number wait for the answer, pause at "," and wait at ";", and no log has them', async () => {
   await CALLS.startCtiCall('2002,,4711#;98765', '2001');
   stage.report('Originated 71_1 OUT', { DIALED_DIGITS: '2002' });

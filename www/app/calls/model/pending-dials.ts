@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import type { CallV2 } from './call.ts';
 import { TAG } from './constants.ts';
 import { digitsForLog } from '../../core/text/dialled.ts';
 import { findByNumber, isNumberMatch } from './number-match.ts';
@@ -32,7 +33,7 @@ export function deleteCallthroughCallParams(number: string): void {
 
 /** A phone is asked to dial the number. The result forgets it. */
 export function awaitOwnDial(number: string): () => void {
-  const dial = { number };
+  const dial = { number, time: Date.now() };
   const forget = () => forgetOwnDial(dial);
   calls.pendingCtiDials = [...calls.pendingCtiDials, dial];
   setTimeout(forget, LONGEST_WAIT);
@@ -50,9 +51,21 @@ export function takeOwnDial(number: string, isSame = isNumberMatch): boolean {
   return dial !== undefined;
 }
 
-/** The call to this number is over: nothing that waited for it may reach a later one. */
-export function forgetDial(number: string): void {
+/** The call is over: nothing that waited for it may reach a later one. */
+export function forgetDial(call: CallV2): void {
+  const number = call.dialedNumber || call.getDisplayNumber();
+  if (!number || isDialledAgain(number, call)) return;
   deleteCallthroughCallParams(number);
   removePendingProperty(null, number);
   takeOwnDial(number);
+}
+
+/** Whether the number was dialled again since the call began, as after a busy tone: what waits is for the new call. */
+function isDialledAgain(number: string, { timeInit }: CallV2): boolean {
+  return (
+    calls.pendingCtiDials.some((dial) => dial.time > timeInit && isNumberMatch(dial.number, number)) ||
+    calls.currentCtiCalls.some(
+      (call) => call.isLocalCall && call.timeInit > timeInit && isNumberMatch(call.dialedNumber, number),
+    )
+  );
 }

@@ -47,8 +47,7 @@ export function removeSession(call: CallV2, session: CtiSession): Removal {
 
   clearTimeout(calls.failedCallTimers.get(ctiCallId));
   calls.failedCallTimers.delete(ctiCallId);
-  const number = call.dialedNumber || call.getDisplayNumber();
-  if (number) forgetDial(number);
+  forgetDial(call);
   const partner = call.consultLink ? releasePartner(call, sessionId) : undefined;
   if (checkSingleLinePSP(call, partner, removal)) {
     removal.clearedCall = true;

@@ -17,7 +17,7 @@ export const calls = {
   pendingCtiDtmf: new Map<string, string>(),
   pendingProps: new Map<string, PendingProperty>(),
   /** What this app has asked phones to dial, the last at the end: by it a call is known as its own. */
-  pendingCtiDials: [] as readonly { number: string }[],
+  pendingCtiDials: [] as readonly { number: string; time: number }[],
   get pendingCtiDialNumber(): string | null {
     return this.pendingCtiDials.at(-1)?.number ?? null;
   },
