@@ -128,6 +128,18 @@ test('a blind transfer completes by itself, and a refused one leaves no mark for
   expect(CALLS.isConsultAllowed(stage.call('70'))).toBe(true);
 });
 
+test('a consultation that never becomes a call is given up, and completes no later one', async () => {
+  const session = talk('70_1');
+  await CALLS.blindTransferCtiCall(session, null, '2005');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(CALLS.isConsultAllowed(stage.call('70'))).toBe(true);
+  await CALLS.startCtiConsultationCall(talk(), null, '2004');
+  stage.report('Originated 72_1 C_DIAL ConsCallInvoked', { PRIMARY_CALL_ID: 'another' });
+  stage.report('Delivered 72_1 C_RING');
+  expect(stage.calls()).toEqual(['70 ACTIVE', '71 ACTIVE LOCAL_HOLD with 72', '72 CALLING with 71']);
+  expect(stage.requests).toEqual(['ConsultationCall 70_1 2005', 'ConsultationCall 71_1 2004']);
+});
+
 test.each([
   ['before', ['Cleared 71_1 NONE', 'Originated 72_1 OUT']],
   ['after', ['Originated 72_1 OUT', 'Cleared 71_1 NONE']],
