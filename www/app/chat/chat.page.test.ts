@@ -319,6 +319,12 @@ test('a new chat is with whom the user has picked, also when the server doesn’
   expect(await histories()).toEqual(['bob: a']);
 });
 
+test('an answer arrives also where the text before it can’t be stored', async () => {
+  vi.spyOn(DATASTORE_IDB, 'addChatMessage').mockRejectedValueOnce(new Error('full'));
+  await hear(room('1', ''), text('1', 'me', 'a'), text('1', 'bob', 'b'));
+  expect(await histories()).toEqual(['bob: b']);
+});
+
 test('a group that the user asks for doesn’t land in that of its first members', async () => {
   await hear(group('1'), join('1', 'bob'), join('1', 'cid'), text('1', 'bob', 'a'));
   const { corrId, participants } = await CHATMODEL.startChat('bob,cid,dan');

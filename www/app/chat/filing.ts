@@ -129,7 +129,7 @@ async function findConversation(room: ActiveRoom, writer: string): Promise<numbe
   // All rooms of which this is known alone would be one conversation.
   if (!room.isGroupChat && withoutUser(room.participants).length === 0)
     throw new Error('Nobody else is known');
-  const { participantsMessages: changes, chatMessages } = earlyQueueOf(room);
+  const { participantsMessages: changes } = earlyQueueOf(room);
   let convId = matchConversation(room.participants, room.isGroupChat)?.id;
   if (convId) {
     await addRoomToConversation(room, convId);
@@ -138,8 +138,8 @@ async function findConversation(room: ActiveRoom, writer: string): Promise<numbe
     convId = await createConversationForRoom(room);
     for (const change of changes) await recordParticipantChange(change, convId, true);
   }
+  await replay(room);
   chat.earlyQueues.delete(String(room.roomId));
-  for (const message of chatMessages) await file(message, room);
   return convId;
 }
 
