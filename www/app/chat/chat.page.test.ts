@@ -325,6 +325,13 @@ test('an answer arrives also where the text before it can’t be stored', async 
   expect(await histories()).toEqual(['bob: b']);
 });
 
+test('a group’s text that still waits for its members outlasts the session', async () => {
+  await hear(group('1'), text('1', 'bob', 'a'), join('1', 'bob'), join('1', 'cid'));
+  CHATMODEL.onNewWSPConnection(true);
+  await pass(30_000);
+  expect(await histories()).toEqual(['bob & cid: bob joined | cid joined | a']);
+});
+
 test('a group that the user asks for doesn’t land in that of its first members', async () => {
   await hear(group('1'), join('1', 'bob'), join('1', 'cid'), text('1', 'bob', 'a'));
   const { corrId, participants } = await CHATMODEL.startChat('bob,cid,dan');

@@ -15,8 +15,8 @@ import {
 } from './participants.ts';
 import { getUnreadChatCount, markChatsAsRead, setChatCount } from './reading.ts';
 import type { CorrId, ServerChatConversation, ServerChatMessage } from './records.ts';
-import { sendCreateChatRoom } from './room-requests.ts';
-import { bestRoom, clearActiveChats, clearAllActiveRooms, roomOf } from './rooms.ts';
+import { onNewSession, sendCreateChatRoom } from './room-requests.ts';
+import { bestRoom, clearActiveChats, roomOf } from './rooms.ts';
 import { addParticipantsToChatConversation, sendChatMessage, sendTypingIndicator } from './sending.ts';
 import { loaded, onStart } from './start.ts';
 import { chat, logFailure, redactChatMessage } from './state.ts';
@@ -32,9 +32,8 @@ export const CHATMODEL = {
   onStart,
   onWspNotification,
   pullFromBackground,
-  /** A new session knows none of the old one's rooms. */
   onNewWSPConnection(isDetached: boolean): void {
-    if (isDetached) void inTurn('The rooms were not cleared', clearAllActiveRooms);
+    if (isDetached) void inTurn('The rooms were not cleared', onNewSession);
   },
   getRegistered: (): boolean => chat.isRegistered,
 

@@ -18,7 +18,7 @@ import {
   type People,
 } from './participants.ts';
 import type { ActiveRoom, CorrId, read, RoomNews } from './records.ts';
-import { bestRoom, placeOf, removeActiveRoom, roomOf, saveRooms } from './rooms.ts';
+import { bestRoom, clearAllActiveRooms, placeOf, removeActiveRoom, roomOf, saveRooms } from './rooms.ts';
 import { chat, postChange, sendChatService } from './state.ts';
 
 const { CHAT_PARTICIPANT_UNAVAILABLE: UNAVAILABLE } = constants;
@@ -113,4 +113,10 @@ export async function onChatRoomRemoved({ roomId, corrId }: ReturnType<typeof re
   chat.earlyQueues.delete(String(roomId));
   postChange({ type: constants.CHAT_ROOM_REMOVED, ...placeOf(room) });
   removeActiveRoom(room);
+}
+
+/** A new session knows none of the old one's rooms, nor the texts that still wait in them. */
+export async function onNewSession(): Promise<void> {
+  for (const room of chat.activeChats.values()) await replay(room);
+  await clearAllActiveRooms();
 }
