@@ -3,7 +3,7 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { format, nullFunc } from '../core/namespace.ts';
 import { settings } from '../core/settings/tree.ts';
-import { asList, asText, isTrue, stringifyError } from '../core/utils/records.ts';
+import { asList, isTrue, stringifyError } from '../core/utils/records.ts';
 import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
 import { isMinServer } from '../core/utils/versions.ts';
 import { ServerCopy } from '../core/utils/server-copy.ts';
@@ -129,7 +129,7 @@ async function fetchGroups(): Promise<RingGroup[]> {
   const answer = await atServer.read(async () => (await SERVICES.getGroupInfo()) as GroupInfo);
   const groupInfo = asList(answer.groupInfo);
   LOG.d(TAG, `getGroups -> Retrieved group list from server: ${JSON.stringify(groupInfo)}`);
-  if (serverRemembers()) takeServersToggle(asText(answer.globalGroupPresenceControl));
+  if (serverRemembers()) takeServersToggle(String(answer.globalGroupPresenceControl));
   else isInGroups = settings._globalToggle ?? isInGroups;
 
   const listed = groupInfo.map(readGroup);
@@ -152,8 +152,8 @@ async function fetchGroups(): Promise<RingGroup[]> {
 }
 
 function takeServersToggle(value: string): void {
-  if (value === '1' || value === '0') {
-    isInGroups = value === '1';
+  if (/^(0|1|true|false)$/i.test(value)) {
+    isInGroups = isTrue(value);
   } else {
     LOG.i(TAG, 'Getting default value from the server of the Global Toggle state');
     isInGroups = settings._globalToggle ??= true;
