@@ -160,6 +160,17 @@ test.each([
   },
 );
 
+test('who redials through the office has the PIN sent, too', async () => {
+  const { setCallthroughCallParams } = await import('../model/pending-dials.ts');
+  const dialled = { DIALED_DIGITS: '2800' };
+  stage.report('Originated 71_1 OUT', dialled);
+  await vi.advanceTimersByTimeAsync(100);
+  setCallthroughCallParams({ baseNumber: '2800', dtmf: '4711' });
+  stage.report('Cleared 71_1 NONE', dialled);
+  stage.report('Established 72_1 ACTIVE', dialled);
+  expect(stage.requests).toEqual(['DialDigits 72_1 4711']);
+});
+
 test('digits behind a number wait for the answer, pause at "," and wait at ";", and no log has them', async () => {
   await CALLS.startCtiCall('2002,,4711#;98765', '2001');
   stage.report('Originated 71_1 OUT', { DIALED_DIGITS: '2002' });

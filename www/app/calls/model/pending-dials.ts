@@ -11,6 +11,9 @@ import { calls } from './state.ts';
 /** In ms. A call to the same number that begins later was dialled at the phone itself. */
 const LONGEST_WAIT = 120_000;
 
+/** When the latest call through the office was asked for. */
+let callthroughTime = 0;
+
 export function setCallthroughCallParams({
   baseNumber,
   dtmf,
@@ -19,6 +22,7 @@ export function setCallthroughCallParams({
   dtmf: string | null;
 }): void {
   calls.callthroughBaseNumber = baseNumber;
+  callthroughTime = Date.now();
   // Digits of an earlier dial that never became a call aren't meant for this one.
   if (!dtmf) return void calls.pendingCtiDtmf.delete(baseNumber);
   LOG.i(TAG, `setCallthroughCallParams() with DTMF: ${digitsForLog(dtmf)}`);
@@ -63,6 +67,7 @@ export function forgetDial(call: CallV2): void {
 /** Whether the number was dialled again since the call began, as after a busy tone: what waits is for the new call. */
 function isDialledAgain(number: string, { timeInit }: CallV2): boolean {
   return (
+    (callthroughTime > timeInit && isNumberMatch(calls.callthroughBaseNumber, number)) ||
     calls.pendingCtiDials.some((dial) => dial.time > timeInit && isNumberMatch(dial.number, number)) ||
     calls.currentCtiCalls.some(
       (call) => call.isLocalCall && call.timeInit > timeInit && isNumberMatch(call.dialedNumber, number),
