@@ -3,7 +3,7 @@ import { alt } from '../../core/tracing/usage-metrics.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { getDialParams, type Callee } from '../dial/dialer.ts';
-import { addCallAction } from '../model/actions.ts';
+import { addCallAction, removeCallAction } from '../model/actions.ts';
 import type { CallV2 } from '../model/call.ts';
 import { CALL_ACTION, CALL_FEATURES, HOLD_STATE } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
@@ -23,7 +23,7 @@ import {
   type MaybeSession,
 } from './request.ts';
 
-const { CONSULT, BLIND_TRANSFER } = CALL_ACTION;
+const { CONSULT, BLIND_TRANSFER, PENDING_HOLD } = CALL_ACTION;
 const { CONSULTATION, TRANSFER } = CALL_FEATURES;
 
 /** The time that a call server needs between a retrieve and a consultation. */
@@ -116,11 +116,12 @@ function isBeingHeld({ unansweredHolds, latestEvent, latestActiveEvent }: CtiSes
 
 /**
  * Takes the marks of a failed consultation off the call: with them, the next consultation of any call would be taken
- * for this one's.
+ * for this one's, and who comes back to the call at the phone would be put on hold.
  */
 function giveUp(call: CallV2, { sessionId }: CtiSession): void {
-  if (call.consultLink || !call.ctiCallId) return;
+  if (call.consultLink || !call.ctiCallId || !call.hasAction(CONSULT)) return;
   forgetConsultation(call);
+  removeCallAction(call, PENDING_HOLD);
   broadcastCallEvent('callUpdated', call, { sessionId });
 }
 

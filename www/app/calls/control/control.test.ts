@@ -100,6 +100,21 @@ test('a consultation from hold retrieves first, and the call goes back on hold a
   expect(stage.requests).toEqual(['Retrieve 71_1', 'ConsultationCall 71_1 2004', 'Hold 71_1']);
 });
 
+test('after a refused consultation from hold, who takes the call back at the phone is not put on hold', async () => {
+  const session = talk();
+  stage.report('Held 71_1 ONLY_RETRIEVE HardHoldInvoked');
+  stage.replies.push(() => Promise.resolve());
+  refuseNext();
+  const refused = expect(CALLS.startCtiConsultationCall(session, null, '2004')).rejects.toBeDefined();
+  await vi.advanceTimersByTimeAsync(1);
+  stage.report('Retrieved 71_1 ACTIVE RetrieveInvoked');
+  await vi.advanceTimersByTimeAsync(500);
+  await refused;
+  stage.report('Held 71_1 HELD HardHoldInvoked');
+  stage.report('Retrieved 71_1 ACTIVE RetrieveInvoked');
+  expect(stage.requests).toEqual(['Retrieve 71_1', 'ConsultationCall 71_1 2004']);
+});
+
 test.each([0, 900])('a consultation waits for the hold’s answer, here %i ms, and its event', async (ms) => {
   const session = talk();
   stage.replies.push(() => pause(ms));
