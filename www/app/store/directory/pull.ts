@@ -1,7 +1,7 @@
 import { chunk, difference, retry, Semaphore } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { asText, stringifyError } from '../../core/utils/records.ts';
-import { isOutOfReach } from '../../server/http/probe.ts';
+import { UnexpectedResponseError } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -83,8 +83,8 @@ async function pullChunk(ids: string[], signal: AbortSignal, onFailure: OnFailur
 }
 
 /**
- * Whom an answer leaves out is asked for again, as servers differ in how many they give at once. Nobody, or a refusal,
- * means that the others have left.
+ * Whom an answer leaves out is asked for again, as servers differ in how many they give at once. Nobody, or no result,
+ * means that the others have left. A busy server's refusal doesn't.
  */
 async function take(ids: readonly string[], signal: AbortSignal): Promise<void> {
   signal.throwIfAborted();
@@ -97,7 +97,7 @@ async function take(ids: readonly string[], signal: AbortSignal): Promise<void> 
   );
   if (missing.length === 0 || missing.length === ids.length) return;
   await take(missing, signal).catch((error) => {
-    if (signal.aborted || isOutOfReach(error)) throw error;
+    if (signal.aborted || !(error instanceof UnexpectedResponseError)) throw error;
   });
 }
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { UnexpectedResponseError } from '../../server/errors.ts';
+import { ErrorResponseError } from '../../server/errors.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 
 const done = async () => {};
@@ -30,7 +30,7 @@ test.each([
 
 test.each([
   ['an empty answer', () => ({ result: {} })],
-  ['a refusal', () => UnexpectedResponseError.Throw({ result: null })],
+  ['no result', () => ({ result: null })],
 ])('whom a server leaves out is asked for again, and who has left only until %s', async (_what, nobody) => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
@@ -40,16 +40,18 @@ test.each([
   Object.assign(STORAGE, { clearContactsTimestamp: done, setContactsTimestamp: done });
   useDatastore({ loadContacts: done, clearContacts: done, updateContacts: done } as never);
   const there = ['x1', 'x2', 'x3'];
-  const getContacts = vi.fn(async (ids: string[]) => {
+  const answer = async (ids: string[]) => {
     const contact = ids.filter((id) => there.includes(id)).map((id) => ({ id }));
     return contact.length > 0 ? { result: { contact: contact.slice(0, 2) } } : nobody();
-  });
+  };
+  const isBusy = new ErrorResponseError({ apperror: { code: 'SYSTEM_BUSY' } });
+  const getContacts = vi.fn(answer).mockImplementationOnce(answer).mockRejectedValueOnce(isBusy);
   const list = { modified: { contactId: [...there, 'gone'] }, timestamp: 't1' };
   Object.assign(SERVICES, { getContacts, getChangedContacts: async () => ({ result: list }) });
   await CONTACTS.load();
   await CONTACTS.startSync();
   expect(CONTACTS.getContacts().map(({ id }) => id)).toEqual(there);
-  expect(getContacts.mock.calls.map(([ids]) => ids.length)).toEqual([4, 2, 1]);
+  expect(getContacts.mock.calls.map(([ids]) => ids.length)).toEqual([4, 2, 4, 2, 1]);
 });
 
 test('a phone that loses the end of the directory’s file asks for everybody whom it lacks', async () => {

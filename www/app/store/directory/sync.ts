@@ -237,10 +237,9 @@ async function askForList(
     throw error;
   }
   phase = 'running';
+  syncLater();
   try {
-    const list = checkHasResult<ChangeList>(answer);
-    syncLater();
-    return list;
+    return checkHasResult<ChangeList>(answer);
   } catch {
     return undefined;
   }
