@@ -46,6 +46,8 @@ test.each([
   ['callto:77?fromPbxCallHistory=true', '-77', false, 'default'],
   ['tel:5550100;ext=12', '5550100', false, 'default'],
   ['callto:tel:+1 555-0100 ext. 12', '+15550100', false, 'default'],
+  ['callto:sip:+15550100@pbx2.example', '+15550100', false, 'default'],
+  ['callto:+1 (555) 0100 (private)', '+15550100', false, 'default'],
   ['callto:ann22?mode=direct', '', true, 'default'],
   ['tel:1-800-FLOWERS?mode=direct', '', true, 'default'],
   ['CALLTO:2001', undefined, undefined, undefined],

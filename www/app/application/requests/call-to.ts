@@ -27,8 +27,11 @@ export interface CallTo {
 /** In characters. A link that is longer holds no number. */
 const LONGEST = 500;
 
-/** A number, maybe with an extension in words, which isn't dialled with it. A name such as "ann22" is none. */
-const written = /^(?:tel:)?([^a-oq-z]*)(?:$|ext|x[\s.]*\d)/i;
+/**
+ * A number. An extension in words, a note in brackets and a SIP address's host aren't dialled with it. A name such as
+ * "ann22" is none.
+ */
+const written = /^(?:(?:tel|sips?):)?([^a-oq-z@]*)(?:$|@|ext|x[\s.]*\d|\([a-z])/i;
 
 /** How long a call waits for the softphone, in ms. Then it goes out through whatever there is. */
 const SOFTPHONE_COMES = 15_000;
