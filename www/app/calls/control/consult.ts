@@ -11,7 +11,7 @@ import { broadcastCallEvent } from '../model/events.ts';
 import { forgetConsultation } from '../model/consultation-pair.ts';
 import { printFeatures } from '../model/log-form.ts';
 import { awaitOwnDial } from '../model/pending-dials.ts';
-import { calls, type Timer } from '../model/state.ts';
+import { calls } from '../model/state.ts';
 import { retrieveCtiCall } from './hold.ts';
 import {
   callerLine,
@@ -32,9 +32,6 @@ const AFTER_RETRIEVE_MS = 500;
 const HOLD_MS = 2000;
 /** How long the server may take to report the call of a consultation to which it has agreed. */
 const REPORT_MS = 10_000;
-
-/** For calls that are put aside, what gives up a consultation that never becomes a call. */
-const waits = new WeakMap<CallV2, Timer>();
 
 interface Consultation {
   dialString: string;
@@ -83,7 +80,6 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
   const reference = referenceOf(session);
   const { number, baseNumber, contactId } = getDialParams(how.dialString, how.contact);
   if (!reference || !number) return refuse('consult', session, 'no number or no request reference');
-  clearTimeout(waits.get(call));
   const mark = () => {
     addCallAction(call, how.actions);
     if (how.consultType) call.props.consultType = how.consultType;
@@ -101,7 +97,7 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
     if (!call.sessions[session.sessionId]) await refuse('consult', session, 'the call has ended');
     const data = { consultedDevice: number, contactId: contactId ?? undefined };
     await SERVICES.transferWebCall('ConsultationCall', ...reference, data, how.callerLine);
-    waits.set(call, setTimeout(giveUp, REPORT_MS, call, session));
+    setTimeout(() => forget() && giveUp(call, session), REPORT_MS);
   } catch (error) {
     forget();
     giveUp(call, session);

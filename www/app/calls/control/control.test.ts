@@ -143,6 +143,15 @@ test('a blind transfer completes by itself, and a refused one leaves no mark for
   expect(CALLS.isConsultAllowed(stage.call('70'))).toBe(true);
 });
 
+test('a blind transfer completes also where the other side takes long to ring, and only that links the calls', async () => {
+  await CALLS.blindTransferCtiCall(talk(), null, '2004');
+  stage.report('Originated 72_1 OUT', { DIALED_DIGITS: '2004' });
+  await vi.advanceTimersByTimeAsync(12_000);
+  stage.report('Delivered 72_1 C_RING', primary);
+  stage.report('Established 72_1 C_ACTIVE', primary);
+  expect(stage.requests).toEqual(['ConsultationCall 71_1 2004', 'TransferCall 72_1']);
+});
+
 test('a consultation that never becomes a call is given up, and completes no later one', async () => {
   const session = talk('70_1');
   await CALLS.blindTransferCtiCall(session, null, '2005');
