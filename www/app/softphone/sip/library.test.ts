@@ -1,18 +1,23 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import { expect, test, vi } from 'vitest';
-import { cancelAgain, keepStanding } from './library.ts';
+import { cancelAgain, endSession, keepStanding } from './library.ts';
 
 type Handlers = { onAuthenticated(again: object): void };
 
-test.each(['REFER', 'INVITE'])(
+test.each(['REFER', 'INVITE', 'BYE'])(
   'a challenged %s beside another request gets a number of its own',
   (method) => {
     const request = () => ({ method, cseq: 0, setHeader: vi.fn(), transaction: { eventHandlers: {} } });
     const send = vi.fn<(method: string, options: { eventHandlers: Handlers }) => object>(request);
     const dialog = { local_seqnum: 2, sendRequest: send };
-    const session = { _dialog: dialog, sendRequest: vi.fn<(method: string) => void>() };
+    const session = {
+      _dialog: dialog,
+      sendRequest: vi.fn<(method: string) => void>(),
+      terminate: () => session.sendRequest('BYE'),
+    };
     keepStanding(session as unknown as RTCSession);
-    session.sendRequest(method);
+    if (method === 'BYE') endSession(session as unknown as RTCSession, {}, () => {});
+    else session.sendRequest(method);
     // Meanwhile the other request has had its challenge, too.
     dialog.local_seqnum = 4;
     const again = request();

@@ -303,7 +303,7 @@ export function endSession(
       const onRequestTimeout = () => onUnheard(repeat, 'silence');
       return dialog?.sendRequest(method, {
         ...options,
-        eventHandlers: { onTransportError, onRequestTimeout },
+        eventHandlers: renumber(dialog, { onTransportError, onRequestTimeout }),
       });
     };
   }
