@@ -156,7 +156,8 @@ class Home {
     inbox.inert = position === 'closed';
     shortcuts.inert = isOpen;
     // Who means a row would press a tile that the slide uncovers, late on a slow computer.
-    if (!isAsked()) for (const slide of panel.getAnimations()) slide.finish();
+    const slides = [panel, shortcuts].flatMap((part) => part.getAnimations());
+    if (!isAsked()) for (const slide of slides) slide.finish();
     if (isOpen === wasOpen) return;
     kivo.app.header?.sendMessage({ name: 'setTitle', title: isOpen ? Locale.S.Inbox : Locale.S.Home });
   }
