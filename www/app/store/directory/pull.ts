@@ -2,6 +2,7 @@ import { chunk, difference, retry, Semaphore } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { asText, stringifyError } from '../../core/utils/records.ts';
 import { UnexpectedResponseError } from '../../server/errors.ts';
+import { isOutOfReach } from '../../server/http/probe.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
@@ -18,6 +19,9 @@ const waits = {
   list: [...longWaits, 0, 0],
   chunk: [0, ...longWaits, 0],
 };
+
+/** A busy server refuses a question for a moment. One that is refused as often as this is about people who have left. */
+const MOST_REFUSALS = 3;
 
 /** The server is asked for one chunk while another is being stored. */
 const lane = new Semaphore(2);
@@ -70,10 +74,11 @@ export async function pull(ids: readonly string[], signal: AbortSignal, onFailur
 }
 
 async function pullChunk(ids: string[], signal: AbortSignal, onFailure: OnFailure): Promise<void> {
+  let attempts = 0;
   const attempt = async () => {
     await lane.acquire();
     try {
-      await take(ids, signal);
+      await take(ids, signal, ++attempts > MOST_REFUSALS);
     } finally {
       lane.release();
     }
@@ -84,9 +89,9 @@ async function pullChunk(ids: string[], signal: AbortSignal, onFailure: OnFailur
 
 /**
  * Whom an answer leaves out is asked for again, as servers differ in how many they give at once. Nobody, or no result,
- * means that the others have left. A busy server's refusal doesn't.
+ * means that the others have left, and so does a refusal that `isFinal`.
  */
-async function take(ids: readonly string[], signal: AbortSignal): Promise<void> {
+async function take(ids: readonly string[], signal: AbortSignal, isFinal: boolean): Promise<void> {
   signal.throwIfAborted();
   const contacts = contactsOf(await SERVICES.getContacts(ids, true));
   signal.throwIfAborted();
@@ -96,8 +101,9 @@ async function take(ids: readonly string[], signal: AbortSignal): Promise<void> 
     contacts.map(({ id }) => id),
   );
   if (missing.length === 0 || missing.length === ids.length) return;
-  await take(missing, signal).catch((error) => {
-    if (signal.aborted || !(error instanceof UnexpectedResponseError)) throw error;
+  await take(missing, signal, isFinal).catch((error) => {
+    const haveLeft = error instanceof UnexpectedResponseError || (isFinal && !isOutOfReach(error));
+    if (signal.aborted || !haveLeft) throw error;
   });
 }
 

@@ -29,9 +29,10 @@ test.each([
 });
 
 test.each([
-  ['an empty answer', () => ({ result: {} })],
-  ['no result', () => ({ result: null })],
-])('whom a server leaves out is asked for again, and who has left only until %s', async (_what, nobody) => {
+  ['an empty answer', 1, () => ({ result: {} })],
+  ['no result', 1, () => ({ result: null })],
+  ['the third refusal', 3, () => ErrorResponseError.Throw({ apperror: {} })],
+])('whom a server leaves out is asked for again, and who has left until %s', async (_what, times, nobody) => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
   const { SERVICES } = await import('../../server/services/index.ts');
@@ -49,9 +50,14 @@ test.each([
   const list = { modified: { contactId: [...there, 'gone'] }, timestamp: 't1' };
   Object.assign(SERVICES, { getContacts, getChangedContacts: async () => ({ result: list }) });
   await CONTACTS.load();
-  await CONTACTS.startSync();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  void CONTACTS.startSync();
+  const passTime = () => vi.advanceTimersByTimeAsync(5000);
+  await vi.waitFor(() => passTime().then(() => expect(CONTACTS.isSyncDone()).toBe(true)), 10_000);
   expect(CONTACTS.getContacts().map(({ id }) => id)).toEqual(there);
-  expect(getContacts.mock.calls.map(([ids]) => ids.length)).toEqual([4, 2, 4, 2, 1]);
+  const further = Array<number[]>(times).fill([4, 2, 1]).flat();
+  expect(getContacts.mock.calls.map(([ids]) => ids.length)).toEqual([4, 2, ...further]);
 });
 
 test('a phone that loses the end of the directory’s file asks for everybody whom it lacks', async () => {
