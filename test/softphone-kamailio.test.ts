@@ -188,6 +188,11 @@ test.skipIf(!kamailio)('three softphones at a SIP server of another make', { tim
   await ann.until('refused.callState.name', 'Busy');
   for (const { page } of everybody) await expect.poll(() => openMicrophones(page)).toBe(0);
 
+  // His page closes before it has heard that Bob's phone rings.
+  await dev.page.evaluate(`for (const socket of sockets) {
+    const { onmessage } = socket;
+    socket.onmessage = (event) => String(event.data).startsWith('SIP/2.0 1') || onmessage.call(socket, event);
+  }`);
   await dev.dial('3002');
   await bob.has('callState', RINGING);
   await dev.page.close();
@@ -212,6 +217,19 @@ test.skipIf(!kamailio)('two softphones that both act at once', { timeout: 180_00
   const talk = () => Promise.all([ann.hears('bob'), bob.hears('ann')]);
   const loseSocket = (of: typeof ann) =>
     of.page.evaluate(`sockets.forEach((each) => each.protocol === 'sip' && each.close())`);
+
+  // She hangs up just as the server asks for her password.
+  await ann.page.evaluate(`for (const socket of sockets) {
+    const { send } = socket;
+    socket.send = (text) => {
+      send.call(socket, text);
+      if (/^INVITE[^]*^Proxy-Authorization:/im.test(text)) Object.values(PSP.allCalls)[0].hangup();
+    };
+  }`);
+  await ann.dial('3006');
+  await bob.until('Boolean(window.lastRequest)');
+  await Promise.all([ann, bob].map((each) => each.has('callId')));
+  await ann.page.evaluate('for (const socket of sockets) delete socket.send');
 
   // She changes to another network while it rings. His phone must stop ringing.
   await ann.dial('3006');

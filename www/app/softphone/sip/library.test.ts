@@ -1,6 +1,6 @@
 import type { RTCSession } from 'jssip/lib/RTCSession.js';
 import { expect, test, vi } from 'vitest';
-import { cancelAgain, endSession, keepStanding } from './library.ts';
+import { endSession, forceCancel, keepStanding } from './library.ts';
 
 type Handlers = { onAuthenticated(again: object): void };
 
@@ -37,6 +37,6 @@ test('whoever answered just as the caller’s socket was lost is told that the c
   };
   keepStanding(session as unknown as RTCSession);
   session.onTransportError();
-  cancelAgain(session as unknown as RTCSession);
+  forceCancel(session as unknown as RTCSession);
   expect(sendRequest).toHaveBeenCalledWith('BYE');
 });

@@ -8,9 +8,9 @@ import { Dtmf } from './dtmf.ts';
 import { IncomingTransfer, type TransferredCall } from './incoming-transfer.ts';
 import {
   answerInTime,
-  cancelAgain,
   endOtherAnswers,
   endSession,
+  forceCancel,
   keepStanding,
   repeatLastWord,
 } from './library.ts';
@@ -634,7 +634,7 @@ export class SipCall implements Party, MixedCall, NegotiatingCall, TransferredCa
       farewells.push(terminate);
     } else {
       terminate();
-      if (session.direction === 'outgoing') farewells.push(() => cancelAgain(session));
+      if (session.direction === 'outgoing') farewells.push(() => forceCancel(session));
     }
   }
 

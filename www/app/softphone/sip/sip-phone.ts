@@ -2,7 +2,7 @@ import JsSIP from 'jssip';
 import type { IncomingRequest } from 'jssip/lib/SIPMessage.js';
 import type { RTCSessionEvent, UA } from 'jssip/lib/UA.js';
 import { callHeaders, commonHeaders, contactOf, LateHeaders, oneLine } from './headers.ts';
-import { adaptToServer, sendRegister } from './library.ts';
+import { adaptToServer, forceCancel, sendRegister } from './library.ts';
 import { hasKnownCodec } from './media.ts';
 import { Microphone } from './microphone.ts';
 import { grantedTime, Registration } from './registration.ts';
@@ -113,7 +113,13 @@ export class SoftPhone {
   }
 
   private readonly hangUpAll = (): void => {
-    for (const call of this.running?.line.calls.values() ?? []) call.hangup();
+    for (const call of this.running?.line.calls.values() ?? []) {
+      const { session } = call;
+      const isUnanswered = session?.direction === 'outgoing' && !session.isEstablished();
+      call.hangup();
+      // The library waits for a response first, and nobody will be here for that.
+      if (isUnanswered) forceCancel(session);
+    }
   };
 
   /** Rejects when the call can't be placed, with `NoMicrophone` where that is why. */
