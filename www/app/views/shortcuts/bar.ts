@@ -184,7 +184,7 @@ class ShortcutsBar {
   /** One press on a tile makes a call: who is pressing one just now means what lay there before. */
   private holdPresses(): void {
     unasked();
-    changes(this.grid.element);
+    changes(this.grid.element, { stays: true });
   }
 
   private onMode(before: Mode): void {

@@ -1,7 +1,6 @@
 import type { Message } from '../../../core/bus.ts';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { changes, unasked } from '../../../core/input/late-press.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { heard, moments, openFrame, prepareFrame, push, send } from '../frame.fixture.ts';
 import type { MainView } from '../main-view.ts';
@@ -43,31 +42,6 @@ test('what is asked for right behind a new page lies over it', async () => {
   await moments();
   expect([kivo.app.pages.currentPage, titles()]).toEqual(['contacts', ['behind']]);
   expect(heard.at(-1)).toBe('showPageComplete');
-});
-
-test('whoever goes to another page presses there at once, also if the one before has just changed', async () => {
-  const pressed = vi.fn();
-  const appear = () => {
-    const row = main.mainDiv.appendChild(document.createElement('button'));
-    row.style.cssText = 'position: fixed; inset: 300px 0 0; z-index: 1';
-    row.onclick = pressed;
-    return row;
-  };
-  const press = (target: Element, clientY = 450) => {
-    const at = { clientX: 400, clientY, bubbles: true, cancelable: true, detail: 1 };
-    target.dispatchEvent(new PointerEvent('pointerdown', at));
-    target.dispatchEvent(new MouseEvent('click', at));
-  };
-  const before = appear();
-  unasked();
-  changes(before);
-  press(before);
-  press(document.body, 20);
-  send({ name: 'showPage', pageName: 'contacts' });
-  await moments();
-  expect([before.isConnected, pressed.mock.calls]).toEqual([false, []]);
-  press(appear());
-  expect(pressed).toHaveBeenCalledOnce();
 });
 
 test('a page that is there already comes to the top, and is not made again', async () => {

@@ -105,7 +105,6 @@ export abstract class PageHost extends View {
 
   /** Draws a page in the main area, in place of the one before. If it fails, the area stays empty. */
   protected makePage(name: string, initMsg?: object): View | undefined {
-    changes(this.mainDiv);
     try {
       return this.makeView(name, initMsg, this.mainDiv);
     } catch (error) {
