@@ -170,12 +170,15 @@ export class ChatComponentWrapper implements Host {
     this.update();
   }
 
-  /** Brings title and panel up to date. Nobody can write to people whom nobody knows. */
+  /**
+   * Brings title and panel up to date. Nobody can write to people whom nobody knows. But a new conversation may come
+   * without its members: whoever is writing there goes on.
+   */
   update(): void {
     const { conversation } = this;
     if (!conversation) return;
-    const { name } = conversation;
-    const disableTextArea = !conversation.getIsStream() && !conversation.nameWith('');
+    const { name, knowsAllMembers } = conversation;
+    const disableTextArea = !conversation.getIsStream() && knowsAllMembers && !conversation.nameWith('');
     this.configure({ headerTitle: name || Locale.S.Chat, disableTextArea });
     Object.assign(this.info, {
       about: getAbout(conversation),
