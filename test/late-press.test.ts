@@ -144,6 +144,8 @@ describe('at a desk', () => {
   });
 
   test('a tile that is only drawn anew takes a press', async () => {
+    // What the start has changed no longer counts then.
+    await delay(A_WHILE);
     await page.getByRole('option', { name: 'My team' }).evaluate(pressAsItChanges);
     await page.evaluate('void GROUPS.removeGroupMember(7, GROUPS.getGroupMembers(7)[0])');
     expect(await page.evaluate('pressed')).toBe(true);
