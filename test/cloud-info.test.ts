@@ -74,6 +74,10 @@ test('the info panel follows members and files, and nothing of a conversation th
   await press(panel.getByRole('button', { name: 'Download' }));
   expect((await saving).suggestedFilename()).toBe('Offer.pdf');
 
+  cloud().publisher.cut();
+  upload(design, 'In the gap.pdf');
+  await expect.poll(files).toEqual(['In the gap.pdf', 'Offer.pdf']);
+
   await press(tab('Members'));
   const firstNames = async () => (await members()).map((name) => name.split(' ')[0]);
   await expect.poll(firstNames).toEqual(['Ann', 'Carla', 'Farid']);
@@ -111,7 +115,7 @@ test('the info panel follows members and files, and nothing of a conversation th
   await panel.getByText('4 members').waitFor();
   await press(tab('Files'));
   release();
-  await expect.poll(files).toEqual(['Offer.pdf']);
+  await expect.poll(files).toEqual(['In the gap.pdf', 'Offer.pdf']);
 
   const mend = troubles.make({ at: 'chat GET /conversations/:/attachments', answer: { status: 403 } });
   await openInfoOf('Crowd');

@@ -11,7 +11,7 @@ export type Attachment = Omit<AttachmentMeta, 'length'> & { length?: number };
 /** The files of the conversation, newest first. */
 export class Attachments {
   list: readonly Attachment[] = [];
-  readonly pages: Pages<Attachment>;
+  pages: Pages<Attachment>;
 
   #setUp: SetUp;
   #isStarted = false;
@@ -19,9 +19,14 @@ export class Attachments {
   #deleted = new Set<string>();
 
   constructor(setUp: SetUp) {
-    const { conversationId } = (this.#setUp = setUp);
+    this.#setUp = setUp;
+    this.pages = this.#fromNewest();
+  }
+
+  #fromNewest(): Pages<Attachment> {
+    const { conversationId } = this.#setUp;
     const where = 'chat-info.component.getAttachments()';
-    this.pages = new Pages<Attachment>(setUp, {
+    return new Pages<Attachment>(this.#setUp, {
       where,
       request: (query) =>
         services.hub.chat.getAttachments({ conversationId, ...query, $Orderby: 'createdOn desc' }),
@@ -37,12 +42,17 @@ export class Attachments {
   start(): void {
     if (this.#isStarted) return;
     this.#isStarted = true;
-    const { hub, uploads } = services;
-    const { signal } = this.#setUp;
+    const { hub, uploads, conversations } = services;
+    const { signal, conversationId } = this.#setUp;
     follow(merge(uploads.attachmentManualNotify$, hub.attachmentsChanged$), signal, (file) =>
       this.#add(file),
     );
     follow(hub.attachmentsDeleted$, signal, (name) => this.#remove(name));
+    follow(conversations.askedAgain$, signal, (id) => {
+      if (id !== conversationId) return;
+      this.pages = this.#fromNewest();
+      void this.pages.more();
+    });
     void this.pages.more();
   }
 

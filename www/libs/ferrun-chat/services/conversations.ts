@@ -16,6 +16,8 @@ export class Conversations {
   readonly participantsUpdated$ = new ReplaySubject<ParticipantsUpdate>(1);
   /** Tells the info panel to load anew, as the user is a member again. */
   readonly chatInfoSetupContent$ = new Subject<void>();
+  /** The id of a conversation whose view asks for what it may have missed. */
+  readonly askedAgain$ = new Subject<string>();
   readonly mentionClicked$ = new Subject<string>();
   /** Failures that the conversation view shows in its banner. */
   readonly errorDialog$ = new Subject<ChatErrorReport>();

@@ -65,6 +65,7 @@ export function followMaking(view: View): void {
 
 export function reloadConversation(view: View): void {
   log.info('chat.component.reloadConversation()', view.id);
+  view.services.conversations.askedAgain$.next(view.id);
   void loadConversation(view, 'Reconnect');
 }
 

@@ -98,6 +98,7 @@ export function placeMissing(view: View): void {
 async function fetchMissed(view: View): Promise<void> {
   const { id: conversationId, services, paging } = view;
   const { hub, conversations, outbox } = services;
+  conversations.askedAgain$.next(conversationId);
   if (!newestOf(view) || paging.mode !== 'plain' || !services.session.isSignedIn) return;
   const query = { conversationId, $Skip: 0, $Top: conversations.pageSize };
   const page = await hub.chat.getMessages(query).catch(log.failure(`${where} Error getting missed messages`));
