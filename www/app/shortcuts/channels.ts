@@ -1,6 +1,7 @@
 import { isEqual } from 'es-toolkit';
 import type { ChannelNews } from '../meet/channels/state.ts';
 import { DAVAVA } from '../meet/channels/index.ts';
+import { model } from '../meet/channels/state.ts';
 import { fromBinder, fromStream, type Binder, type Stream } from './add.ts';
 import { kinds, type ShortcutEntry, type ShortcutValue } from './entry.ts';
 import { publish, state, tellChanged } from './state.ts';
@@ -19,8 +20,9 @@ export function onChannelChange(news: ChannelNews): void {
   const shortcuts = state.list.filter(({ value }) => value.type === kinds.DAVAVA_CHANNEL);
   const concerned =
     'channelId' in news ? shortcuts.filter(({ value }) => value.channelId === news.channelId) : [];
-  if (news.type === DAVAVA.DELETE_CHANNEL && concerned.length > 0)
-    void deleteShortcutsAndUpdateIndices(concerned);
+  // While the service hasn't agreed to what the user has given up, the channel may come back.
+  const isGone = news.type === DAVAVA.DELETE_CHANNEL && model.removed.get(news.channelId) !== Infinity;
+  if (isGone && concerned.length > 0) void deleteShortcutsAndUpdateIndices(concerned);
   const changed = news.type === DAVAVA.CHANNEL_UPDATED ? concerned : [];
   if (!(hasRedrawn ? changed : shortcuts).some(channelOf)) return;
   hasRedrawn = true;

@@ -37,6 +37,7 @@ async function giveUp(channel: ChannelRecord, request: (id: string) => Promise<u
       return !getChannelForID(id);
     });
     model.removed.set(id, performance.now() + LIST_LAG);
+    tell({ type: DELETE_CHANNEL, channelId: id });
     void refreshChannels();
   } catch (error) {
     if (!getChannelForID(id)) setChannels([...(model.channels ?? []), channel]);
@@ -49,9 +50,8 @@ export function deleteChannel(channel: ChannelRecord): Promise<void> {
   return giveUp(channel, DAVAVASERVICE.deleteChannel);
 }
 
-export async function removeMeFromChannel(channel: ChannelRecord): Promise<void> {
-  await giveUp(channel, DAVAVASERVICE.removeMeFromChannel);
-  tell({ type: DELETE_CHANNEL, channelId: channel.binder.id });
+export function removeMeFromChannel(channel: ChannelRecord): Promise<void> {
+  return giveUp(channel, DAVAVASERVICE.removeMeFromChannel);
 }
 
 export async function removeMeFromChannels(channels: readonly ChannelRecord[]): Promise<void> {
