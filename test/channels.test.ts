@@ -72,6 +72,16 @@ test('two people work in channels, from creating one to deleting it', async () =
     .toContain('Bob: Count me in');
   expect(await ann.page.evaluate('DAVAVA.getUnreadChannelCount()')).toBe(3);
   expect(await ann.composer.inputValue()).toBe('Half a thought');
+  // So it is after an error of the service.
+  const told = ann.page.evaluate(
+    `new Promise((hear) => addEventListener('message', ({ data }) => data.message === 'expiredToken' && hear()))`,
+  );
+  await ann.room.getByLabel('choose one').setInputFiles({ name: 'a.txt', mimeType: '', buffer: Buffer.of() });
+  await told;
+  await ann.composer.press('End');
+  await ann.composer.press('!');
+  await ann.composer.press('Enter');
+  await ann.room.getByText('Half a thought!').waitFor();
 
   await press(ann.page.getByRole('button', { name: 'Compose Message' }));
   await ann.pane.getByLabel('Stream Name').fill('Launch party');
@@ -147,13 +157,20 @@ test('two people work in channels, from creating one to deleting it', async () =
     await ann.area.locator('.slide-deleted').first().waitFor({ state: 'attached' });
     await ann.done(ann.area);
   };
+  const tiles = () =>
+    company.servers.actions.shortcuts({ person: 'ann' }).filter(({ value }) => value.includes(id));
+  const { id } = channelNamed('Party')!;
+  await ann.page.evaluate(`SHORTCUTS.addChannelShortcuts([{ id: '${id}', name: 'Party' }])`);
+  await expect.poll(() => tiles().length).toBe(1);
   company.servers.actions.setChannelFaults({ offersNothing: true });
   await deleteParty();
   await ann.hear(String(await ann.page.evaluate('Locale.S.DavavaServerErrorForUser')));
   await ann.editingEnded();
+  expect(tiles()).toHaveLength(1);
   company.servers.actions.setChannelFaults({ offersNothing: false });
   await deleteParty();
   await expect.poll(() => channelNamed('Party')).toBeUndefined();
+  await expect.poll(() => tiles().length).toBe(0);
   await ann.channel('Party').waitFor({ state: 'detached' });
   await ann.editingEnded();
 

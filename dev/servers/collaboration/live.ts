@@ -25,7 +25,10 @@ type Frame = Record<string, string | undefined>;
 const deeds: Record<string, (channel: Channel, frame: Frame) => Deed> = {
   post: (_, { text }) => comment(String(text)),
   todo: (channel, { text }) => addTodo(channel, String(text)),
-  file: (channel, { name, base64 }) => addFile(channel, String(name), Buffer.from(String(base64), 'base64')),
+  file(channel, { name, base64 }) {
+    if (!base64) throw new Refusal(400, 'The file is empty');
+    return addFile(channel, String(name), Buffer.from(base64, 'base64'));
+  },
   complete(channel, { place }) {
     const todo = channel.todos[Number(place)];
     if (!todo) throw new Refusal(404, 'There is no such to-do');
@@ -51,6 +54,8 @@ export function serveLive(service: Collaboration, origin: string, socket: WebSoc
     } catch (error) {
       const { status = 400, message } = error as Refusal;
       if (person) send('error', { error_code: status, error_message: message });
+      // A single act that is refused ends nothing.
+      if (person && status === 400) return;
       else send('invalid_token', { session_id: randomUUID() });
       service.watchers.delete(watch);
       socket.close();

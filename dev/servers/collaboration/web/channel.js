@@ -20,7 +20,7 @@ function connect(opening) {
   socket.onclose = () => isOver || setTimeout(() => connect(opening), 2000);
   socket.onmessage = ({ data }) => {
     const { type, ...event } = JSON.parse(data);
-    isOver = type === 'error' || type === 'invalid_token';
+    isOver = type === 'invalid_token' || (type === 'error' && event.error_code !== 400);
     if (type !== 'channel') return tell(type, event);
     if (postsDrawn === 0) tell('start_chat', { binder_id: event.id });
     drawPosts(event);

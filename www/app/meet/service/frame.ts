@@ -1,5 +1,6 @@
 import { ce } from '../../core/dom/elements.ts';
 import { getClientId, getOrgId, getServerType } from './deployment.ts';
+import { isTokenGood } from './guard.ts';
 import { service } from './state.ts';
 
 /** What a page and its parent post to each other. */
@@ -35,6 +36,8 @@ export class ServiceFrame {
   private readonly timer: ReturnType<typeof setTimeout>;
   /** The messages of the meet page begin with a letter of their own. */
   private readonly prefix: string;
+  /** The token with which the page has signed in. */
+  private token = '';
 
   constructor(container: HTMLElement, options: ServiceFrameOptions) {
     this.options = options;
@@ -60,7 +63,13 @@ export class ServiceFrame {
   /** Signs the page in, to a channel or a meet by its id; an empty record stands for none. */
   login(binder?: string | object): void {
     const account = { clientId: getClientId(), orgId: getOrgId(), serverType: getServerType() };
-    this.post('login', { ...account, token: service.token, binder });
+    this.token = service.token;
+    this.post('login', { ...account, token: this.token, binder });
+  }
+
+  /** Whether the page can still do something with its token. */
+  isSignedIn(): Promise<boolean> {
+    return isTokenGood(this.token);
   }
 
   /** The page begins anew, and gets ready again. */

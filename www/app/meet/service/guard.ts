@@ -60,6 +60,14 @@ function isInvalidToken(failure: unknown): boolean {
   return error === 'invalid_token' || code === 'RESPONSE_ERROR_INVALID_TOKEN';
 }
 
+/** Whether the service still takes a token. Without an answer, nothing speaks against it. */
+export function isTokenGood(token: string): Promise<boolean> {
+  return request('me', token, 'DavavaGetOwnInfo').then(
+    () => true,
+    (failure) => !isInvalidToken(failure),
+  );
+}
+
 async function renew(force: boolean): Promise<void> {
   Messenger.sendBroadcastMessage({ name: 'expiredToken' });
   if (!kivo.app.launchedWithoutServer) await refreshOauthToken(force).catch(giveUp);
