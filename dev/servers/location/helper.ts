@@ -61,7 +61,7 @@ const logOf = ({ network, helperClients }: Whereabouts): Answer => ({
 });
 
 /** An adapter that says nothing of the place. */
-const tunnel = { connected: true, type: 'lan', gwmac: '00-00-00-00-00-00', IPv4: '10.8.0.2' };
+const tunnel = { connected: 1, type: 'lan', gwmac: '00-00-00-00-00-00-00-E0', IPv4: '10.8.0.2' };
 
 /**
  * The network of which each client was last told. What was resolved there is told once: to a new client before the

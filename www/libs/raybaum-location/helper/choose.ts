@@ -28,14 +28,15 @@ function readNetwork(adapter: unknown): NetworkConnection {
 }
 
 /**
- * A MAC address with colons and all its zeros. Systems also write it with hyphens, points or nothing between the
- * octets, and leave zeros out. A tunnel, which has no gateway, may have one of zeros only.
+ * A MAC address with colons and all its zeros; empty for what is none. Systems also write it with hyphens, points or
+ * nothing between the octets, and leave zeros out. A tunnel, which has no gateway, may have one of zeros only, or one of
+ * eight octets.
  */
 function macOf(written: string | undefined): string {
   if (!written) return '';
   const octets = written.split(/[:-]/).map((octet) => octet.padStart(2, '0'));
   const mac = octets.join('').replaceAll('.', '').match(/../g)?.join(':') ?? '';
-  return mac === emptyMac ? '' : mac;
+  return mac !== emptyMac && /^[\da-f]{2}(:[\da-f]{2}){5}$/i.test(mac) ? mac : '';
 }
 
 /** Prefers a cable, as that tells more exactly where the computer is. */

@@ -35,6 +35,7 @@ test.each([
   ['001b.6384.45e6', '00:1b:63:84:45:e6'],
   ['001b638445e6', '00:1b:63:84:45:e6'],
   ['00:00:00:00:00:00', undefined],
+  ['00-00-00-00-00-00-00-E0', undefined],
 ])('a gateway that a system writes as %s is %s for providers', (gwmac, wanted) => {
   expect(connectedNetworks([{ ...lan, gwmac }])[0]?.gwmac).toBe(wanted);
 });

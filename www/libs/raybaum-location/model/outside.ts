@@ -15,8 +15,8 @@ export function textOf(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined;
 }
 
-/** Whether a field says yes, also as a text. */
-export const isTrue = (value: unknown): boolean => String(value).toLowerCase() === 'true';
+/** Whether a field says yes, in whichever way. */
+export const isTrue = (value: unknown): boolean => /^(true|1)$/i.test(String(value));
 
 /** The members of a record that are texts or numbers, as texts. */
 export function textsOf(value: unknown): Record<string, string | undefined> {
