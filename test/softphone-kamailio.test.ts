@@ -259,13 +259,24 @@ test.skipIf(!kamailio)('two softphones that both act at once', { timeout: 180_00
   await ann.ask('hangup()');
   await bob.has('callId');
 
+  const loseSocketWith = (response: string) =>
+    bob.page.evaluate(`{
+      const send = (socket, text) =>
+        text.startsWith('SIP/2.0 ${response}') ? socket.close() : WebSocket.prototype.send.call(socket, text);
+      for (const socket of sockets) socket.send = (text) => send(socket, text);
+    }`);
+
+  // He declines, and that is lost with the socket.
+  await loseSocketWith('603');
+  await ann.dial('3006');
+  await bob.has('callState', RINGING);
+  await bob.ask('reject()');
+  await Promise.all(both.map((each) => each.has('callId')));
+  await bob.until('PSP.isPSPReady()');
+
   // The answer itself is lost with the socket, and he holds the call at once.
-  await bob.page.evaluate(`{
-    askForMicrophone = async () => {};
-    const send = (socket, text) =>
-      text.startsWith('SIP/2.0 200') ? socket.close() : WebSocket.prototype.send.call(socket, text);
-    for (const socket of sockets) socket.send = (text) => send(socket, text);
-  }`);
+  await bob.page.evaluate('askForMicrophone = async () => {}');
+  await loseSocketWith('200');
   await ann.dial('3006');
   await bob.answer();
   await bob.until('PSP.isAnsweredCall()');

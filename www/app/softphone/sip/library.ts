@@ -57,6 +57,8 @@ interface Session {
   /** The INVITE with which the session began, in either direction. */
   _request: {
     server_transaction?: {
+      state: number;
+      C: { STATUS_PROCEEDING: number };
       last_response: string;
       transport: { send(message: string): boolean };
       onTransportError(): void;
@@ -287,8 +289,8 @@ export function endOtherAnswers(session: RTCSession): void {
 }
 
 /**
- * Ends a session. Its BYE may be lost with the socket, or stay without an answer, and the other side would wait for a
- * voice: `onUnheard` then gets a way to send it again.
+ * Ends a session. Its BYE or refusal may be lost with the socket, or a BYE stay without an answer, and the other side
+ * would wait for a voice: `onUnheard` then gets a way to send it again.
  */
 export function endSession(
   session: RTCSession,
@@ -296,6 +298,7 @@ export function endSession(
   onUnheard: (repeat: () => void, why: 'lost' | 'silence') => void,
 ): void {
   const library = inside(session);
+  if (session.direction === 'incoming') keepRefusal(library, (repeat) => onUnheard(repeat, 'lost'));
   if (library._dialog) {
     library.sendRequest = function (method, options) {
       // `this` may also stand for another phone, which has answered too late and has a dialog of its own.
@@ -313,6 +316,20 @@ export function endSession(
   // would let the other phone ring.
   else library._is_canceled = true;
   session.terminate(farewell);
+}
+
+/** Lets the refusal of a call that rings be sent again: the library forgets the caller, who would hear it ring on. */
+function keepRefusal({ _request: request }: Session, onLost: (repeat: () => void) => void): void {
+  const { reply, server_transaction: transaction } = request;
+  request.reply = (...words) => {
+    const refuse = () => {
+      // The library may have ended the transaction with the socket.
+      transaction!.state = transaction!.C.STATUS_PROCEEDING;
+      reply.apply(request, words);
+    };
+    transaction!.onTransportError = () => onLost(refuse);
+    refuse();
+  };
 }
 
 /**
