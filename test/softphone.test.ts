@@ -169,6 +169,8 @@ test('a call outlives a lost socket, and is held and ended as ever', threeCalls,
   await doWithoutSocket(`PHONE_UI.makePhoneCall('2002')`);
   await bob.answer();
   await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+  // A slow page hears him before it has read his answer.
+  await expect.poll(() => ann.page.evaluate('PSP.isAnsweredCall()')).toBe(true);
   await doWithoutSocket(`Object.values(PSP.allCalls)[0].blindTransfer('2004')`);
   await bob.screen.getByText('Dev Patel').first().waitFor();
   await ann.gone();
