@@ -223,9 +223,9 @@ export class Dialog {
     if (this.leg) calls.hangUp(this.link.company, this.leg, cause || undefined);
   }
 
-  /** The call may continue without the socket, as its sound is sent separately. */
+  /** The call may continue without the socket, as its sound is sent separately. One that rings here isn't refused yet. */
   onSocketLost(): void {
-    if (!this.isConfirmed) return this.breakOff();
+    if (!this.isConfirmed && this.isCaller) return this.breakOff();
     this.link.stranded.set(this.ends.callId, this);
     this.patience = setTimeout(() => this.breakOff(), PATIENCE).unref();
   }

@@ -34,8 +34,9 @@ export function sipServer(company: Company, arrivals: Arrivals, troubles: Troubl
     // An empty message only asks whether anybody is there.
     if (!text.trim()) return socket.send('\r\n');
     const message = parse(text);
-    const dialog = link.dialogs.get(header(message, 'Call-ID'));
-    if (!message.method) return dialog?.onResponse(message);
+    const callId = header(message, 'Call-ID');
+    const dialog = link.dialogs.get(callId);
+    if (!message.method) return (dialog ?? stranded.get(callId))?.onResponse(message);
     const name = `sip ${message.method}`;
     arrivals.add({ server: 'sip', name, body: text });
     if (message.method === 'ACK') return dialog?.onAck(message);
