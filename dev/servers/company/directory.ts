@@ -28,7 +28,7 @@ export function contactRecord(person: Person): object {
           number: person.extension.slice(isAtPeerNode(person) ? peerNode.prefix.length : 0),
           name: 'Work',
           published: true,
-          deviceTypes: { attribute: ['deskphone'] },
+          deviceTypes: ['deskphone'],
         },
         { number: directNumber(person), name: 'Direct', published: true, deviceTypes: { attribute: [] } },
         {

@@ -88,12 +88,14 @@ test.each([
   ['VORLUND_8820', { published: false }, true, undefined],
   ['VORLUND_8820', {}, false, undefined],
   ['KOLBREK_Q8820', { published: false, ...desk }, true, 'pbx'],
+  ['KOLBREK_Q8820', { published: false, deviceTypes: ['desk'] }, true, 'pbx'],
   ['KOLBREK_Q8820', { published: true, ...desk }, false, 'pbx'],
   ['KOLBREK_Q8820', { published: false, deviceTypes: { attribute: [] } }, false, 'nonpbx'],
   ['KOLBREK_Q8820', { published: false }, false, undefined],
 ] as const)('on %s a phone with %j is private: %s', (pbxType, phone, isPrivate, deviceClass) => {
   USER.account = { pbxType };
-  const lite = ContactHelper.processContact(full([{ number: '+1 (212) 555-0100', ...phone }]));
+  const [contact] = readContacts(full([{ number: '+1 (212) 555-0100', ...phone }]));
+  const lite = ContactHelper.processContact(contact!);
   expect(lite.unpublishedNumbers).toEqual(isPrivate ? ['+12125550100'] : []);
   expect(lite._searchList.find(([, , kind]) => kind === 'phone')?.[6]).toBe(deviceClass);
   expect(ContactHelper.obfuscatedNumber('+1 212 5550100', lite)).toBe(isPrivate ? '****' : '+1 212 5550100');

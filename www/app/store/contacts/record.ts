@@ -31,6 +31,7 @@ function readContact(record: Loose): ContactFull {
   const { phones, emails, presences, accountAdditionalInfoList: others } = contact;
   for (const phone of phones.phone) {
     Object.assign(phone, withFlags(phone, 'published'), { number: asText(phone.number) });
+    if (Array.isArray(phone.deviceTypes)) phone.deviceTypes = { attribute: phone.deviceTypes };
   }
   for (const address of emails.email) Object.assign(address, withFlags(address, 'preferred'));
   for (const entry of [phones.phone, emails.email, presences.presence, others.accountAdditionalInfo].flat())
