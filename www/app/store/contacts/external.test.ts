@@ -82,6 +82,15 @@ test('an answer that was cut says nothing of longer texts, and neither does a fa
   expect(asked).toEqual(['sm', 'sma', 'bob', 'bobb']);
 });
 
+test('whom only the server can find is there also as the text grows; nobody stays nobody', async () => {
+  answer = (text) => ({ contacts: text === 'nix' ? [] : { gn: 'José', sn: 'Ruiz' }, mapping });
+  for (const text of ['jos', 'jose', 'nix']) {
+    search(text, true);
+    await wait(0);
+  }
+  expect(['jose', 'nixe'].map((text) => search(text))).toEqual(['Ruiz', '']);
+});
+
 test('too little text finds nobody and takes back a question; so does an answer that is known', async () => {
   search('ann', true);
   await wait(0);

@@ -96,13 +96,17 @@ function lookUp(query: string): Answer | undefined {
   return undefined;
 }
 
-/** Makes the answer from that to a shorter text: whoever matches a text also matches its beginning. */
+/**
+ * Makes the answer from that to a shorter text: whoever matches a text also matches its beginning. The server may find
+ * people in other ways than the app, such as without their accents, so it is asked once all of them would vanish.
+ */
 function narrow(query: string): Answer | undefined {
   for (const shorter of [...answers.keys()].toReversed()) {
     const answer = query.startsWith(shorter) ? lookUp(shorter) : undefined;
     if (!answer?.contacts || answer.isCut) continue;
-    if (answer.isNarrowed) answers.delete(shorter);
     const contacts = new ContactQuery(query).filter([...answer.contacts]);
+    if (answer.contacts.length > 0 && contacts.length === 0) return undefined;
+    if (answer.isNarrowed) answers.delete(shorter);
     const narrowed = { ...answer, contacts, isNarrowed: true };
     answers.set(query, narrowed);
     return narrowed;
