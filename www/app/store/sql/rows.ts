@@ -20,15 +20,19 @@ export function asKey(value: SqlValue): SqlValue {
   return typeof value === 'number' ? String(value) : value;
 }
 
+/** The value as its column keeps it. A table of an earlier version may have no types, and then converts nothing. */
+function asKept(name: StoreName, column: string, value: SqlValue): SqlValue {
+  return tables[name].columns[column] === 'TEXT' ? asKey(value) : value;
+}
+
 export function insertion(name: StoreName, row: Row): Statement {
-  const { columns } = tables[name];
-  const names = Object.keys(columns);
-  const values = names.map((column) => (columns[column] === 'TEXT' ? asKey(row[column]) : row[column]));
+  const names = Object.keys(tables[name].columns);
+  const values = names.map((column) => asKept(name, column, row[column]));
   return [`INSERT INTO ${name} (${names.join(', ')}) VALUES (${names.map(() => '?').join()})`, ...values];
 }
 
 export function deletion(name: StoreName, ...key: SqlValue[]): Statement {
-  return [`DELETE FROM ${name} WHERE ${byKey(name)}`, ...key.map(asKey)];
+  return [`DELETE FROM ${name} WHERE ${byKey(name)}`, ...keyParts(name, key)];
 }
 
 /** The statements that replace rows: a delete and an insert, since the table of an earlier version may have no key. */
@@ -41,12 +45,16 @@ function byKey(name: StoreName): string {
   return tables[name].key.map((column) => `${column}=?`).join(' AND ');
 }
 
+function keyParts(name: StoreName, key: readonly SqlValue[]): SqlValue[] {
+  return tables[name].key.map((column, place) => asKept(name, column, key[place]));
+}
+
 export function all(name: StoreName): Promise<SqlRow[]> {
   return select(`SELECT * FROM ${name}`);
 }
 
 export async function one(name: StoreName, ...key: SqlValue[]): Promise<SqlRow | undefined> {
-  const [row] = await select(`SELECT * FROM ${name} WHERE ${byKey(name)}`, ...key.map(asKey));
+  const [row] = await select(`SELECT * FROM ${name} WHERE ${byKey(name)}`, ...keyParts(name, key));
   return row;
 }
 

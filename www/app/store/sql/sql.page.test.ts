@@ -90,8 +90,11 @@ test('a broken row is left out of a directory of many pieces', async () => {
   expect(loaded).toHaveLength(1000);
 });
 
-test('an older table gets the columns that it lacks, and keeps its rows', async () => {
+test('an older table gets the columns that it lacks, and keeps its rows, also without types', async () => {
   await change([
+    ['DROP TABLE chat_conversations'],
+    ['CREATE TABLE chat_conversations (id, participants, corrId, roomIds)'],
+    [`INSERT INTO chat_conversations VALUES (3, 'bob,eve', '', '[7]')`],
     ['DROP TABLE image_cache'],
     ['CREATE TABLE image_cache (hash, dataurl)'],
     [`INSERT INTO image_cache VALUES ('a', 'old'), ('b', 'old')`],
@@ -100,6 +103,9 @@ test('an older table gets the columns that it lacks, and keeps its rows', async 
   await store.setCachedImage('b', 'new');
   expect(await store.getCachedImage('a')).toMatchObject({ dataUrl: 'old' });
   expect(await store.getCachedImage('b')).toEqual({ dataUrl: 'new', lastSaveTime: expect.any(Number) });
+  expect(await store.getChatConversation(3)).toMatchObject({ participants: ['bob', 'eve'], roomIds: [7] });
+  await store.removeConversation(3, true);
+  expect(await store.getAllChatConversations()).toEqual([]);
 });
 
 // The last test in the file: nothing works after it.
