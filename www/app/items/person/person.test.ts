@@ -213,6 +213,12 @@ test('a call that waits for whom it goes to is all that the round buttons are ab
 
 test.each<[what: string, content: () => ContactContent | CallContent, isGrey: boolean]>([
   ['a colleague with only a private number', () => new ContactContent(ann), true],
+  [
+    'a caller of whom the directory has no number',
+    () =>
+      new CallContent({ type: 'MISSED', phoneNumber: '2002', contact: { ...ann, _searchList: [] } as never }),
+    false,
+  ],
   ['a caller without a number', () => new CallContent({ type: 'MISSED', contact: null }), true],
   ['a private caller', () => new CallContent({ type: 'MISSED', phoneNumber: '2001', contact: null }), true],
   [

@@ -43,9 +43,12 @@ export function canChat(person: Person | null): boolean {
   return hasChatService() && (isCloudChat() || isReachableForChat(person));
 }
 
-/** A number that its owner keeps private can't be called from a list, unless the user has called it before. */
+/**
+ * Whether there is a number to call, the person's or that of the past call. One that its owner keeps private can't be
+ * called from a list, unless the user has called it before.
+ */
 export function hasNumber({ person, number, call }: ContactRelatedContent): boolean {
-  if (person) return hasPublishedNumber(person as ContactLite);
+  if (person && hasPublishedNumber(person as ContactLite)) return true;
   if (!number || number === PRIVATE_NUMBER) return false;
   return call?.type === 'OUTGOING' || !isUnpublished(number);
 }
