@@ -31,7 +31,7 @@ test('numbers and addresses are labelled by kind, and a picture goes to the cach
   const contact = addressBook.convertDeviceContact({
     id: 17,
     displayName: 'Anna Berg',
-    phoneNumbers: entries,
+    phoneNumbers: [...entries, null as never],
     emails: entries,
     imageDataUrl: 'data:image/png;base64,QUJD',
   });

@@ -1,5 +1,6 @@
 import type { DeviceContact } from '../../store/contacts/types.ts';
 import { Locale } from '../../core/locale.ts';
+import { asList } from '../../core/utils/records.ts';
 
 interface Entry {
   type?: number | string;
@@ -37,14 +38,14 @@ export function fromAddressBook(entry: AddressBookEntry): { contact: DeviceConta
     firstName: name.slice(0, Math.max(blank, 0)),
     lastName: name.slice(blank + 1),
     phones: {
-      phone: (phoneNumbers ?? []).map((phone) => ({
+      phone: asList(phoneNumbers).map((phone) => ({
         name: labelFor(phoneLabels, phone),
         number: phone.value ?? '',
         dialType: 'Phone',
       })),
     },
     emails: {
-      email: (emails ?? []).map((email) => ({
+      email: asList(emails).map((email) => ({
         name: labelFor(emailLabels, email),
         address: email.value ?? '',
       })),
