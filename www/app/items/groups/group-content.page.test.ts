@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest';
+import { en } from '../../../lang/en.ts';
+import { kivo } from '../../core/kivo.ts';
+import { Locale } from '../../core/locale.ts';
+import { CommsFailTimeout, ErrorResponseError } from '../../server/errors.ts';
+import { CONTACTS } from '../../store/contacts/index.ts';
+import type { ContactLite } from '../../store/contacts/types.ts';
+import { GROUPS } from '../../store/groups/index.ts';
+import { makePerson } from '../person/people.fixture.ts';
+import { GroupContent } from './group-content.ts';
+
+const personOf = (id: string) =>
+  makePerson(id, id, { _searchList: [[`${id}@uc.test`, true, 'email']] }) as ContactLite;
+
+test.each<[what: string, answer: () => Promise<string[]>, reached: string | undefined]>([
+  ['whom the server names', async () => ['eve'], 'bob@uc.test,eve@uc.test'],
+  ['who has left', () => ErrorResponseError.Reject({}), 'bob@uc.test'],
+  ['of whom the server says nothing', () => CommsFailTimeout.Reject(), undefined],
+])(
+  'what is meant for a group waits for members %s while the directory arrives',
+  async (_who, answer, reached) => {
+    Object.assign(Locale, en);
+    const sent = vi.fn();
+    Object.assign(kivo, { app: { pages: {} }, sendEmail: sent });
+    const known = new Set(['bob']);
+    GROUPS.getGroupMembers = () => ['bob', 'eve'];
+    Object.assign(CONTACTS, {
+      getContactById: (id: string) => (known.has(id) ? personOf(id) : null),
+      retrieveContacts: async () => (await answer()).forEach((id) => known.add(id)),
+    });
+    await new GroupContent({ id: 7, name: 'Team' }).sendEmail();
+    expect(sent.mock.calls[0]?.[0]).toBe(reached);
+    expect(document.body.textContent?.includes(en.S.UnexpectedError)).toBe(reached === undefined);
+  },
+);
