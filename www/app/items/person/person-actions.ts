@@ -10,7 +10,9 @@ import { format, nullFunc } from '../../core/namespace.ts';
 import { MEETAPP_MODEL } from '../../meet/app-launch/launch.ts';
 import { getUserLogin } from '../../server/user/identity.ts';
 import { user } from '../../server/user/state.ts';
-import { getPrimEmail } from '../../store/contacts/helper.ts';
+import { getPhones, getPrimEmail } from '../../store/contacts/helper.ts';
+import { removeFormattingFromPhoneNumbers } from '../../core/text/phone-text.ts';
+import type { ShortcutEntry, ShortcutValue } from '../../shortcuts/entry.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import type { Person, SelectInfo, SwipeAction } from '../records.ts';
@@ -95,11 +97,19 @@ export function openAdhocDialog(
   dialog.addView({ pageName: 'adhocConferenceDialog', initMsg: { ...usual, ...more } }, mainView);
 }
 
-/** The person's shortcut on the home page. */
-export function shortcutOf({ person }: ContactRelatedContent) {
+/**
+ * The person's shortcut on the home page. Somebody of another company is known by name and number: their id only says
+ * which hit of a search they were, and the next search may have somebody else there.
+ */
+export function shortcutOf({ person }: ContactRelatedContent): ShortcutEntry | null {
   if (!person) return null;
-  const kind = person.isExternal ? SHORTCUTS.SPEED_DIAL_EXTERNAL_CONTACT : SHORTCUTS.CONTACT;
-  return SHORTCUTS.checkForShortcut(person.id, kind) ?? null;
+  if (!person.isExternal) return SHORTCUTS.checkForShortcut(person.id, SHORTCUTS.CONTACT) ?? null;
+  const numbers = getPhones(person);
+  const isTheirs = ({ type, name, phone = '' }: ShortcutValue) =>
+    type === SHORTCUTS.SPEED_DIAL_EXTERNAL_CONTACT &&
+    name === `${person.firstName} ${person.lastName}`.trim() &&
+    numbers.includes(removeFormattingFromPhoneNumbers(phone));
+  return SHORTCUTS.getShortcutsList().find(({ value }) => isTheirs(value)) ?? null;
 }
 
 export async function addToHome({ person }: ContactRelatedContent): Promise<void> {

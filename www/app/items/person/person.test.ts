@@ -14,6 +14,7 @@ import { replaceSettings } from '../../core/settings/tree.ts';
 import { held, user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
+import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { setUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { known } from '../../presence/known.ts';
 import type { PresenceNotification } from '../../presence/record.ts';
@@ -267,6 +268,21 @@ test('a meeting can be begun with a conversation of many, and not with oneself',
   expect(card.getQuicklaunchMenuOptionMeetApp().greyedOut).toBe(false);
   Object.assign(user, { contact: { login: 'ann', primaryEmail: 'anna.berg@uc.test' } });
   expect(card.getQuicklaunchMenuOptionMeetApp().greyedOut).toBe(true);
+});
+
+test('a shortcut to somebody of another company isn’t taken for that of the next search’s first hit', () => {
+  const hit = (name: string, number: string) =>
+    makePerson('External_smi_#0', name, {
+      isExternal: true,
+      _searchList: [[number, true, 'phone', 'Work']],
+    });
+  const value = { type: 6, contactId: 'External_smi_#0', name: 'Eve Smith', phone: '+44 20 7946 0000' };
+  SHORTCUTS.getShortcutsList = () => [{ key: 'e', value }];
+  const people = [hit('Eve Smith', '+442079460000'), hit('Bob Smitt', '+442079460001')];
+  expect(people.map((person) => new ContactContent(person).existsOnHome())).toEqual([
+    { key: 'e', value },
+    null,
+  ]);
 });
 
 test('a prefix in brackets moves what has matched behind it', () => {

@@ -86,10 +86,10 @@ const speedDialName = (whose: CardInit) => whose.call?.firstName || numberOf(who
 
 function hasShortcut(whose: CardInit): boolean {
   const { contact } = whose;
-  const { CONTACT, SPEED_DIAL, SPEED_DIAL_EXTERNAL_CONTACT } = SHORTCUTS;
-  if (!contact) return Boolean(SHORTCUTS.checkForShortcut(speedDialName(whose), SPEED_DIAL));
   return Boolean(
-    SHORTCUTS.checkForShortcut(contact.id, contact.isExternal ? SPEED_DIAL_EXTERNAL_CONTACT : CONTACT),
+    contact
+      ? new ContactContent(contact).existsOnHome()
+      : SHORTCUTS.checkForShortcut(speedDialName(whose), SHORTCUTS.SPEED_DIAL),
   );
 }
 
