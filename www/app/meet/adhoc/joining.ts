@@ -80,7 +80,7 @@ export async function onMeetInviteReceived(notice: {
   inviterName?: string;
 }) {
   const { timestamp, inviterName = '' } = notice;
-  const meet = await getMeetDetails(hearOf(state, idOf(notice)));
+  const meet = await getMeetDetails(hearOf(state, idOf(notice)), true);
   if (meet.leader === true) return;
   announce({ type: kinds.ADHOC_MEET_INVITE, meet });
   // An old invitation raises no notice, but stays in the list: if the device's clock is fast, new ones look old, too.

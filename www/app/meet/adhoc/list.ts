@@ -38,19 +38,24 @@ export async function onStart(): Promise<void> {
 export async function getAdhocMeets(refresh = false): Promise<MeetRecord[]> {
   if (!state.isOffered)
     throw new Error('Server version is pre 8.1. and therefore does not support this feature');
-  for (const { meetId } of listOf(state).filter(isExpired)) drop(state, meetId);
+  for (const { meetId } of listOf(state).filter(isExpired)) remove(meetId);
   if (state.isListed && !refresh) return listOf(state);
 
   await (state.listing = list());
-  if (state.active && state.meets.get(state.active.meetId) !== state.active) await clearActive(state.active);
   await Promise.all(listOf(state).map(poll));
   announce({ type: kinds.ADHOC_MEETS_REFRESHED });
   return listOf(state);
 }
 
 async function list(): Promise<void> {
-  for (const meetId of await takeList(state, DAVAVASERVICE.getAdhocMeets)) drop(state, meetId);
+  for (const meetId of await takeList(state, DAVAVASERVICE.getAdhocMeets)) remove(meetId);
   state.isListed = true;
+}
+
+/** The next conference may get the same id. */
+function remove(meetId: string): void {
+  if (state.active?.meetId === meetId) void clearActive(state.active);
+  drop(state, meetId);
 }
 
 /** The stored entry and the meeting screen may belong to a channel's meet. */
@@ -86,7 +91,8 @@ export function poll(meet: MeetRecord): Promise<void> {
 }
 
 export async function onMeetStarted(record: unknown): Promise<void> {
-  announce({ type: kinds.ADHOC_NEW_MEET, meet: await getMeetDetails(hearOf(state, idOf(record))) });
+  const meet = await getMeetDetails(hearOf(state, idOf(record)), true);
+  announce({ type: kinds.ADHOC_NEW_MEET, meet });
 }
 
 export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {
@@ -95,5 +101,5 @@ export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {
   if (!meetId) return;
   announce({ type: kinds.ADHOC_END_MEET, meet: state.meets.get(meetId) ?? { meetId } });
   state.ended.add(meetId);
-  drop(state, meetId);
+  remove(meetId);
 }

@@ -143,7 +143,7 @@ export async function addParticipants(id: MeetId, users: readonly Invitee[]): Pr
 export async function onMeetInviteReceived(record: unknown): Promise<void> {
   const meetId = hearOf(state, idOf(record));
   if (!(await takesNews())) return;
-  const meet = await getMeetDetails(meetId);
+  const meet = await getMeetDetails(meetId, true);
   if (meet.leader === true) return;
   const { channelName = '' } = meet;
   const { DavavaMeetInviteNotif, Join, DavavaMsgMeet404 } = Locale.S;

@@ -136,18 +136,25 @@ test('a failed poll is tried again after 15 seconds, and one for a meet that is 
   expect([MEET_MODEL.isActiveMeet(), MEET_MODEL.getNumberOfMeets()]).toEqual([false, 2]);
 });
 
-test('a later meet replaces the one whose id it has got, unless the user is there', async () => {
+test.each([
+  ['a list', () => MEET_MODEL.getMeets(true)],
+  ['news', () => MEET_MODEL.onMeetStarted({ meetId: 8 })],
+])('a later meet in %s replaces the one whose id it has got, unless the user is there', async (_, hear) => {
   const { DAVAVASERVICE } = await import('../service/index.ts');
   const look = async (meetName: string, meetStartTime: string) => {
     const getMeets = async () => ({ ...record('8'), meetName, meetStartTime });
     Object.assign(DAVAVASERVICE, { getMeets, getMeetDetails: getMeets });
-    await MEET_MODEL.getMeets(true);
+    await hear();
     return (await MEET_MODEL.getMeetDetails(8)).meetName;
   };
   expect(await look('Retro', '1798540000000')).toBe('Retro');
+  const retro = (await MEET_MODEL.getMeets()).at(-1);
   expect(await look('Planning', '1798543600000')).toBe('Planning');
+  expect((await MEET_MODEL.getMeets()).at(-1)).not.toBe(retro);
   await MEET_MODEL.joinMeet(8);
-  expect(await look('Review', '1798547200000')).toBe('Planning');
+  const planning = MEET_MODEL.getActiveMeet();
+  await look('Review', '1798547200000');
+  expect((await MEET_MODEL.getMeets()).at(-1)).toBe(planning);
 });
 
 test('the user stays in a meet that a list lacks, until the server no longer knows it', async () => {
@@ -233,6 +240,18 @@ test.each([
   Object.assign(DAVAVASERVICE, { startMeet: () => take('start').then(() => record('9')) });
   await press();
   expect(steps.join(' ')).toBe('start join invite');
+});
+
+test('the next conference is joined also under the id of the last one', async () => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const joined: string[] = [];
+  let title = '';
+  Object.assign(DAVAVASERVICE, { startMeet: async (name: string) => ((title = name), record('8')) });
+  onJoin = () => void joined.push(title);
+  await ZEBCREATE_MODEL.startZeb('Retro');
+  ZEBCREATE_MODEL.onMeetEnded({ meetId: 8 });
+  await ZEBCREATE_MODEL.startZeb('Review');
+  expect(joined).toEqual(['Retro', 'Review']);
 });
 
 test('an invitation that only lost its answer is no problem, and nobody is mailed twice', async () => {

@@ -2,7 +2,7 @@ import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { isGone } from './failures.ts';
 import { readMeet, readMeets, startOf, type MeetRecord } from './record.ts';
-import type { MeetBook } from './state.ts';
+import { isOwn, type MeetBook } from './state.ts';
 
 // How the server's lists and details get into a book.
 
@@ -25,15 +25,14 @@ export async function takeList(book: MeetBook, request: () => Promise<unknown>):
     if (before ? isNext(book, before, meet) : !ended.has(meet.meetId)) meets.set(meet.meetId, meet);
   }
   const missing = known.filter((id) => !listed.some(({ meetId }) => meetId === id));
-  const own = missing.find((id) => [book.active?.meetId, book.joining?.meetId].includes(id));
+  const own = missing.find((id) => isOwn(book, id));
   const goesOn = own && (await DAVAVASERVICE.getMeetDetails(own).then(Boolean, (error) => !isGone(error)));
   return goesOn ? missing.filter((id) => id !== own) : missing;
 }
 
 /** Whether a later meet has got the id of one whose end this client has missed. */
-function isNext({ active, joining }: MeetBook, before: MeetRecord, listed: MeetRecord): boolean {
-  const isOwn = before === active || before.meetId === joining?.meetId;
-  return !isOwn && Number(startOf(listed)) > Number(startOf(before));
+function isNext(book: MeetBook, before: MeetRecord, told: MeetRecord): boolean {
+  return !isOwn(book, told.meetId) && Number(startOf(told)) > Number(startOf(before));
 }
 
 /** Reads a meet's details into its record. That stays the same object, as answers that are under way land on it. */
@@ -43,7 +42,10 @@ export async function detailsOf(book: MeetBook, meetId: string, force = false): 
   const details = readMeet(await DAVAVASERVICE.getMeetDetails(meetId), meetId);
   if (book.ended.has(meetId)) throw new Error(`The meet ${meetId} has ended`);
   if (details.channelName) details.meetName = details.channelName;
-  const meet = Object.assign(book.meets.get(meetId) ?? {}, details, { _detailsResp: details });
+  const before = book.meets.get(meetId);
+  // Lists may write times in another way than details.
+  const isLater = before?._detailsResp && isNext(book, before._detailsResp, details);
+  const meet = Object.assign((!isLater && before) || {}, details, { _detailsResp: details });
   book.meets.set(meetId, meet);
   return meet;
 }

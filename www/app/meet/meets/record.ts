@@ -58,7 +58,7 @@ export interface MeetRecord {
   startDateTime?: string | number;
   meetStartTime?: string | number;
 
-  _detailsResp?: object;
+  _detailsResp?: MeetRecord;
   /** Just `true` where the collaboration service does the joining. */
   _joinResp?: JoinAnswer | true;
   _zebDetailsResp?: MeetStatus;

@@ -33,12 +33,17 @@ export const meetState = {
 
 export const adhocState = { ...emptyBook(), isOffered: false, isListed: false };
 
-/** Whether an invitation is still due: the meet goes on, and the user is neither in it nor on the way there. */
-export function isAwaited({ meets, active, joining }: MeetBook, meetId: string): boolean {
-  return meets.has(meetId) && active?.meetId !== meetId && joining?.meetId !== meetId;
+/** Whether the user is in the meet, or on the way there. */
+export function isOwn({ active, joining }: MeetBook, meetId: string): boolean {
+  return active?.meetId === meetId || joining?.meetId === meetId;
 }
 
-/** The server tells that a meet goes on. One that has ended may have had the same id. */
+/** Whether an invitation is still due. */
+export function isAwaited(book: MeetBook, meetId: string): boolean {
+  return book.meets.has(meetId) && !isOwn(book, meetId);
+}
+
+/** The server tells that a meet goes on. One that has ended may have had the same id: its details have to be asked for. */
 export function hearOf({ ended }: MeetBook, meetId: string): string {
   ended.delete(meetId);
   return meetId;
