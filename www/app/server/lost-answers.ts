@@ -62,16 +62,18 @@ export function entriesAtServer<Entry extends { id?: unknown }>(
       const mark = markOf(wanted);
       const before = unsettled.get(mark) ?? held();
       const isNew = ({ id }: Entry) => before?.every((each) => String(each.id) !== String(id));
-      const find = async () => {
+      const find = async (mayComeLater = false) => {
         unsettled.set(mark, before);
         await fetch();
-        unsettled.delete(mark);
-        return held()?.find((each) => markOf(each) === mark && isNew(each));
+        const made = held()?.find((each) => markOf(each) === mark && isNew(each));
+        if (made || !mayComeLater) unsettled.delete(mark);
+        return made;
       };
       const earlier = unsettled.has(mark) ? await find() : undefined;
-      return (
-        earlier ?? request().catch(async (error) => (await find().catch(nullFunc)) || Promise.reject(error))
-      );
+      // What got no answer may still be on its way.
+      const findOrFail = async (error: unknown): Promise<Entry> =>
+        (await find(isOutOfReach(error)).catch(nullFunc)) ?? Promise.reject(error);
+      return earlier ?? request().catch(findOrFail);
     },
     /** Fails with `ObjectNotFoundError` if the server has told that another device has deleted the entry. */
     edit: <Answer>(id: unknown, request: Promise<Answer>): Promise<Answer> =>

@@ -5,7 +5,7 @@ import { format, nullFunc, reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { createNotificationDialog } from '../../widgets/notices/banners.ts';
-import { startOnce, type Begun } from '../meets/start-once.ts';
+import { starterFor, startOnce, type Begun } from '../meets/start-once.ts';
 import { adhocConstants as kinds } from '../meets/constants.ts';
 import { invite } from '../meets/inviting.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';
@@ -20,6 +20,8 @@ import { bringIn } from './taking-part.ts';
 /** In ms. The server also hands over invitations that have waited for the user. */
 const INVITATION_LIFE = 4 * 3_600_000;
 
+const begin = starterFor(state, () => getAdhocMeets(true));
+
 export async function startZeb(
   title = '',
   participants: readonly Invitee[] = [],
@@ -31,7 +33,7 @@ export async function startZeb(
   kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
   const create = async () => {
     if (!state.isListed) await getAdhocMeets().catch(failing());
-    return idOf(await DAVAVASERVICE.startMeet(title, adhoc, audio, web).catch(failing()));
+    return begin(title, () => DAVAVASERVICE.startMeet(title, adhoc, audio, web)).catch(failing());
   };
   await startOnce(state, begun, create, async (meetId) => {
     await enter(meetId);

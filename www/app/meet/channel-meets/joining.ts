@@ -8,7 +8,7 @@ import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { createNotificationDialog } from '../../widgets/notices/banners.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { LOGO } from '../channels/constants.ts';
-import { startOnce, type Begun } from '../meets/start-once.ts';
+import { starterFor, startOnce, type Begun } from '../meets/start-once.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
 import { tellServerError } from '../meets/failures.ts';
 import { invite } from '../meets/inviting.ts';
@@ -91,6 +91,8 @@ export async function rejoinMeet(meetId: MeetId): Promise<JoinAnswer> {
   return answer;
 }
 
+const begin = starterFor(state, () => getMeets(true));
+
 export async function startZeb(
   title = '',
   participants: readonly Invitee[] = [],
@@ -98,13 +100,11 @@ export async function startZeb(
 ): Promise<void> {
   checkBrowser();
   kivo.logCheckpoint(alt.checkpoint.QuilloMeetCreated);
-  const create = async () => {
-    const started = await DAVAVASERVICE.startMeet(title).catch((error: unknown) => {
+  const create = () =>
+    begin(title, () => DAVAVASERVICE.startMeet(title)).catch((error: unknown) => {
       tellServerError(error);
       throw error;
     });
-    return idOf(started);
-  };
   await startOnce(state, begun, create, async (meetId) => {
     await enter(meetId);
     if (participants.length > 0) await addParticipants(meetId, participants);

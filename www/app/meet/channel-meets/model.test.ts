@@ -254,6 +254,28 @@ test('the next conference is joined also under the id of the last one', async ()
   expect(joined).toEqual(['Retro', 'Review']);
 });
 
+test.each([
+  ['conference', 'getAdhocMeets', () => ZEBCREATE_MODEL.startZeb('Review')],
+  ['channel’s meet', 'getMeets', () => MEET_MODEL.startZeb('Review')],
+])('a %s that begins after its start was given up is the one that goes on', async (_, list, start) => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const { CommsFailError } = await import('../../server/errors.ts');
+  const { adhocState, meetState } = await import('../meets/state.ts');
+  const startMeet = vi.fn().mockRejectedValue(new CommsFailError({ status: 0, statusText: '', body: '' }));
+  // Number 6 is a colleague's.
+  const getMeetDetails = async (id: string) => ({ ...record(id), meetName: 'Review', leader: id !== '6' });
+  const has = (...ids: string[]) =>
+    Object.assign(DAVAVASERVICE, { [list]: () => Promise.all(ids.map(getMeetDetails)) });
+  Object.assign(DAVAVASERVICE, { startMeet, getMeetDetails });
+  has('7');
+  await Promise.all([ZEBCREATE_MODEL.getAdhocMeets(true), MEET_MODEL.getMeets(true)]);
+  await expect(start()).rejects.toBeDefined();
+  has('7', '6', '8');
+  await start();
+  expect((list === 'getMeets' ? meetState : adhocState).active?.meetId).toBe('8');
+  expect(startMeet).toHaveBeenCalledOnce();
+});
+
 test('an invitation that only lost its answer is no problem, and nobody is mailed twice', async () => {
   const { DAVAVASERVICE } = await import('../service/index.ts');
   const { CommsFailError } = await import('../../server/errors.ts');

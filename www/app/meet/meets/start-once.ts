@@ -1,3 +1,6 @@
+import { entriesAtServer } from '../../server/lost-answers.ts';
+import { detailsOf, listOf } from './details.ts';
+import { idOf, isExpired, type MeetRecord } from './record.ts';
 import type { MeetBook } from './state.ts';
 
 /** What the presses of one form have begun. Where a start fails halfway, the next one goes on with its meet. */
@@ -24,4 +27,26 @@ export async function startOnce(
   } finally {
     Object.assign(begun, { isUnderWay: false, isListed: meets.has(begun.meetId ?? '') });
   }
+}
+
+/** Starts meets and answers their ids. One that has begun although its answer got lost isn't started twice. */
+export function starterFor(book: MeetBook, refresh: () => Promise<MeetRecord[]>) {
+  const own = entriesAtServer<{ id: string; name: string | undefined; isLed: boolean }>(
+    () =>
+      listOf(book)
+        .filter((meet) => !isExpired(meet))
+        .map(({ meetId, meetName, leader }) => ({ id: meetId, name: meetName, isLed: leader === true })),
+    // Only details tell who leads a meet.
+    async () => Promise.all((await refresh()).map(({ meetId }) => detailsOf(book, meetId))),
+    ({ name, isLed }) => `${name} ${isLed}`,
+  );
+  return async (name: string, request: () => Promise<unknown>): Promise<string> => {
+    const wanted = { name, isLed: true };
+    const { id } = await own.make({ id: '', ...wanted }, async () => {
+      const meetId = idOf(await request());
+      if (!meetId) throw new Error('The answer names no meet');
+      return { id: meetId, ...wanted };
+    });
+    return id;
+  };
 }
