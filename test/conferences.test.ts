@@ -50,7 +50,8 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
   await ann.row('Pipeline review').getByText('Ongoing').waitFor();
 
   await ann.go('Ad-hoc Meeting');
-  await expect.poll(() => ann.list.getByLabel('Meeting Name').inputValue()).toBe('Ann - meeting');
+  const title = ann.list.getByLabel('Meeting Name');
+  await expect.poll(() => title.inputValue()).toBe('Ann - meeting');
   await press(ann.list.getByRole('button', { name: 'Add Participants' }));
   await ann.pick('Bob', 'guest@outside.test');
 
@@ -63,7 +64,12 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
   await ann.answer('Save');
   await expect.poll(() => company.servers.company.conferencing.switches.credentials).toBe('valid');
 
+  // The server takes its time, and she goes on to her next conference.
+  const begin = company.servers.troubles.make({ at: 'POST /kvt/rest/api/v1/meets', hold: true });
   await press(start);
+  await press(ann.list.getByRole('button', { name: 'Cancel' }));
+  await title.fill('Next');
+  begin();
   await ann.choose('Get a call back');
   await press(ann.page.getByRole('dialog', { name: /call back/i }).getByRole('option', { name: /2001/ }));
   await expect.poll(() => legsOfUser('ann').map(({ state }) => state)).toEqual(['ringing']);
@@ -91,6 +97,8 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
 
   actions.hangUp({ person: 'ann' });
   await ann.page.locator('.split-screen').waitFor();
+  expect(await title.inputValue()).toBe('Next');
+  await press(ann.list.getByRole('button', { name: 'Cancel' }));
   await ann.go('Home');
   const invitees = 'GET /kvt/rest/api/v1/meets/:id/invitees';
   const askForMore = async () => {

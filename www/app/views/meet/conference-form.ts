@@ -96,11 +96,13 @@ export class ConferenceForm {
     this.show(added);
   }
 
-  async start(): Promise<void> {
+  /** Answers whether the form still shows what has begun. The user may have gone on to the next conference. */
+  async start(): Promise<boolean> {
     const { begun } = this;
     const { title, audio, sharing } = this.frame;
     try {
       await ZEBCREATE_MODEL.startZeb(title.value, this.invitees, true, audio.checked, sharing.checked, begun);
+      return begun === this.begun;
     } catch (error) {
       // The conference has begun: only who is invited can still change.
       if (begun.meetId && begun === this.begun) {

@@ -23,8 +23,8 @@ export function viewzebcreate(
     form.reset();
     start.wake();
   }
-  function onStarted(): void {
-    if (view.viewRemoved) return;
+  function onStarted(isShown: boolean): void {
+    if (view.viewRemoved || !isShown) return;
     if (build.osx) kivo.app.onBack();
     reset();
     kivo.logCheckpoint(alt.checkpoint.AdhocStartedFromView);
