@@ -30,6 +30,17 @@ function consult() {
   return stage.session('72_1');
 }
 
+function ring() {
+  stage.report('Received 71_1 RING');
+  return stage.session('71_1');
+}
+
+function endHeld() {
+  const session = talk();
+  stage.report('Held 71_1 ONLY_RETRIEVE HardHoldInvoked');
+  return CALLS.endCtiCall(session);
+}
+
 test.each([
   ['an end', () => CALLS.endCtiCall(talk()), ['71 ACTIVE']],
   ['a deflection', () => CALLS.deflectCtiCall(talk(), '2004'), ['71 ACTIVE']],
@@ -43,6 +54,42 @@ test.each([
   refuseNext();
   await expect(ask()).rejects.toBeDefined();
   expect(stage.calls()).toEqual(calls);
+});
+
+test.each([
+  ['an end', () => CALLS.endCtiCall(talk()), ['71 ACTIVE']],
+  ['a retrieval before the end', () => endHeld(), ['71 ACTIVE']],
+  [
+    'the end of a consultation',
+    () => CALLS.endCtiCall(consult()),
+    ['71 ACTIVE LOCAL_HOLD with 72', '72 ACTIVE with 71'],
+  ],
+  ['a deflection of a call that rings on', () => CALLS.deflectCtiCall(ring(), '2004'), ['71 RINGING']],
+])('where the server agrees to %s and does nothing, the call comes back', async (_what, ask, calls) => {
+  await ask();
+  expect(stage.calls()).toContainEqual(expect.stringContaining('TERMINATING'));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(stage.calls()).toEqual(calls);
+  stage.requests.length = 0;
+  const id = calls.at(-1)!.slice(0, 2);
+  await CALLS.endCtiCall(stage.session(`${id}_1`));
+  expect(stage.requests).toHaveLength(1);
+});
+
+test('a call that was fetched by another phone as it was ended is shown, and a declined one that rings on there isn’t', async () => {
+  const session = talk();
+  refuseNext(404);
+  const ended = CALLS.endCtiCall(session);
+  stage.report('Established 71_2 ACTIVE', { THIS_DEVICE_NUM: '2009' });
+  await expect(ended).rejects.toBeDefined();
+  expect(stage.calls()).toEqual(['71 ACTIVE']);
+
+  stage.report('Received 72_1 RING');
+  stage.report('Received 72_2 RING', { THIS_DEVICE_NUM: '2009' });
+  await CALLS.deflectCtiCall(stage.session('72_1'), '2004');
+  stage.report('Diverted 72_1 NONE');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(stage.calls()).toEqual(['71 ACTIVE', '72 TERMINATING']);
 });
 
 test('a call that the server doesn’t know is removed, and one that it can’t be told of stays', async () => {
