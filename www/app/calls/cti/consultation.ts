@@ -5,6 +5,7 @@ import { addCallAction, removeCallAction } from '../model/actions.ts';
 import type { States } from '../model/call-states.ts';
 import type { CallV2 } from '../model/call.ts';
 import { CALL_ACTION, CALL_FEATURES, HOLD_STATE, TAG } from '../model/constants.ts';
+import { allows } from '../model/cti-event.ts';
 import { link, linkedCall, namesPrimaryCall, primaryCall, putAside } from '../model/consultation-pair.ts';
 import { calls } from '../model/state.ts';
 import { announceStates, type Occurrence } from './occurrence.ts';
@@ -83,6 +84,16 @@ function holdSource(consulted: CallV2, where: string): void {
 /** A consultation that was begun at the phone itself shows only in what its call may do. */
 function checkLinkedCall({ call, session, sessionId, event, cause }: Occurrence): Source | undefined {
   const signs = CALL_FEATURES.CANCEL_CONSULTATION | (isKolbrekPbx() ? CALL_FEATURES.ALTERNATE : 0);
+  const consulted = calls.currentCtiCalls.find((other) => {
+    const { latestEvent, latestActiveEvent: told = latestEvent } = other.getFirstSession()!;
+    return !other.consultLink && allows(told, signs) && primaryCall(other, told) === call;
+  });
+  // To a new session, the server may tell of the two in either order.
+  if (consulted) {
+    link(call, consulted, false);
+    if (consulted.holdState === NO_HOLD) putAside(call);
+    return undefined;
+  }
   if (!namesPrimaryCall(call, event) || !session.isFeatureAllowed(signs)) return undefined;
   const source = primaryCall(call, event);
   if (!source) {

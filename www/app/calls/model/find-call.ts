@@ -72,7 +72,7 @@ export function callOfEvent(event: CtiCallEvent, reach: Reach, lookup: CtiCallLo
 }
 
 function updateSession(call: CallV2, session: CtiSession, event: CtiCallEvent, lookup: CtiCallLookup) {
-  if (!isFirstAnswer(event, session) && isStale(event, session.latestEvent)) return null;
+  if (!isFirstAnswer(event, session) && isStale(event, session)) return null;
   const caller = getCtiCallerInfo(event, call);
   const { dataChanged, numberChanged, stateChanged, dialedNumber } = call.updateCtiCall(
     event,
@@ -92,7 +92,7 @@ function isFirstAnswer({ EVENT__NAME: name }: CtiCallEvent, { state }: CtiSessio
   return name === 'CallEstablishedEvent' && unanswered.includes(state);
 }
 
-function isStale(event: CtiCallEvent, latest: CtiCallEvent): boolean {
+function isStale(event: CtiCallEvent, { latestEvent: latest, state }: CtiSession): boolean {
   const [time, before] = [timeOf(event), timeOf(latest)];
   if (before > time) {
     LOG.w(
@@ -101,7 +101,9 @@ function isStale(event: CtiCallEvent, latest: CtiCallEvent): boolean {
     );
     return true;
   }
-  const isRepeat = before === time && JSON.stringify(event) === JSON.stringify(latest);
+  // Within one tick of the server's clock, a ring may be told after its answer.
+  const isAnswered = event.EVENT__NAME === 'CallReceivedEvent' && state === CALL_STATE.ACTIVE;
+  const isRepeat = before === time && (isAnswered || JSON.stringify(event) === JSON.stringify(latest));
   if (isRepeat)
     LOG.w(TAG, 'getCallBySessionId() invalid event as an identical event has already been parsed!');
   return isRepeat;
