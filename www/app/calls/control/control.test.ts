@@ -35,10 +35,10 @@ function ring() {
   return stage.session('71_1');
 }
 
-function endHeld() {
+function talkOnHold() {
   const session = talk();
   stage.report('Held 71_1 ONLY_RETRIEVE HardHoldInvoked');
-  return CALLS.endCtiCall(session);
+  return session;
 }
 
 test.each([
@@ -58,22 +58,38 @@ test.each([
 
 test.each([
   ['an end', () => CALLS.endCtiCall(talk()), ['71 ACTIVE']],
-  ['a retrieval before the end', () => endHeld(), ['71 ACTIVE']],
+  ['a hold', () => CALLS.holdCtiCall(talk()), ['71 ACTIVE']],
+  ['a retrieval', () => CALLS.retrieveCtiCall(talkOnHold()), ['71 ACTIVE LOCAL_HOLD']],
+  ['a retrieval before the end', () => CALLS.endCtiCall(talkOnHold()), ['71 ACTIVE LOCAL_HOLD']],
   [
     'the end of a consultation',
     () => CALLS.endCtiCall(consult()),
     ['71 ACTIVE LOCAL_HOLD with 72', '72 ACTIVE with 71'],
   ],
   ['a deflection of a call that rings on', () => CALLS.deflectCtiCall(ring(), '2004'), ['71 RINGING']],
-])('where the server agrees to %s and does nothing, the call comes back', async (_what, ask, calls) => {
-  await ask();
-  expect(stage.calls()).toContainEqual(expect.stringContaining('TERMINATING'));
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(stage.calls()).toEqual(calls);
-  stage.requests.length = 0;
-  const id = calls.at(-1)!.slice(0, 2);
-  await CALLS.endCtiCall(stage.session(`${id}_1`));
-  expect(stage.requests).toHaveLength(1);
+])(
+  'where the server agrees to %s and does nothing, the call is soon as before',
+  async (_what, ask, calls) => {
+    await ask();
+    expect(stage.calls()).not.toEqual(calls);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(stage.calls()).toEqual(calls);
+    stage.requests.length = 0;
+    const id = calls.at(-1)!.slice(0, 2);
+    await CALLS.endCtiCall(stage.session(`${id}_1`));
+    expect(stage.requests).toHaveLength(1);
+  },
+);
+
+test('of a consultation that ends on both sides at once, nothing is left', async () => {
+  const session = consult();
+  const reply = new Deferred();
+  stage.replies.push(() => reply.promise);
+  const ended = CALLS.endCtiCall(session);
+  stage.report('Cleared 71_1 NONE');
+  reply.reject(new Error('The call has changed'));
+  await expect(ended).rejects.toBeDefined();
+  expect(stage.calls()).toEqual(['72 ACTIVE']);
 });
 
 test('a call that was fetched by another phone as it was ended is shown, and a declined one that rings on there isn’t', async () => {

@@ -5,7 +5,7 @@ import { getDialParams, sharedIdOf, type Callee } from '../dial/dialer.ts';
 import { removeCallAction } from '../model/actions.ts';
 import { aggregate } from '../model/call-states.ts';
 import type { CallV2 } from '../model/call.ts';
-import { CALL_ACTION, CALL_FEATURES, CALL_STATE, HOLD_STATE } from '../model/constants.ts';
+import { CALL_ACTION, CALL_FEATURES, CALL_STATE } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { linkedCall, unlink } from '../model/consultation-pair.ts';
@@ -28,9 +28,7 @@ export async function endCtiCall(session: MaybeSession, given?: MaybeCall): Prom
   const wasEnding = call.state === CALL_STATE.TERMINATING;
   call.state = CALL_STATE.TERMINATING;
   const mustRetrieve =
-    session.holdState === HOLD_STATE.LOCAL_HOLD &&
-    !session.isFeatureAllowed(CLEAR | CANCEL_CONSULTATION) &&
-    session.isFeatureAllowed(RETRIEVE);
+    !session.isFeatureAllowed(CLEAR | CANCEL_CONSULTATION) && session.isFeatureAllowed(RETRIEVE);
   const clearIfUnknown = (error?: ServerError<HttpFailure>) => {
     if (error?.data?.status === 404) clearCallSessions(call, session);
     throw error;

@@ -13,6 +13,9 @@ import { callOf, referenceOf, refuse, send, type MaybeCall, type MaybeSession } 
 const { HOLD, RETRIEVE, PENDING_HOLD } = CALL_ACTION;
 const { NO_HOLD, LOCAL_HOLD } = HOLD_STATE;
 
+/** How long the server may take to report what it has agreed to. */
+const REPORT_MS = 10_000;
+
 export async function holdCtiCall(session: MaybeSession, given?: MaybeCall): Promise<void> {
   const [reference, call] = [referenceOf(session), callOf(session, given)];
   if (!session || !reference || !call) return refuse('holdCtiCall', session);
@@ -23,6 +26,7 @@ export async function holdCtiCall(session: MaybeSession, given?: MaybeCall): Pro
     return refuse('holdCtiCall', session, 'not allowed');
 
   addCallAction(call, HOLD);
+  const undo = undoing(call, session);
   const answer = send(alternates ? 'AlternateCall' : 'Hold', reference);
   session.unansweredHolds++;
   await answer.finally(() => session.unansweredHolds--);
@@ -31,6 +35,7 @@ export async function holdCtiCall(session: MaybeSession, given?: MaybeCall): Pro
   if (session.holdState === NO_HOLD) session.latestActiveEvent = session.latestEvent;
   session.holdState = LOCAL_HOLD;
   followSession(call, session);
+  setTimeout(undo, REPORT_MS);
 }
 
 /** With `holdAgain` the call goes back on hold when the server next retrieves it by itself. */
@@ -49,6 +54,7 @@ export async function retrieveCtiCall(
     return refuse('retrieveCtiCall', session, 'not allowed');
   }
 
+  const undo = undoing(call, session);
   const wasAskedToHold = removeCallAction(call, HOLD);
   addCallAction(call, RETRIEVE | (holdAgain ? PENDING_HOLD : 0));
   try {
@@ -65,6 +71,17 @@ export async function retrieveCtiCall(
   if (!call.hasAction(RETRIEVE)) return;
   session.setNotHeld();
   followSession(call, session);
+  setTimeout(undo, REPORT_MS);
+}
+
+/** Gives the session its present hold state again, unless the server has reported something by then. */
+function undoing(call: CallV2, session: CtiSession): () => void {
+  const { holdState, latestEvent, latestActiveEvent } = session;
+  return () => {
+    if (session.latestEvent !== latestEvent) return;
+    Object.assign(session, { holdState, latestActiveEvent });
+    followSession(call, session);
+  };
 }
 
 function followSession(call: CallV2, session: CtiSession): void {

@@ -48,7 +48,7 @@ export function removeSession(call: CallV2, session: CtiSession): Removal {
   clearTimeout(calls.failedCallTimers.get(ctiCallId));
   calls.failedCallTimers.delete(ctiCallId);
   forgetDial(call);
-  const partner = call.consultLink ? releasePartner(call, sessionId) : undefined;
+  const partner = releasePartner(call, ctiCallId);
   if (checkSingleLinePSP(call, partner, removal)) {
     removal.clearedCall = true;
   } else if (call.pspCall) {
@@ -62,13 +62,13 @@ export function removeSession(call: CallV2, session: CtiSession): Removal {
   return removal;
 }
 
-function releasePartner(call: CallV2, sessionId: string): CallV2 | undefined {
-  const partner = linkedCall(call);
-  if (!partner)
-    LOG.e(TAG, `removeSession(${sessionId}) failed to find the linked consultation call ${call.consultLink}`);
+/** Either of the two may know of the other: while a consultation is being ended, only one does. */
+function releasePartner(call: CallV2, ctiCallId: string): CallV2 | undefined {
+  const partner =
+    linkedCall(call) ?? calls.currentCtiCalls.find(({ consultLink }) => consultLink === ctiCallId);
   call.consultLink = null;
   if (!partner) return undefined;
-  LOG.i(TAG, `removeSession(${sessionId}) the consultation call was cleared for ${partner.ctiCallId}`);
+  LOG.i(TAG, `removeSession(${ctiCallId}) the consultation call was cleared for ${partner.ctiCallId}`);
   unlink(partner);
   takeAsRetrieved(partner);
   if (partner.pspIsSingleLine && partner.pspCall && !call.pspCall) {
