@@ -119,10 +119,10 @@ export function join(company: Company, room: Room, person: Person): void {
 
 export function leave(company: Company, room: Room, person: Person): void {
   room.members.delete(person);
-  if (room.members.size < 2) return endRoom(company, room);
   for (const member of room.members) {
     tell(company, member, 'removeChatRoomParticipant', { roomId: room.id, user: nameOf(person) });
   }
+  if (room.members.size < 2) endRoom(company, room);
 }
 
 export function endRoom(company: Company, room: Room): void {

@@ -68,10 +68,23 @@ test.each<[string, Frame[], string[]]>([
       text('1', 'bob', 'a'),
       end('1'),
       text('1', 'bob', 'b', { time: '1700000000000' }),
-      text('2', 'bob', 'lost'),
+      text('2', 'bob', 'c'),
       text('1', 'carla', 'of a later room with the same id'),
+      text('3', 'me', 'to somebody unknown'),
     ],
-    ['bob: a | b'],
+    ['bob: a | b | c', 'carla: of a later room with the same id'],
+  ],
+  [
+    'somebody who leaves a room for two, and writes again',
+    [
+      room('1', 'bob'),
+      text('1', 'bob', 'a'),
+      leave('1', 'bob'),
+      end('1'),
+      room('2', 'bob'),
+      text('2', 'bob', 'b'),
+    ],
+    ['bob: a | bob left | b'],
   ],
   [
     'a text before its room, which names nobody, from a login of digits',
@@ -174,7 +187,7 @@ test.each<[string, Frame[], string[]]>([
       ['constructor', {}],
       ['chatMessage', null],
       ['chatRoomCreated', {}],
-      text('unknown', 'bob', 'lost'),
+      text('unknown', 'bob', 'b'),
       text('__proto__', '', 'nobody'),
       text('__proto__', 'bob', { a: 1 }),
       text('__proto__', 'bob', 'a', {
@@ -185,7 +198,7 @@ test.each<[string, Frame[], string[]]>([
         time: 'x',
       }),
     ],
-    ['bob: a'],
+    ['bob: a | b'],
   ],
 ])('%s', async (_name, script, expected) => {
   await hear(...script);

@@ -34,7 +34,9 @@ export async function onChatMessage(message: NewMessage): Promise<Filed | undefi
   const room = roomOf(message.roomId) ?? endedRoom(message);
   if (!room) {
     leaveRoom(message.roomId!);
-    throw new Error('Processing chat - roomId not found in activeChats');
+    if (message.from === ownLogin()) throw new Error('Processing chat - roomId not found in activeChats');
+    // A room can come and go while a phone sleeps, and only the text reaches it. Its writer is known.
+    return file(message, roomWith(message));
   }
   if (!mustWait(room, message)) return file(message, room);
   LOG.d(TAG, 'Processing chat - no participants yet');
@@ -155,13 +157,23 @@ function inStoredForm(message: NewMessage): NewMessage {
   }
 }
 
+/** A room with the writer alone. It stays out of `activeChats`, or the user's answer would go into it. */
+const roomWith = ({ roomId, from }: NewMessage): ActiveRoom => ({
+  roomId: roomId!,
+  participants: withUser([from]),
+  isGroupChat: false,
+});
+
 /** Files a text as if somebody had written it to the user, in a room that the server doesn't know. */
 export async function manuallyAddMessage(from: string, text: string): Promise<void> {
   const time = newId();
-  // The room stays out of `activeChats`, or the user's answer would go into it.
-  const room: ActiveRoom = { roomId: time, participants: withUser([from]), isGroupChat: false };
-  await file(
-    { _messageType: 'chatMessage', roomId: time, from, time, message: text, messageId: `${time}` },
-    room,
-  );
+  const message = {
+    _messageType: 'chatMessage',
+    roomId: time,
+    from,
+    time,
+    message: text,
+    messageId: `${time}`,
+  };
+  await file(message, roomWith(message));
 }

@@ -57,7 +57,9 @@ export async function recordParticipantChange(
   const conversation = conversationOf(convId);
   if (!hasWaited) {
     if (!isNews(conversation.participants, change)) return;
-    await saveConversation({ ...conversation, participants: changed(conversation.participants, change) });
+    const participants = changed(conversation.participants, change);
+    // The last one stays, or the conversation would be with nobody for good, and their next text in another.
+    if (withoutUser(participants).length) await saveConversation({ ...conversation, participants });
   }
   const { participants } = conversationOf(convId);
   const room = roomOf(change.roomId) ?? bestRoom(convId);
