@@ -55,6 +55,6 @@ export async function fetchConfig(
 /** Gives a configuration in the form of the settings. Throws `InvalidConfig` when it is none. */
 export function verifyConfig(config: Record<string, unknown>, url: string): DeploymentConfig {
   if (!isObject(config.general) || !isObject(config.accounts)) throw new InvalidConfig(config);
-  const isFromServer = isObject(config.accounts['name of account']);
-  return { config: isFromServer ? convertConfig(config) : config, url };
+  const isConverted = 'name_of_account' in config.accounts;
+  return { config: isConverted ? config : convertConfig(config), url };
 }

@@ -99,12 +99,12 @@ async function takeNews(config: SettingsTree, loginRefused: boolean, onNoChange?
 }
 
 /**
- * A name that the configuration only writes differently is no news, and stays as it is. So does a login for as long as it
- * works, where the configuration has another one of the same user's.
+ * A name that the configuration leaves empty or only writes differently is no news, and stays as it is. So does a login
+ * for as long as it works, where the configuration has another one of the same user's.
  */
 function keepNames(config: SettingsTree, loginWorks: boolean): void {
   for (const path of [`${ACCOUNT}.server_ip`, USER_NAME, EMAIL] as const) {
-    if (isOwn(config, path)) put(config, path, own(path));
+    if (own(path) && (isOwn(config, path) || !valueAt(config, path))) put(config, path, own(path));
   }
   if (loginWorks && isOwn(config, EMAIL) && own(USER_NAME)) put(config, USER_NAME, own(USER_NAME));
 }
