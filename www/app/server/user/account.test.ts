@@ -13,12 +13,16 @@ connectFloors();
 test('an account that was asked for before a change doesn’t undo it, here or on the server', async () => {
   let atServer: object = { contactID: 'c1', presencePrivacyAccountSettings: 'disabled', vmPassword: '1234' };
   const answer = new Deferred();
+  let isFirst = true;
   Object.assign(kivo, { logUser() {}, logDynChoice() {} });
   Object.assign(CONTACTS, { getContact: async () => ({ id: 'c1' }) });
   Object.assign(SERVICES, {
     async getAccountInfo() {
       const result = atServer;
-      await answer.promise;
+      if (isFirst) {
+        isFirst = false;
+        await answer.promise;
+      }
       return { result };
     },
     setAccountInfo: async (account: object) => (atServer = account),
@@ -48,7 +52,7 @@ test('a change that comes while the user’s contact is still being fetched is a
   expect((await second).firstName).toBe('Anna');
 });
 
-test('a change that is sent again leaves what another device has changed meanwhile', async () => {
+test('a change leaves what another device has changed before, or until it is sent again', async () => {
   let atServer: object = { contactID: 'c1', vmPassword: '1234' };
   let isLost = true;
   Object.assign(CONTACTS, { getContact: async () => ({ id: 'c1' }) });
@@ -62,7 +66,12 @@ test('a change that is sent again leaves what another device has changed meanwhi
     },
   });
   user.account = { ...atServer };
+  atServer = { ...atServer, presencePrivacyAccountSettings: 'enabled' };
   await updateAccountInfo({ notificationDelayTime: 5 });
-  expect(atServer).toMatchObject({ vmPassword: '5678', notificationDelayTime: 5 });
+  expect(atServer).toMatchObject({
+    vmPassword: '5678',
+    presencePrivacyAccountSettings: 'enabled',
+    notificationDelayTime: 5,
+  });
   expect(user.account.notificationDelayTime).toBe(5);
 });

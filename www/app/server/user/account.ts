@@ -31,11 +31,14 @@ export async function getAccountInfo(force = false): Promise<Account> {
 }
 
 async function fetchAccount(): Promise<void> {
-  const received = checkHasResult<object>(await atServer.read(() => SERVICES.getAccountInfo()));
+  const received = await askForAccount();
   setAccount(received);
   store('AccountInfo', received);
   showWaitingMessages();
 }
+
+const askForAccount = async (): Promise<object> =>
+  checkHasResult<object>(await atServer.read(() => SERVICES.getAccountInfo()));
 
 /** Takes the record as the server wrote it. */
 export function setAccount(received: object): void {
@@ -67,12 +70,13 @@ const inTurn = newQueue();
 export function updateAccountInfo(changed: Partial<Account>): Promise<unknown> {
   return inTurn(async () => {
     if (!hasAccount()) throw new Error('There is no account to change');
-    const send = () =>
-      atServer.change(SERVICES.setAccountInfo(writeAccount(withChanges({ ...user.account }, changed))));
-    const answer = await send().catch(async (failure) => {
+    const send = async () => {
+      // Not every change by the user's other devices is told here.
+      const account = readAccount(await askForAccount());
+      return atServer.change(SERVICES.setAccountInfo(writeAccount(withChanges(account, changed))));
+    };
+    const answer = await send().catch((failure) => {
       if (!isOutOfReach(failure)) throw failure;
-      // Sent again, based on the account as it is by now.
-      await getAccountInfo(true);
       return send();
     });
     withChanges(user.account, changed);

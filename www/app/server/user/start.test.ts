@@ -95,22 +95,20 @@ test('the account says whether the cloud is on, and whether users choose their n
   expect(['7.3.1b', '7.3.0-12', '7.4', 'new', ''].map(choose)).toEqual([true, false, true, false, false]);
 });
 
-test('there is one account record: what others write on it goes to the server with the next change', async () => {
-  const sent: unknown[] = [];
+test('there is one account record: a change keeps what others write on it, and what the server has by then', async () => {
   await USER.getAccountInfo(true);
   USER.account.upgradeFromCloud = 'true';
-  Object.assign(SERVICES, { setAccountInfo: async (info: object) => sent.push(info) });
+  Object.assign(SERVICES, { setAccountInfo: async (info: Account) => (account = info) });
   await USER.updateAccountInfo({ timeZone: 'Europe/Paris', pbxType: undefined });
-  const changed = { contactID: 'c100', upgradeFromCloud: 'true', timeZone: 'Europe/Paris' };
-  expect(sent).toEqual([changed]);
-  expect(USER.account).toEqual(changed);
+  expect(account).toEqual({ contactID: 'c100', timeZone: 'Europe/Paris' });
+  expect(USER.account).toEqual({ ...account, upgradeFromCloud: 'true' });
   expect(await USER.getAccountInfo()).toBe(USER.account);
 
   await Promise.all([
     USER.updateAccountInfo({ notificationDelayTime: 5 }),
     USER.updateAccountInfo({ timeZone: 'UTC' }),
   ]);
-  expect(sent.at(-1)).toMatchObject({ notificationDelayTime: 5, timeZone: 'UTC' });
+  expect(account).toMatchObject({ notificationDelayTime: 5, timeZone: 'UTC' });
   await USER.updateAccountInfo({ timeZone: 'Europe/Paris' });
 
   Object.assign(SERVICES, { setAccountInfo: () => Promise.reject(new Error('refused')) });
