@@ -230,8 +230,13 @@ test('a phone that the call server made anew keeps its name; two of a kind donâ€
     { deviceId: 'n/a&gt;!0', customLabel: 'Mine' },
     { deviceId: 'dev!4', customLabel: 'Gone' },
   ];
+  const { setCtiDeviceLabel } = SERVICES;
+  Object.assign(SERVICES, { setCtiDeviceLabel: () => Promise.reject(new Error('no answer')) });
   await logIn('KOLBREK_TQ_SEVEN');
-  expect(server.told).toEqual(['n/a&gt;!0 has no name', 'n/a&gt;!1 is Mine']);
+  expect(server.told).toEqual([]);
+  Object.assign(SERVICES, { setCtiDeviceLabel });
+  await logIn('KOLBREK_TQ_SEVEN');
+  expect(server.told).toEqual(['n/a&gt;!1 is Mine', 'n/a&gt;!0 has no name']);
   expect(shown().map(([, label]) => label)).toEqual(['Mobile', 'Mine', 'Desk', 'Lab']);
 });
 

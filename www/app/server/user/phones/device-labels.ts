@@ -33,13 +33,16 @@ export function moveLabels(devices: readonly CtiDevice[], number: string): void 
     const device = ids.has(label.deviceId) ? undefined : devices.find((each) => isSuccessor(each, label));
     if (!device) continue;
     LOG.d('User', `newDevice details: ${JSON.stringify(device)}`);
-    removeLabel(label, number);
-    if (held.labels.some((other) => names(other, device))) continue;
+    if (held.labels.some((other) => names(other, device))) {
+      removeLabel(label, number);
+      continue;
+    }
     LOG.d('User', 'correct device Label found');
     const moved = { ...label, deviceId: device.deviceId };
-    held.labels.push(moved);
+    held.labels = held.labels.map((each) => (each === label ? moved : each));
+    // The old one goes only now: if the new one can't be stored, the next list still has the name.
     SERVICES.setCtiDeviceLabel({ ...moved, number }).then(
-      () => LOG.d('editMyNumbers', `Number updated successfully: ${device.deviceId}`),
+      () => removeLabel(label, number),
       () => {},
     );
   }
