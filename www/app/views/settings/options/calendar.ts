@@ -115,7 +115,10 @@ export class CalendarOptions {
     });
   }
 
-  /** Sends a change in its turn. Each request names several fields, so it must know how the one before has ended. */
+  /**
+   * Sends a change in its turn. Each request names several fields, so it must know how the one before has ended, and what
+   * the user's other devices have chosen.
+   */
   private async send(
     change: CalCredentials,
     request: (record: CalCredentials) => Promise<unknown>,
@@ -124,6 +127,7 @@ export class CalendarOptions {
     this.waiting.push(change);
     this.refresh();
     const sent = this.lastRequest.then(async () => {
+      this.accepted = await STATUS.fetchCalCredentials();
       await request({ ...this.accepted, ...change });
       this.accepted = { ...this.accepted, ...change };
     });
