@@ -73,9 +73,9 @@ const plugin: NativePlugin = {
     stage = Math.max(stage, STARTED);
     tellStart(isFastStart);
     if (!isFastStart) return;
+    emitOnLine(E.configured);
     emit(E.configured, { [P.slot]: 0 });
     emit(E.initialized);
-    emitOnLine(E.configured);
   },
   stopEngine() {
     fallBackTo(OFF);

@@ -49,6 +49,7 @@ function onStarted(stack: PspStack, msg: { isFastStart?: boolean; connectionServ
   stack.mStartedAt = Date.now();
   if (stack.canRegister()) return stack.takeConfiguration();
   stack.mBgInitialized = Boolean(msg.isFastStart);
+  stack.mEarlyMessages.length = 0;
   stack.setStackState(PSP.PSP_Initialised);
   stack.startStack();
   if (!build.android) return;
@@ -77,9 +78,25 @@ function messageReceived(stack: PspStack, message: PspMessage): void {
   }
   const { messageId } = message;
   const properties = named(message.properties);
+  if (stack.mBgInitialized && comesEarly(stack, messageId, properties)) {
+    stack.mEarlyMessages.push(message);
+    return;
+  }
   const handle = handlers[PSP_NAMES.Events[messageId]!];
   if (handle) handle(stack, properties);
   else sendToSlot(stack, messageId, properties);
+  for (const early of stack.mEarlyMessages.splice(0)) messageReceived(stack, early);
+}
+
+/**
+ * An engine that was up before the app says by itself how far it is, in its own order, and who rings: the user may have
+ * been woken by that call. What comes before there is a line waits for it.
+ */
+function comesEarly(stack: PspStack, eventId: number, { ConfigSlotId }: Properties): boolean {
+  const { PSP_ConfiguringGlobal, PSP_AwaitingInitConfirmation } = PSP;
+  if (eventId === Events.MesSipStackInitialized) return stack.mState === PSP_ConfiguringGlobal;
+  const isForLine = Number(ConfigSlotId) === LINE_SLOT;
+  return isForLine && stack.isInState([PSP_ConfiguringGlobal, PSP_AwaitingInitConfirmation]);
 }
 
 function sendToSlot({ mSlot }: PspStack, eventId: number, properties: Properties): void {

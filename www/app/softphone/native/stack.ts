@@ -4,7 +4,7 @@ import { settings } from '../../core/settings/tree.ts';
 import { constants as PSP, registrableStates } from '../constants.ts';
 import type { StackCall } from './call.ts';
 import { LINE_SLOT, PSP_IDS } from './ids.ts';
-import { messageText, type Properties, type PspCallback, type Request } from './message.ts';
+import { messageText, type Properties, type PspCallback, type PspMessage, type Request } from './message.ts';
 import { PSP_PLUGIN } from './plugin.ts';
 import { Slot } from './slot.ts';
 import { onNativeCallback } from './stack-events.ts';
@@ -62,6 +62,7 @@ export abstract class PspStack {
   mStackDisabled = false;
   /** The engine was up before the app, and needs no configuration. */
   mBgInitialized = false;
+  readonly mEarlyMessages: PspMessage[] = [];
   /** When the engine said that it has started, in ms; 0 while it is asked to. */
   mStartedAt = 0;
   /** The configuration has changed during a call. */

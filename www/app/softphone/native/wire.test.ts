@@ -157,6 +157,19 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
     ['start', 6001, 6005, 6002, 6006, 5000, 3015],
   ],
   [
+    'an engine that is up already may tell in any order what it is and who rings',
+    () => {
+      wire.start();
+      wire.say(1, { isFastStart: true });
+      [1000, 2000].forEach((id) => wire.event(id));
+      wire.event(3000, { 4: 'a', 17: 1 });
+      wire.event(4);
+      wire.event(1000, { 0: '0' });
+      wire.stack.answerCall(wire.stack.mSlot!.callById('a')!.mLocalCallId, false);
+    },
+    ['start', 6001, 6005, 6002, 6006, 5000, 3015, 3012],
+  ],
+  [
     'a stop during the start goes no further',
     () => {
       wire.start();
