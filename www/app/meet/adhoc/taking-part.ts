@@ -63,7 +63,6 @@ async function bringVoice(meet: MeetRecord, answer: JoinAnswer, signal: AbortSig
     return true;
   } catch (error) {
     LOG.w('AdhocMeet', `There is no call back: ${error}`);
-    setCaptureNextCall(false);
     return false;
   }
 }
@@ -75,5 +74,5 @@ export function setCaptureNextCall(captures: boolean, nextIncoming = false, numb
 
 export async function requestCallbackForMeet(meetId: MeetId, number: string): Promise<void> {
   const meet = knownMeet(state, meetId);
-  await requestCallBack(meet, number, failing(meet.meetId));
+  await requestCallBack(state, meet, number, failing(meet.meetId));
 }

@@ -51,5 +51,5 @@ export function getMeetCallDtmf(): string {
 export async function requestCallbackForMeet(meetId: MeetId, number: string): Promise<void> {
   const meet = knownMeet(state, meetId);
   awaitConferenceCall();
-  await requestCallBack(meet, number, failing(meet.meetId));
+  await requestCallBack(state, meet, number, failing(meet.meetId));
 }

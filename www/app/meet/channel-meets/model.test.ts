@@ -276,6 +276,17 @@ test.each([
   expect(startMeet).toHaveBeenCalledOnce();
 });
 
+test.each([
+  ['without an answer', 504, true],
+  ['that is refused', 500, false],
+])('after a request %s, a call back is awaited: %#', async (_, status, isAwaited) => {
+  const { CommsFailError } = await import('../../server/errors.ts');
+  onJoin = () => Promise.reject(new CommsFailError({ status, statusText: '', body: '{}' }));
+  MEET_MODEL.setCaptureNextCall(true, true);
+  await expect(MEET_MODEL.requestCallbackForMeet(1, '2001')).rejects.toBeDefined();
+  expect(MEET_MODEL.getCaptureNextCall()).toBe(isAwaited);
+});
+
 test('an invitation that only lost its answer is no problem, and nobody is mailed twice', async () => {
   const { DAVAVASERVICE } = await import('../service/index.ts');
   const { CommsFailError } = await import('../../server/errors.ts');

@@ -44,9 +44,7 @@ export class MeetAudio {
     this.connect(meet, phoneNumber, signal)
       .catch((error: unknown) => {
         LOG.w(TAG, `The meet's audio was not joined: ${error}`);
-        if (!MEET_MODEL.isMeetActiveMeet(meet.meetId)) return;
-        MEET_MODEL.cancelCaptureNextCall(true);
-        this.owner.showInfo();
+        if (MEET_MODEL.isMeetActiveMeet(meet.meetId)) this.owner.showInfo();
       })
       .finally(() => {
         if (this.attempt?.signal === signal) this.attempt = undefined;
