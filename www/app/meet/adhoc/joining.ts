@@ -72,7 +72,7 @@ export function onMeetJoined(meetId: MeetId): void {
   if (!meet) return LOG.w('AdhocMeet', `onMeetJoined() there is no conference ${meetId}`);
   state.active = meet;
   holdOffScreenSaver();
-  if (!meetState.active) storeActive(meet.meetId);
+  if (!meetState.active) storeActive(meet);
   bringIn(meet).catch(reportException);
 }
 

@@ -287,6 +287,31 @@ test.each([
   expect(MEET_MODEL.getCaptureNextCall()).toBe(isAwaited);
 });
 
+test.each([
+  ['the meet goes on', '1798540000000', true],
+  ['another has got its id', '1798543600000', false],
+])('after a restart the user is back in their meet if %s', async (_, meetStartTime, isBack) => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const { STORAGE } = await import('../../store/storage.ts');
+  const { restoreMeet } = await import('./joining.ts');
+  let stored: unknown;
+  Object.assign(STORAGE, {
+    setActiveMeet: async (entry: object) => void (stored = structuredClone(entry)),
+    getActiveMeet: async () => stored,
+  });
+  const begin = (start: string) =>
+    Object.assign(DAVAVASERVICE, {
+      getMeetDetails: async (id: string) => ({ ...record(id), meetStartTime: start }),
+    });
+  begin('1798540000000');
+  await MEET_MODEL.joinMeet(1);
+  MEET_MODEL.onMeetEnded({ meetId: 1 });
+  begin(meetStartTime);
+  await MEET_MODEL.onStart();
+  await restoreMeet();
+  expect(MEET_MODEL.isActiveMeet()).toBe(isBack);
+});
+
 test('an invitation that only lost its answer is no problem, and nobody is mailed twice', async () => {
   const { DAVAVASERVICE } = await import('../service/index.ts');
   const { CommsFailError } = await import('../../server/errors.ts');
