@@ -47,7 +47,7 @@ export function clearActive(meetId: string, { hasEnded = false, connectionLost =
   const meet = state.active;
   if (meet?.meetId !== meetId) return LOG.d(TAG, `The meet ${meetId} is not the active one`);
   const { MeetEnded, DavavaMeetLostConnection } = Locale.S;
-  if (hasEnded) autoDismissToast(format(MeetEnded, meet.channelName ?? ''));
+  if (hasEnded) autoDismissToast(format(MeetEnded, meet.meetName ?? ''));
   if (connectionLost || WSP.getStatus() !== codes.WSP_Success) {
     autoDismissToast(DavavaMeetLostConnection);
     announce({ type: kinds.LEFT_MEET, meet });

@@ -145,15 +145,15 @@ export async function onMeetInviteReceived(record: unknown): Promise<void> {
   if (!(await takesNews())) return;
   const meet = await getMeetDetails(meetId, true);
   if (meet.leader === true) return;
-  const { channelName = '' } = meet;
+  const { meetName = '' } = meet;
   const { DavavaMeetInviteNotif, Join, DavavaMsgMeet404 } = Locale.S;
   announce({ type: kinds.MEET_INVITE, meet });
   NOTIFICATIONS.notifyMeetStarted(meet);
   createNotificationDialog({
     about: meetId,
     isDue: () => isAwaited(state, meetId),
-    title: channelName,
-    text: format(DavavaMeetInviteNotif, channelName),
+    title: meetName,
+    text: format(DavavaMeetInviteNotif, meetName),
     imgSrc: LOGO,
     goText: Join,
     callback: () =>

@@ -26,7 +26,7 @@ export function meetInfo(meet: MeetRecord, dial: ((phoneNumber: string) => void)
       </button>
     </li>`;
   return html`<h2>${S.DavavaMeetingDetails}</h2>
-    <p><b>${meet.channelName}</b></p>
+    <p><b>${meet.meetName}</b></p>
     <p ?hidden=${!start}>
       ${S.DavavaStartDateTime}: <b>${start && `${dateString(start)}, ${timeString(start)}`}</b>
     </p>
