@@ -17,6 +17,11 @@ const TAG = 'ImageCache';
 /** How long a picture that could not be had is not asked for again, and how long a server may take for one, in ms. */
 const RETRY_AFTER = 60_000;
 const TIMEOUT = 30_000;
+/**
+ * How far this computer’s clock may be ahead of the server’s, in ms. A picture that has changed since its download would
+ * otherwise count as known.
+ */
+const AHEAD = 86_400_000;
 
 /** One transparent pixel: the picture of people without a picture address. */
 const NO_ADDRESS =
@@ -180,8 +185,7 @@ async function ask(
   request.responseType = 'arraybuffer';
   request.timeout = TIMEOUT;
   if (auth) request.setRequestHeader('Authorization', auth);
-  // The header has whole seconds only, and the picture may have changed later within the second of its download.
-  if (since) request.setRequestHeader('If-Modified-Since', new Date(since - 1000).toUTCString());
+  if (since) request.setRequestHeader('If-Modified-Since', new Date(since - AHEAD).toUTCString());
   request.setRequestHeader('Cache-Control', 'no-cache');
   if (build.disableXhrCaching) request.setRequestHeader('Pragma', 'no-cache');
   await COMMS.sendXHR(request, undefined, signal);
