@@ -59,20 +59,23 @@ test('who leaves all groups leaves also the one whose request got lost, and no c
   expect(server.groupInfo.map(({ groupPresenceTemp }) => groupPresenceTemp)).toEqual(['PRESENT', 'PRESENT']);
 });
 
-test('who comes back into all groups has the choices that they made elsewhere meanwhile', async () => {
+test.each([
+  ['comes back into', '0', true],
+  ['leaves', '1', false],
+])('who %s all groups keeps the choices that they made elsewhere meanwhile', async (_what, toggle, isIn) => {
   const { RINGGROUP, SERVICES, app } = await start();
-  app.USER.account.globalGroupPresenceControl = false;
-  const group = { groupNumber: '2900', groupPresence: 'ABSENT', groupPresenceTemp: 'PRESENT' };
+  app.USER.account.globalGroupPresenceControl = !isIn;
+  const group = { groupNumber: '2900', groupPresence: 'PRESENT', groupPresenceTemp: 'PRESENT' };
   const updateGroupPresence = vi.fn(async () => {});
   Object.assign(SERVICES, {
-    getGroupInfo: async () => ({ globalGroupPresenceControl: '0', groupInfo: [{ ...group }] }),
+    getGroupInfo: async () => ({ globalGroupPresenceControl: toggle, groupInfo: [{ ...group }] }),
     updateGlobalGroupPresence: async () => {},
     updateGroupPresence,
   });
   await RINGGROUP.getGroups(true);
-  group.groupPresenceTemp = 'ABSENT';
+  Object.assign(group, { groupPresence: 'ABSENT', groupPresenceTemp: 'ABSENT' });
   await RINGGROUP.switchGlobal();
-  expect(RINGGROUP.globalToggle()).toBe(true);
+  expect(RINGGROUP.globalToggle()).toBe(isIn);
   await expect.poll(() => updateGroupPresence.mock.lastCall).toMatchObject([false, undefined, '2900', false]);
 });
 

@@ -267,15 +267,12 @@ async function leaveGroups(): Promise<void> {
 }
 
 async function switchGlobal(): Promise<void> {
-  if (!serverRemembers()) {
-    isInGroups = !isInGroups;
-    return updateGroupsPresence();
-  }
-  const isWanted = !user.account.globalGroupPresenceControl;
+  const isWanted = !(serverRemembers() ? user.account.globalGroupPresenceControl : isInGroups);
   LOG.i(TAG, `Global toggle value to be set on server: ${isWanted}`);
-  // No notification tells what they have chosen on another device while they were out of all groups.
-  if (isWanted) await askForGroups();
+  // The choices go out again, and the user may have made others on another device.
+  await askForGroups();
   isInGroups = isWanted;
+  if (!serverRemembers()) return updateGroupsPresence();
   const switchAll = async () => {
     await SERVICES.updateGlobalGroupPresence(isWanted);
     user.account.globalGroupPresenceControl = isWanted;
