@@ -23,7 +23,6 @@ export async function onStart(): Promise<void> {
     // A calendar that doesn't answer keeps nobody from their statuses.
     await loadCalCredentials().catch(nullFunc);
     statuses.list = await STORAGE.getStatuses().catch(() => fetchStatuses());
-    correctForwardStatusDestinations();
     const current = await STORAGE.getCurrentStatus().catch(nullFunc);
     if (current) takeCurrent(current);
     else await fetchCurrentStatus();
@@ -46,6 +45,8 @@ export async function startSync(): Promise<void> {
   allowDefaults();
   try {
     await syncStatuses();
+    // Only now: the device's copies may be older than what the user has changed elsewhere, and would replace it.
+    correctForwardStatusDestinations();
     await fetchCurrentStatus();
     await revertLeftOverLock();
     await fetchCalCredentials();

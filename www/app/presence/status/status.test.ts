@@ -186,6 +186,27 @@ test('a status whose list can’t be had either counts as made at the next try, 
   expect(await tryAgain({ id: 9, name: 'Workshop', ...atHome })).toMatchObject({ id: 9 });
 });
 
+test('a start that repairs a status leaves what was changed elsewhere since the last one', async () => {
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const { STORAGE } = await import('../../store/storage.ts');
+  const toGroup = { forward: [502, 502].map((destinationId) => ({ destinationId })) } as never;
+  const named = (name: string) => ({ id: OFFICE, name, isEditable: true, forwardList: toGroup });
+  Object.assign(app.USER, { accountHasMDUG: () => true, isDestinationMDUG: (id: number) => id === 502 });
+  Object.assign(STORAGE, {
+    getStatuses: async () => [named('Office')],
+    getCurrentStatus: async () => named('Office'),
+    getCalCredentials: async () => ({}),
+  });
+  const saved = vi.fn(async (status: object) => ({ result: status }));
+  Object.assign(SERVICES, { updateStatus: saved, getCalCredentials: async () => ({}) });
+  server.list = [named('Workshop')];
+  await STATUS.onStart();
+  await vi.advanceTimersByTimeAsync(0);
+  await STATUS.startSync().catch(() => {});
+  await vi.advanceTimersByTimeAsync(0);
+  expect(saved.mock.calls.map(([status]) => (status as DynamicStatus).name)).toEqual(['Workshop']);
+});
+
 const steps: Record<string, () => unknown> = {
   lock: () => STATUS.setAwayLockedStatus(true),
   unlock: () => STATUS.setAwayLockedStatus(false),
