@@ -10,7 +10,7 @@ import { DATASTORE } from '../datastore.ts';
 import { deviceContactsLoaded } from '../contacts/device.ts';
 import { corporate, fullyLoadDefer, personal } from './directory.ts';
 import { IMAGE_CACHE } from '../image-cache.ts';
-import { askedPeerPrefixes, getPNI, updatePNI } from '../numbers/peer-prefixes.ts';
+import { askedPeerPrefixes, getPNI, recallPrefix, updatePNI } from '../numbers/peer-prefixes.ts';
 
 const TAG = 'Contacts';
 
@@ -66,6 +66,7 @@ async function loadStored(): Promise<Remade> {
     },
     (contact) => cache.loadedLite(contact),
   );
+  for (const contact of cache.getAll()) recallPrefix(contact);
   cache.sort();
   LOG.d(TAG, `${cache.count()} contacts loaded, ${full.length} of them made anew`);
   fullyLoadDefer.resolve();

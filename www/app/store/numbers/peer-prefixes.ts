@@ -57,12 +57,21 @@ export function setPeerPrefixes(byNode: Prefixes): void {
   prefixes = byNode;
 }
 
+/**
+ * Takes a node's prefix from a stored contact, until the server tells: without one, a colleague's new record would have
+ * the number of somebody at the user's own node.
+ */
+export function recallPrefix({ id, pni }: ContactLite): void {
+  const node = nodeOf(id);
+  if (pni && node && !Object.hasOwn(prefixes, node)) prefixes = { ...prefixes, [node]: pni };
+}
+
+const nodeOf = (id: string): string => id.slice(1, Math.max(1, id.indexOf('#')));
+
 /** The prefix of the node on which a contact lives; empty for the user's own node. */
 export function getPNI(contact: { id: string } | string): string {
-  const id = typeof contact === 'string' ? contact : contact.id;
-  const end = id.indexOf('#');
-  const node = id.slice(1, end);
-  return end >= 0 && Object.hasOwn(prefixes, node) ? prefixes[node]! : '';
+  const node = nodeOf(typeof contact === 'string' ? contact : contact.id);
+  return node && Object.hasOwn(prefixes, node) ? prefixes[node]! : '';
 }
 
 /** The prefix goes before short numbers only, and only as long as the result is still an extension. */
