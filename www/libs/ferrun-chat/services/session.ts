@@ -52,13 +52,19 @@ export class Session {
     if (!this.#hub.isOffline() || !this.#cache.indexDbEnabled) return this.getClaims();
 
     log.info('chat-auth.service.loginUser() Starting offline');
+    await this.#recallUser();
+    this.offlineLogin = true;
+    this.ready$.next('ready');
+  }
+
+  /** Takes whoever was signed in last for the user, until a sign-in says otherwise. */
+  async #recallUser(): Promise<void> {
     const row = await this.#cache
       .getLoggedInUser()
       .catch(log.failure('chat-auth.service.loginUser() Error getting logged in user from db'));
-    this.userId = row?.principalId ?? null;
-    this.accountId = this.#hub.accountId = row?.accountId ?? '';
-    this.offlineLogin = true;
-    this.ready$.next('ready');
+    if (!row || this.userId) return;
+    this.userId = row.principalId;
+    this.accountId = this.#hub.accountId = row.accountId;
   }
 
   /** Starts anew what has failed, was reset, or began without a network that is there now. Answers whether it did. */
@@ -136,12 +142,13 @@ export class Session {
     return !this.isSignedIn && this.ready$.value !== 'failed' && this.#hub.ready$.value !== 'failed';
   }
 
-  /** Waits for a start that is under way, and says whether the user is known then. */
+  /** Says whether the user is known. On a new device, only the end of a start that is under way can tell. */
   async knowsUser(): Promise<boolean> {
     const starts$ = merge(
       this.ready$.pipe(filter((state) => state !== 'waiting')),
       this.#hub.ready$.pipe(filter((state) => state === 'failed')),
     );
+    if (!this.userId) await this.#recallUser();
     if (!this.userId) await firstValueFrom(starts$);
     return Boolean(this.userId);
   }

@@ -2,16 +2,18 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { contentTypes } from '../../records/content-types.ts';
 import { Services } from '../../services/index.ts';
+import type { ChatDbUser } from '../../services/cache/schema.ts';
 import '../../services/texts.fixture.ts';
 import { ChatView } from '../chat-view.ts';
 import type { View } from '../state.ts';
 import { sendMessage } from './send.ts';
 
-test('with the network back, a message waits for the sign-in, unless that has failed', async () => {
+test('on a device that knows its user, a message waits for the sign-in where a reload finds it, unless that has failed', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] });
   onTestFinished(() => void vi.useRealTimers());
   const services = new Services();
-  services.session.userId = 'ann';
+  const ann = { accountId: 'a1', principalId: 'ann' } as ChatDbUser;
+  vi.spyOn(services.cache, 'getLoggedInUser').mockResolvedValue(ann);
   const send = vi.spyOn(services.outbox, 'send').mockResolvedValue();
   const view = { services, id: 'shown', isOffline: false, indexDbEnabled: true } as View;
   const write = () => sendMessage(view, { body: 'Hello', contentType: contentTypes.TEXT }, 'other');
