@@ -8,12 +8,13 @@ import type { Wish } from '../channel/notification-service.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure, outlasting } from '../failures.ts';
 import { broadcast, cloud, ownId, updateBadge } from '../state.ts';
+import { hasLeft } from './merge.ts';
 import { deservesAutoReply } from './message-rules.ts';
 import { sendMessage } from './messages.ts';
 import { idIn, isStreamByConvId, readConversation, readMessage, timeOf } from './records.ts';
 import * as tables from './tables.ts';
 
-/** In ms: until a new member may write, and until the service's records no longer show a deleted message. */
+/** In ms: until a new member may write, and until the service's records no longer show what was deleted. */
 const GREETING_DELAY = 2000;
 const DELETION_LAG = 15_000;
 
@@ -77,11 +78,16 @@ async function participantChanged(participant: any): Promise<void> {
   if (hasJoined) await greet(conversationId);
 }
 
-function participantDeleted({ subject }: Publication): void {
+async function participantDeleted({ subject }: Publication): Promise<void> {
   const [id, userId] = [idIn(subject, 'conversations'), idIn(subject, 'participants')];
   LOG.d(TAG, `Participant ${userId} has left ${id}`);
   if (!isStreamByConvId(id)) return;
   if (userId !== ownId()) return tables.streams.get(id)?.participantDeletedHandler(userId);
+  if (tables.hasLeftSince(id, 0) && !tables.leaving.has(id)) {
+    // This may be the earlier removal, told again after the user was let in anew. Only the service knows.
+    await pause(DELETION_LAG);
+    if (!tables.cached(id) || !(await hasLeft(id))) return;
+  }
   tables.remove(id);
   updateBadge();
 }

@@ -87,7 +87,7 @@ export async function prune(ofStreams: boolean, listed: ReadonlySet<string>, ask
  * Whether the user is no longer in it. Anybody can read a public stream, so this asks for the membership. Without an
  * answer it stays, until the next list.
  */
-function hasLeft(conversationId: string): Promise<boolean> {
+export function hasLeft(conversationId: string): Promise<boolean> {
   return getOwnEntry(conversationId).then(
     ({ status }) => status === 'BLOCKED',
     (failure) => [403, 404].includes(statusOf(failure)),
