@@ -87,7 +87,9 @@ export function readConversation(raw: any): ConversationRecord | undefined {
         total: Number(participants?.total) || (areAll ? items.length : NaN),
         _embedded: { items },
       },
-      messages: messages && { _embedded: { items: itemsOf(messages).slice(0, 1).map(readMessage) } },
+      messages: messages
+        ? { _embedded: { items: itemsOf(messages).slice(0, 1).map(readMessage) } }
+        : undefined,
     },
   };
 }

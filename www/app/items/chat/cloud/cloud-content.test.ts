@@ -157,12 +157,15 @@ test('a list that was asked for earlier undoes nothing; one that was asked for m
   expect(state()).toEqual([false, 'Old', 'me,bob', 'Hi']);
 });
 
-test('a record that names neither members nor messages says nothing of them', () => {
-  const chat = new FerrunChatContent(listed());
-  const bare = readListed({ conversationId: 'c', createdBy: 'bob' })!;
-  chat.updateConversation(bare, performance.now() + 60_000);
-  expect([chat.userIds.join(), chat.getSecondLinePrimaryContent()]).toEqual(['me,bob', 'Hi']);
-});
+test.each([undefined, { participants: '', messages: '' }])(
+  'members and messages that are given as %j stay',
+  (none) => {
+    const chat = new FerrunChatContent(listed());
+    const bare = readListed({ conversationId: 'c', createdBy: 'bob', _embedded: none })!;
+    chat.updateConversation(bare, performance.now() + 60_000);
+    expect([chat.userIds.join(), chat.getSecondLinePrimaryContent()]).toEqual(['me,bob', 'Hi']);
+  },
+);
 
 test('who is heard of first in a new conversation isn’t taken for its only member', () => {
   const chat = new FerrunChatContent(listed({ members: [] }));
