@@ -46,31 +46,37 @@ export async function endCtiCall(session: MaybeSession, given?: MaybeCall): Prom
   await awaitEnd(call, session, send(feature, reference).catch(clearIfUnknown), restore);
 }
 
-/**
- * Brings a call back that is shown as ending, if it goes on: the server has refused, doesn't do what it has agreed to, or
- * another phone has the call by now. One that only rings on elsewhere stays declined.
- */
 async function awaitEnd(
   call: CallV2,
   session: CtiSession,
   request: Promise<unknown>,
   restore?: () => void,
 ): Promise<void> {
-  const showAgain = () => {
-    const goesOn = call.getSessions().some((each) => each === session || each.state === CALL_STATE.ACTIVE);
-    if (call.state !== CALL_STATE.TERMINATING || !goesOn) return;
-    if (call.consultLink) restore?.();
-    call.endedHere = false;
-    removeCallAction(call, CALL_ACTION.END_CALL);
-    if (aggregate(call, true)) broadcastCallEvent('callStateChanged', call, { sessionId: session.sessionId });
-  };
   try {
     await request;
-    setTimeout(showAgain, REPORT_MS);
+    showAgainLater(call, session, restore);
   } catch (error) {
-    showAgain();
+    showAgain(call, session, restore);
     throw error;
   }
+}
+
+/**
+ * Shows a call that was to end, if it goes on: the server has refused, doesn't do what it has agreed to, or another phone
+ * has the call by now. One that only rings on elsewhere stays declined.
+ */
+function showAgain(call: CallV2, session?: CtiSession, restore?: () => void): void {
+  const goesOn = call.getSessions().some((each) => each === session || each.state === CALL_STATE.ACTIVE);
+  if (call.state !== CALL_STATE.TERMINATING || !goesOn) return;
+  if (call.consultLink) restore?.();
+  call.endedHere = false;
+  removeCallAction(call, CALL_ACTION.END_CALL);
+  if (aggregate(call, true))
+    broadcastCallEvent('callStateChanged', call, { sessionId: call.getFirstSession()?.sessionId });
+}
+
+export function showAgainLater(...call: Parameters<typeof showAgain>): void {
+  setTimeout(showAgain, REPORT_MS, ...call);
 }
 
 function isConsulted(call: CallV2): boolean {

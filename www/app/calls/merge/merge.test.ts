@@ -187,3 +187,30 @@ test('a consultation pairs up by the call that it came from', () => {
   serverSays('Originated 72_1 C_DIAL ConsCallInvoked', '2004', { PRIMARY_CALL_ID: '71' });
   expect(pairs()).toEqual(['71+1', '72+2']);
 });
+
+test('a call to somebody with whom another phone has long been talking is one of its own, until that one moves here', () => {
+  serverSays('Established 71_1 ACTIVE', '2002', { THIS_DEVICE_NUM: desk.number });
+  vi.advanceTimersByTime(11_000);
+  softphoneSays('2002');
+  expect(pairs()).toEqual(['71+0', '+1']);
+  serverSays('Received 71_2 RING', '2002');
+  expect(pairs()).toEqual(['71+1']);
+});
+
+test('of two calls with the same person, the softphone’s is the one on its line', () => {
+  serverSays('Received 72_1 RING', '2002');
+  serverSays('Received 71_1 RING', '2002', { THIS_DEVICE_NUM: desk.number });
+  softphoneSays('2002');
+  expect(pairs()).toEqual(['72+1', '71+0']);
+});
+
+test('a call that another phone has fetched is shown although the user has just hung up here', () => {
+  const call = softphoneSays('2002', { callState: 4 });
+  serverSays('Established 71_1 ACTIVE', '2002');
+  serverSays('Established 71_2 ACTIVE', '2002', { THIS_DEVICE_NUM: desk.number });
+  stage.CALLS.handlePspCallUpdate({ ...call, isUserTerminated: true }, null, true);
+  serverSays('Cleared 71_1 NONE');
+  expect(stage.calls()).toEqual(['71 TERMINATING']);
+  vi.advanceTimersByTime(10_000);
+  expect(stage.calls()).toEqual(['71 ACTIVE']);
+});

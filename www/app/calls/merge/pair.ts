@@ -4,6 +4,9 @@ import { CALL_DIRECTION, CALL_STATE } from '../model/constants.ts';
 import type { PspCall } from '../model/psp-call.ts';
 import { normaliseMergeNumber } from './numbers.ts';
 
+/** How long the softphone may still ring for a call that was answered on another phone, in ms. */
+const LATE_RING = 10_000;
+
 /** A call of the softphone's and one of the server's that may be the same. */
 export interface Pair {
   readonly psp: PspCall;
@@ -18,7 +21,7 @@ export interface Pair {
 /** The two as a pair. None where one has its other half already, the server's has failed, or they cross each other. */
 export function pairOf(record: CallV2 | null, cti: CallV2, psp = record?.pspCall): Pair | undefined {
   if (!psp || record?.ctiCallId || cti.pspCall || cti.state === CALL_STATE.FAILED) return undefined;
-  if (isCrossed(psp, cti)) return undefined;
+  if (isCrossed(psp, cti) || runsElsewhere(psp, cti)) return undefined;
   const [pspNumber, ctiNumber] = [psp.displayNumber, cti.displayNumber].map(normaliseMergeNumber);
   return { psp, record, cti, pspNumber: pspNumber!, ctiNumber: ctiNumber! };
 }
@@ -27,6 +30,17 @@ export function pairOf(record: CallV2 | null, cti: CallV2, psp = record?.pspCall
 function isCrossed({ isOutgoing, callState }: PspCall, cti: CallV2): boolean {
   if (!isOutgoing || callState === CALL_STATE.ACTIVE || cti.state !== CALL_STATE.RINGING) return false;
   return cti.getSessions().every(({ direction }) => direction === CALL_DIRECTION.INCOMING);
+}
+
+/**
+ * The softphone still rings or dials, while another phone has long been talking: two calls, perhaps with the same person.
+ * One that moves to the softphone is on its line.
+ */
+function runsElsewhere({ callState }: PspCall, cti: CallV2): boolean {
+  const phones = cti.getDestinations();
+  const isTalking = cti.state === CALL_STATE.ACTIVE && Date.now() - cti.timeActive > LATE_RING;
+  const isElsewhere = phones.length > 0 && !phones.some((phone) => phone === USER.activeSipPhoneDest);
+  return callState !== CALL_STATE.ACTIVE && isTalking && isElsewhere;
 }
 
 /** Whether the server too has the call on the softphone's line. */

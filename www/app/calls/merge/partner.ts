@@ -1,3 +1,4 @@
+import { sortBy } from 'es-toolkit';
 import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { LOG } from '../../core/log.ts';
 import type { CallV2 } from '../model/call.ts';
@@ -13,12 +14,18 @@ import { rules, type Rule } from './rules.ts';
 
 // A call on the softphone is reported twice, in either order. Here each report finds the other.
 
-/** The pair for which the surest rule holds, and of several the first: a likeness never beats an equal number. */
+/**
+ * The pair for which the surest rule holds: a likeness never beats an equal number. Of several it is the first on the
+ * softphone's line, or else the first: somebody may call twice.
+ */
 export function findPartner(
   candidates: readonly (Pair | undefined)[],
   reason: string,
 ): { pair: Pair; rule: Rule } | undefined {
-  const pairs = candidates.filter((pair) => pair !== undefined);
+  const pairs = sortBy(
+    candidates.filter((pair) => pair !== undefined),
+    [(pair) => !isOnLine(pair)],
+  );
   for (const rule of rules) {
     const pair = pairs.find(rule.holds);
     if (!pair) continue;
