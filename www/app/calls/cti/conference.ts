@@ -18,9 +18,11 @@ import { statesOf, type Occurrence } from './occurrence.ts';
 import { findDropped, parseParties } from './parties.ts';
 
 const CAUSES = ['ConfRetrieveInvoked', 'ConferenceInvoked', 'Conferenced', 'Intrusion'];
+const OTHERS = ['RetrieveInvoked', 'AlternateCallInvoked'];
 
 export function isConferenceEvent({ call, event, cause = '' }: Occurrence): boolean {
-  return CAUSES.includes(cause) || (cause === 'Retrieve' && !call.isConferenceCall && Boolean(event.PARTIES));
+  const begins = Boolean(event.PARTIES) && !call.isConferenceCall && !OTHERS.includes(cause);
+  return begins || CAUSES.includes(cause);
 }
 
 /** Makes the call a conference, or adds to it. Returns whether it has announced that. */

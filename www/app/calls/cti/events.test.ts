@@ -40,6 +40,8 @@ test.each<[string, before: Step[], steps: Step[], says: string, calls: string[]]
   ['a hold of an unknown cause', talking, ['Held 71_1 OUT Whim'], 'callUpdated', ['71 ACTIVE']],
   ['back from hold', [...talking, 'Held 71_1 HELD HardHoldInvoked'], ['Retrieved 71_1 ACTIVE RetrieveInvoked'],
     'callStateChanged', ['71 ACTIVE']],
+  ['back from hold for a cause of the server’s own', [...talking, 'Held 71_1 HELD HardHoldInvoked'], ['Retrieved 71_1 ACTIVE Whim'],
+    'callStateChanged', ['71 ACTIVE']],
   ['a consultation', talking, consulting.slice(1), 'callStateChanged newCall callUpdated callStateChanged',
     ['71 ACTIVE LOCAL_HOLD with 72', '72 ACTIVE with 71']],
   ['one that shows only in its mask', talking, [['Established 72_1 C_ACTIVE', primary]], 'newCall',
@@ -101,6 +103,17 @@ test('a brief event takes neither the name nor the buttons of a call away', asyn
   expect(call.getDestinations()).toEqual([desk]);
   await stage.CALLS.endCtiCall(call.getFirstSession());
   expect(stage.requests).toEqual(['Clear 71_1']);
+});
+
+test('where the server has names of its own for all causes, a consultation ends, or becomes a conference', () => {
+  play([...talking, 'Held 71_1 ASIDE Whim']);
+  void stage.CALLS.startCtiConsultationCall(stage.session('71_1'), null, '2004');
+  play([['Originated 72_1 C_DIAL Whim', { DIALED_DIGITS: '2004' }]]);
+  expect(stage.calls()).toEqual(['71 ACTIVE LOCAL_HOLD with 72', '72 CONNECTING with 71']);
+  play(['Cleared 72_1 NONE Whim', 'Retrieved 71_1 ACTIVE Whim']);
+  expect(stage.CALLS.isConsultAllowed(stage.call('71'))).toBe(true);
+  play([['Conferenced 71_1 CONF Whim', { PARTIES }]]);
+  expect(stage.call('71').confParticipants).toHaveLength(2);
 });
 
 test('a conference lists the others, and is a plain call with the one who stays', () => {

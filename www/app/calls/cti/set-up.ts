@@ -23,10 +23,11 @@ import { announce, announceStates, inBackground, statesOf, type Occurrence } fro
 
 /** One of the user's phones has dialled. */
 export function onCallOriginated(occurrence: Occurrence): void {
-  const { call, cause } = occurrence;
+  const { call, session, cause } = occurrence;
+  const consults = cause === 'ConsCallInvoked' || session.isFeatureAllowed(CALL_FEATURES.CANCEL_CONSULTATION);
   recogniseOwnDial(call);
   if (cause === 'NewCallInvoked' && calls.singleLineTerminateTimer) endUnwantedCall(call);
-  const source = cause === 'ConsCallInvoked' ? startConsultation(occurrence) : undefined;
+  const source = consults ? startConsultation(occurrence) : undefined;
   if (!announce(occurrence) && source) announceStates(source.call, source.before);
 }
 
