@@ -28,6 +28,7 @@ export async function startModel(): Promise<Frame[]> {
   Object.assign(held, { login: 'me' });
   Object.assign(NOTIFICATIONS, { notifyChat: nullFunc, clearChat: nullFunc });
   WSP.sendServiceMessage = (_dest, service, message) => void sent.push([service, message]);
+  WSP.isLoggedIn = () => true;
   useDatastore(DATASTORE_IDB);
   await DATASTORE_IDB.onStart(true);
   await CHATMODEL.onStart(true);

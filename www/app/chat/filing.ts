@@ -12,7 +12,7 @@ import { recordParticipantChange } from './membership.ts';
 import { isAmong, ownLogin, withoutUser, withUser } from './participants.ts';
 import { announce, markChatsAsRead } from './reading.ts';
 import type { ActiveRoom, CorrId, NewMessage, ServerChatConversation, ServerChatMessage } from './records.ts';
-import { leaveRoom, roomOf } from './rooms.ts';
+import { roomOf } from './rooms.ts';
 import { chat, echoKey, logFailure, newId, postChange, type RoomQueue } from './state.ts';
 
 /** In ms: so long after a group's first member was named, all of them have been. */
@@ -31,13 +31,8 @@ export interface Filed {
 
 /** Files a message into its room's conversation. Answers nothing for one that waits, or that is there already. */
 export async function onChatMessage(message: NewMessage): Promise<Filed | undefined> {
-  const room = roomOf(message.roomId) ?? endedRoom(message);
-  if (!room) {
-    leaveRoom(message.roomId!);
-    if (message.from === ownLogin()) throw new Error('Processing chat - roomId not found in activeChats');
-    // A room can come and go while a phone sleeps, and only the text reaches it. Its writer is known.
-    return file(message, roomWith(message));
-  }
+  // A sleeping phone may get a text alone, without its room.
+  const room = roomOf(message.roomId) ?? endedRoom(message) ?? roomWith(message);
   if (!mustWait(room, message)) return file(message, room);
   LOG.d(TAG, 'Processing chat - no participants yet');
   earlyQueueOf(room).chatMessages.push(message);

@@ -3,6 +3,7 @@ import { nullFunc } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
 import type { RoomId } from '../core/utils/chat-rows.ts';
 import { holdoff } from '../core/utils/holdoff.ts';
+import { WSP } from '../server/socket/index.ts';
 import type { ServerMessage } from '../server/socket/messages.ts';
 import { constants, TAG } from './constants.ts';
 import { onMessageStatus } from './delivery.ts';
@@ -27,9 +28,18 @@ const early = new Map<string, Step[]>();
 function inRoom(roomId: RoomId | undefined, isKnown: boolean, step: Step): unknown {
   const id = String(roomId);
   if (isKnown) return step();
-  if (!early.has(id)) setTimeout(() => void chat.waiter.enqueue(() => takeEarly(id)), ROOM_FOLLOWS);
+  if (!early.has(id)) awaitRoom(id);
   early.set(id, [...(early.get(id) ?? []), step]);
   return undefined;
+}
+
+/** Only a link brings the room. A group's text that didn't wait for it would be taken for its writer's alone. */
+function awaitRoom(id: string): void {
+  const wasLinked = WSP.isLoggedIn();
+  setTimeout(() => {
+    if (wasLinked && WSP.isLoggedIn()) void chat.waiter.enqueue(() => takeEarly(id));
+    else awaitRoom(id);
+  }, ROOM_FOLLOWS);
 }
 
 async function takeEarly(id: string): Promise<void> {
