@@ -194,3 +194,13 @@ test.each<[Answer, number]>([
   await app.PSP.confirmClaim();
   expect([app.done, app.front.claim]).toEqual([['RECLAIM'], after]);
 });
+
+test.each([
+  [true, 'RECLAIM register'],
+  [false, ''],
+])('the host’s stack asks for its line, and the softphone is switched on: %s', async (isOn, expected) => {
+  app.SETTINGS.set('general.use_softphone', isOn);
+  app.answers.push('me');
+  await app.PSP.checkClaim();
+  expect(app.done.join(' ')).toBe(expected);
+});

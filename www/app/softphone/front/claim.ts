@@ -253,8 +253,12 @@ function onClaimGained(): void {
   if (isNews) enablePSPStack().catch(nullFunc);
 }
 
-/** The host's stack asks whether the line is still this device's. Where nobody can say, it registers. */
+/**
+ * The host's stack asks whether the line is still this device's. Where nobody can say, it registers. A push may have
+ * woken it after the user has switched the softphone off.
+ */
 export async function checkClaim(): Promise<void> {
+  if (!SETTINGS.get('general.use_softphone')) return;
   const bypass = (why: string) => {
     LOG.i('PSP', `pspCallback -> ${why}, so by-passing PSP claim and enabling Softphone`);
     startSoftphone(true);
