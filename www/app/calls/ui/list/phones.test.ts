@@ -19,3 +19,13 @@ test.each([
   const call = { getDestinations: () => destinations, pspCall: {} } as unknown as CallV2;
   expect(answerDestsOf(call).map(({ id }) => id)).toEqual([line]);
 });
+
+test('a softphone without a connection answers only the call that it has itself', async () => {
+  const { USER } = await new Device().start();
+  const { answerDestsOf } = await import('./phones.ts');
+  const own = { id: 'own' };
+  Object.assign(USER, { activeSipPhoneDest: own });
+  const answerable = (pspCall?: object) =>
+    answerDestsOf({ getDestinations: () => [own], pspCall } as unknown as CallV2);
+  expect([answerable({}), answerable()]).toEqual([[own], []]);
+});

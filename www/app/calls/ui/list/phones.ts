@@ -54,7 +54,10 @@ function isAnswerable(call: CallV2, destination: Destination): boolean {
   const device = activeDevice();
   const ringsEverywhere = !device || device.includes('ALL');
   if (!isDeskPhone(destination)) {
-    return destination === USER.activeSipPhoneDest && (ringsEverywhere || isOwnSoftphone(device));
+    // One that has lost its connection, and with that the call, still rings for the server.
+    const mayRingHere = Boolean(call.pspCall) || PSP.isPSPReady();
+    const isOwn = destination === USER.activeSipPhoneDest && mayRingHere;
+    return isOwn && (ringsEverywhere || isOwnSoftphone(device));
   }
   return (ringsEverywhere || device === destination.clCtiId) && CALLS.isAnswerAllowed(call, { destination });
 }
