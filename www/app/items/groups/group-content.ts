@@ -164,16 +164,18 @@ export class GroupContent extends BaseContentInterface {
     return this.getContacts();
   }
 
-  startZEBMeet(): void {
-    openAdhocDialog(this.getContacts(), { adhocCheckpoint: 'AdhocStartedFromGroup' });
+  async startZEBMeet(): Promise<void> {
+    const members = await this.getEverybody();
+    if (members) openAdhocDialog(members, { adhocCheckpoint: 'AdhocStartedFromGroup' });
   }
 
   /** Members without an account on the platform are invited by mail. */
-  override startMeetApp(): unknown {
-    const members = this.getContacts();
+  override async startMeetApp(): Promise<void> {
+    const members = await this.getEverybody();
+    if (!members) return;
     const guids = new Set([...members, user.account].flatMap(({ ferrunGuid }) => ferrunGuid || []));
     const emails = members.flatMap(({ ferrunGuid, primaryEmail }) => (!ferrunGuid && primaryEmail) || []);
-    return MEETAPP_MODEL.startMeet({
+    MEETAPP_MODEL.startMeet({
       type: 'adhoc',
       participantsGuid: [...guids].join(','),
       participantsEmail: emails.join(','),
