@@ -6,6 +6,7 @@ import { format } from '../../core/namespace.ts';
 import { validateEmail } from '../../core/utils/addresses.ts';
 import { unlessDone } from '../../server/lost-answers.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
+import { isColleague } from '../../store/contacts/colleague.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
@@ -40,9 +41,11 @@ export function pickPeople(wishes: {
   return defer.promise.catch(() => undefined);
 }
 
-export function addMembers(group: ContactGroup, people: readonly Person[]): Promise<void> {
-  const ids = people.map(({ id }) => id);
-  return changeMembers(group, ids, true, [GROUPS.editGroupMembers(group, ids, [])]);
+/** Adds the colleagues among these people. For anybody else, the server would refuse them all. */
+export async function addMembers(group: ContactGroup, people: readonly Person[]): Promise<void> {
+  const ids = people.filter((person) => isColleague(person) && !('rawValue' in person)).map(({ id }) => id);
+  if (ids.length === 0) return;
+  await changeMembers(group, ids, true, [GROUPS.editGroupMembers(group, ids, [])]);
 }
 
 export function removeMembers(group: ContactGroup, ids: readonly string[]): Promise<void> {

@@ -7,6 +7,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { makePerson } from '../person/people.fixture.ts';
+import { addMembers } from './group-actions.ts';
 import { GroupContent } from './group-content.ts';
 
 const personOf = (id: string) =>
@@ -33,3 +34,16 @@ test.each<[what: string, answer: () => Promise<string[]>, reached: string | unde
     expect(document.body.textContent?.includes(en.S.UnexpectedError)).toBe(reached === undefined);
   },
 );
+
+test('whoever is no colleague keeps nobody else out of a group', async () => {
+  const asked = vi.fn(async () => {});
+  GROUPS.editGroupMembers = asked;
+  const typed = { ...makePerson('raw_value_eve@fern.test'), rawValue: true };
+  await addMembers({ id: 7 }, [
+    makePerson('bob'),
+    makePerson('Personal_1', 'Mum', { _isPersonal: true }),
+    typed,
+  ]);
+  await addMembers({ id: 7 }, [typed]);
+  expect(asked.mock.calls).toEqual([[{ id: 7 }, ['bob'], []]]);
+});
