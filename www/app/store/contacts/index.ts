@@ -1,8 +1,9 @@
+import { chunk } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { ObjectNotFoundError } from '../../server/errors.ts';
+import { ErrorResponseError, ObjectNotFoundError } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
@@ -76,8 +77,7 @@ export const CONTACTS = {
   getFullContact,
   getFullContactById: (id?: string, force = false): Promise<ContactFull> =>
     id?.startsWith('Personal_') ? device.getFullDeviceContact(id) : getFullContact(id, force),
-  retrieveContacts: async (ids: readonly string[]): Promise<ContactLite[]> =>
-    takeIn(contactsOf(await SERVICES.getContacts(ids))).contacts,
+  retrieveContacts,
 
   // The device's address book, and the directories of other companies.
   startDeviceSync: device.startDeviceSync,
@@ -151,6 +151,19 @@ async function getContact(id: string | undefined, force = false): Promise<Contac
     USER.updateUserLogin();
   }
   return contact;
+}
+
+/** Fetches these contacts. Somebody who has left may make the server refuse the question for all: it is divided then. */
+async function retrieveContacts(ids: readonly string[]): Promise<ContactLite[]> {
+  try {
+    return takeIn(contactsOf(await SERVICES.getContacts(ids))).contacts;
+  } catch (error) {
+    if (ids.length < 2 || !(error instanceof ErrorResponseError)) throw error;
+    const halves = chunk(ids, Math.ceil(ids.length / 2)).map((half) =>
+      retrieveContacts(half).catch(() => []),
+    );
+    return (await Promise.all(halves)).flat();
+  }
 }
 
 /** The contact's full record as it is stored. A forced call gets it from the server. */

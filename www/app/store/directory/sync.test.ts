@@ -60,6 +60,22 @@ test.each([
   expect(getContacts.mock.calls.map(([ids]) => ids.length)).toEqual([4, 2, ...further]);
 });
 
+test('one who has left keeps nobody else out of an answer', async () => {
+  await new Device().start();
+  const { useDatastore } = await import('../datastore.ts');
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const { CONTACTS } = await import('../contacts/index.ts');
+  const refusal = await import('../../server/errors.ts');
+  useDatastore({ updateContacts: done } as never);
+  SERVICES.getContacts = async (ids) =>
+    ids.includes('gone')
+      ? refusal.ErrorResponseError.Throw({})
+      : { result: { contact: ids.map((id) => ({ id })) } };
+  const found = await CONTACTS.retrieveContacts(['x1', 'gone', 'x2', 'x3']);
+  expect(found.map(({ id }) => id)).toEqual(['x1', 'x2', 'x3']);
+  await expect(CONTACTS.retrieveContacts(['gone'])).rejects.toThrow();
+});
+
 test('a colleague at another site keeps their number there while the server doesn’t tell the sites’ prefixes', async () => {
   const { USER } = await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
