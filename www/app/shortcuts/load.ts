@@ -79,11 +79,13 @@ function logFailure(error: unknown): void {
   LOG.e(TAG, `Writing to the keystore failed: ${stringifyError(error)}`);
 }
 
-/** The shortcuts among the keystore's entries, which hold other things as well. */
+/** The keystore holds other things as well. */
+const isShortcut = (key: string) => key.includes('shortcut');
+
 function shortcutsAmong(received: readonly unknown[]): ShortcutEntry[] {
   const isWanted = (entry: unknown) => {
     const key = String((entry as { key?: unknown } | null)?.key);
-    return key.includes('shortcut') && !state.deletedKeys.has(key);
+    return isShortcut(key) && !state.deletedKeys.has(key);
   };
   return received.filter(isWanted).flatMap((entry) => readEntry(entry) ?? []);
 }
@@ -134,6 +136,7 @@ async function moveIn(isEmpty: boolean): Promise<void> {
 
 /** The server tells of a change in the keystore. */
 export function onKeystoreChange(key: string): void {
+  if (!isShortcut(key)) return;
   LOG.d(TAG, `The keystore's entry ${key} has changed`);
   const isOwn = keystore.isOwnChange(key);
   send('saving', { isEditor: isOwn || state.isEditor });

@@ -143,6 +143,8 @@ test('a change that is announced late is still this client’s own, and only its
   SHORTCUTS.shortcutUpdated('b_shortcut');
   SHORTCUTS.shortcutUpdated('a_shortcut');
   SHORTCUTS.shortcutUpdated('a_shortcut');
+  // What else the keystore holds would end an edit of the tiles.
+  SHORTCUTS.shortcutUpdated('theme');
   expect(own).toEqual([false, true, false]);
 
   // The server's next answer may be older than what it has announced.
