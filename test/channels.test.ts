@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import { foundChannel } from '../dev/servers/company/channels.ts';
 import { portrait } from '../dev/servers/company/portrait.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
@@ -233,6 +234,21 @@ test('ended tokens are renewed once, and a service that fails is told and comes 
   release();
   await ann.room.getByText('I have booked the room for Friday.').waitFor();
   await excuse.waitFor({ state: 'hidden' });
+
+  // The browser has six connections to the service, and pictures that never come keep them.
+  const covers = 'GET /svc/covers/:id/:version';
+  company.servers.troubles.make({ at: covers, silent: true });
+  const owner = company.servers.company.names.get('ann')!;
+  for (const name of years.slice(0, 8)) foundChannel(collaboration, owner, name);
+  await expect
+    .poll(() => [...collaboration.listed.values()].filter(({ name }) => years.includes(name)).length)
+    .toBe(8);
+  const shown = arrivals.of(covers).length;
+  await ann.poll();
+  await expect.poll(() => arrivals.of(covers).length).toBe(shown + 6);
+  await ann.page.evaluate('void DAVAVAJSSDK.createSDK()');
+  await ann.page.clock.fastForward(15_000);
+  await ann.poll();
 });
 
 test('a guest has channels from her first invitation, and can neither make one nor invite', async () => {

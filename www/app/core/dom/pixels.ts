@@ -21,8 +21,22 @@ export function fitsMessage(picture: HTMLImageElement, element: Element = pictur
   return true;
 }
 
+/** Pictures on their way. The browser also goes on with those that have left the page. */
+const loading = new Set<HTMLImageElement>();
+
+/**
+ * Gives up the pictures of a server that keeps silent. Each would keep one of the browser's few connections to it, also
+ * once it answers again.
+ */
+export function giveUpPictures(isMeant: (address: string) => boolean): void {
+  for (const picture of [...loading, ...document.images])
+    if (!picture.complete && isMeant(picture.src)) picture.src = '';
+}
+
 /** For a picture that has just got its address. One that the page has shown before stays: its size is known at once. */
 export function hideUntilKnown(picture: HTMLImageElement): void {
+  for (const each of loading) if (each.complete) loading.delete(each);
+  loading.add(picture);
   const isKnown = picture.complete && picture.naturalWidth > 0;
   picture.style.visibility = isKnown && !hasTooManyPixels(picture) ? '' : 'hidden';
 }
