@@ -15,14 +15,14 @@ export function userRecord(person: Person, origin: string): object {
 
 /**
  * The channel as one of its members sees it. Numbers, times and ids come as the service happens to write them, and what
- * there is none of as null.
+ * there is none of or goes without saying as null.
  */
 export function binderRecord(channel: Channel, reader: Member, origin: string): object {
   return {
     id: channel.id,
     name: channel.name,
     thumbnail_uri: `${origin}/svc/covers/${channel.id}/${channel.covers}`,
-    status: reader.status,
+    status: reader.isOwner ? null : reader.status,
     unread_feeds: reader.unread ? String(reader.unread) : null,
     updated_time: String(channel.updated),
     last_feed: channel.feeds.at(-1),

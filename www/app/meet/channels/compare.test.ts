@@ -47,6 +47,9 @@ test('a channel that stays as it is keeps its record', () => {
 test('what is no channel is left out, and what is missing in one is empty', () => {
   expect(readChannels('none')).toEqual([]);
   expect(readChannels([null, {}, { binder: { id: 7, users: [null, {}] } }])).toEqual([
-    { category: 0, binder: { id: '7', name: '', unread_feeds: 0, updated_time: 0, users: [] } },
+    {
+      category: 0,
+      binder: { id: '7', name: '', status: 'BOARD_MEMBER', unread_feeds: 0, updated_time: 0, users: [] },
+    },
   ]);
 });

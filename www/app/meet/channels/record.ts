@@ -80,6 +80,8 @@ export function readChannels(list: unknown): ChannelRecord[] {
         ...binder,
         id: String(binder.id),
         name: shortText(String(binder.name ?? '')),
+        // That somebody is in their own channel may go without saying.
+        status: binder.status || CHANNEL_MEMBER,
         unread_feeds: Number(binder.unread_feeds) || 0,
         updated_time: asTime(binder.updated_time) || 0,
         users: readMembers(binder.users),
