@@ -26,3 +26,10 @@ test('flags that come as texts are flags', () => {
     channelsSettings: { channelsServiceFlag: false },
   });
 });
+
+test('codes that come as numbers are texts, as a provider of locations refuses another form', () => {
+  expect(readAccount({ heldOrdId: 40213, raybaumSecret: 7 })).toEqual({
+    heldOrdId: '40213',
+    raybaumSecret: '7',
+  });
+});

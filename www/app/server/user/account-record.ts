@@ -101,8 +101,10 @@ const ourNames = new Map([
 /** The names as the server last wrote them: the account goes back to the server, and into the store, under these. */
 const theirNames = new Map<string, string>();
 
-/** What is dialled, or compared with what is. */
+/** What is dialled or compared with what is, and the provider of emergency locations knows the company by. */
 const codes = [
+  'heldOrdId',
+  'raybaumSecret',
   'contactID',
   'sipUserID',
   'pbxPNI',
