@@ -251,6 +251,20 @@ test('ended tokens are renewed once, and a service that fails is told and comes 
   await ann.poll();
 });
 
+test('who looks for their channels after a long outage finds them at once', async () => {
+  const { actions, arrivals } = company.servers;
+  actions.setChannelFaults({ refusesTokens: true });
+  const page = await openAs(company, browser, 'ann', { prepare: (opened) => opened.clock.install() });
+  const before = arrivals.all.length;
+  const tries = () => arrivals.all.slice(before).filter(({ name }) => name.endsWith('channels/token')).length;
+  await expect.poll(() => page.clock.runFor(60_000).then(tries)).toBeGreaterThan(6);
+  actions.setChannelFaults({ refusesTokens: false });
+  const ann = channelsOf(page);
+  await ann.go('Messages');
+  await ann.tab('Classic Streams');
+  await ann.channel('Sales').waitFor();
+});
+
 test('a guest has channels from her first invitation, and can neither make one nor invite', async () => {
   const [ann, page] = await Promise.all([openChannels('ann'), openAs(company, browser, 'grace')]);
   const grace = channelsOf(page);
