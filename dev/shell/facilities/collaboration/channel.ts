@@ -15,7 +15,8 @@ export function channelMembers() {
     view.open(`${sdk.server}/web/channel`, () => ({ token: sdk.token, binder: binderId, isNative: true }), {
       start_chat() {
         report(EVENT.headerHeight, { headerHeight: 0, headerHeightFromTop: 0 });
-        report(EVENT.channelOpened, { binderId });
+        // The SDK means the channel that it was asked for last.
+        report(EVENT.channelOpened, {});
         if (mode === STARTS_MEET) report(EVENT.meetAsked, { binderId });
       },
       invalid_token: () => fail(ERROR.tokenEnded, 'The token has ended'),

@@ -58,7 +58,11 @@ export function releaseChannelView(): void {
   if (model.open.size === 0) removeDavavaPlugin('davava');
 }
 
-export function onChannelOpened(binderId: string): void {
+/** The SDK doesn't always name the channel: then it is the one that was asked for last. */
+const named = (binderId: string): string => binderId || ([...opens.keys()].at(-1) ?? '');
+
+export function onChannelOpened(given: string): void {
+  const binderId = named(given);
   const open = opens.get(binderId);
   if (!open) return releaseChannelView();
   open.shown.resolve();
@@ -69,7 +73,8 @@ export function onChannelOpened(binderId: string): void {
 }
 
 /** A channel couldn't be opened. If the failure has begun a login, the channel gets one more try after that. */
-export function onChannelFailed(binderId: string, cause: Error | undefined, loggingIn?: Promise<void>): void {
+export function onChannelFailed(given: string, cause: Error | undefined, loggingIn?: Promise<void>): void {
+  const binderId = named(given);
   const open = opens.get(binderId);
   if (!open) return releaseChannelView();
   if (build.android) removeDavavaPlugin('davava');
