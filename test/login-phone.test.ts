@@ -74,6 +74,21 @@ test('a deployed client works on without its server, and offers to restart when 
   await cutOff().waitFor({ state: 'hidden' });
 });
 
+test('a server that refuses everybody just after its restart signs nobody out', async () => {
+  await deploy();
+  const { actions, troubles } = company.servers;
+  const isConnected = () => page.evaluate<boolean>('WSP.isLoggedIn()');
+  await wait(isConnected);
+  for (const code of ['AUTHENTICATION_FAILED', 'SERVER_STARTING']) {
+    const answer = { body: JSON.stringify({ code, message: {} }) };
+    troubles.make({ at: 'attach', times: 2, answer });
+    actions.dropLinks({ person: 'ann' });
+    await wait(async () => !(await isConnected()), 0);
+    await wait(isConnected);
+  }
+  expect(await page.getByText('Authentication failed.').count()).toBe(0);
+});
+
 test('a changed password ends in one notice, and then in the login, also without the server', async () => {
   await logInByHand();
   await ann().waitFor();

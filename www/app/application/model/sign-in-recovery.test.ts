@@ -2,6 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { kivo } from '../../core/kivo.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
+import { CommsFailError, type HttpFailure } from '../../server/errors.ts';
+import { SERVICES } from '../../server/services/index.ts';
 import { fetchConfigAndRestart, remedyFor } from './sign-in-recovery.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -37,6 +39,7 @@ test('the configuration is asked for twice before the user has to log in', async
     },
   });
   Object.assign(kivo, { app: { onAuthFail: () => note('login') } });
+  Object.assign(SERVICES, { getDestinations: () => CommsFailError.Reject({ status: 401 } as HttpFailure) });
   fetchConfigAndRestart('ACCOUNT_INACTIVE');
   await vi.runAllTimersAsync();
   expect(done).toEqual([

@@ -7,6 +7,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
+import { askByRequest, statusOf } from '../../deploy/login/verify-login.ts';
 import { COMMS } from '../../server/http/index.ts';
 import {
   getPrimaryEmail,
@@ -20,6 +21,9 @@ import { settings } from '../../core/settings/tree.ts';
 import { connectToWSP } from './connect.ts';
 import { run } from './run.ts';
 import { msSince } from '../../core/utils/waiting.ts';
+
+/** Between two attempts to find out why a login is refused, in ms. */
+const PAUSE = 15_000;
 
 /** A configuration younger than this, in ms, is no reason to fetch another. */
 const FRESH = 40_000;
@@ -67,8 +71,21 @@ export function recover(code?: string): void {
     case 'new token':
       return void renewToken();
     case 'new login':
-      return kivo.app.onAuthFail();
+      return void setTimeout(logInAgain, PAUSE);
   }
+}
+
+/**
+ * Has the user log in only if the server refuses a request with the same credentials, too. After a restart, its web
+ * socket may refuse everybody for a while.
+ */
+async function logInAgain(): Promise<void> {
+  try {
+    await askByRequest({ user: zamUser(true), password: zamPassword() });
+  } catch (error) {
+    if ([401, 403].includes(statusOf(error))) return kivo.app.onAuthFail();
+  }
+  connectToWSP();
 }
 
 async function signInAgain(): Promise<void> {
@@ -134,7 +151,7 @@ export function fetchConfigAndRestart(reason?: string | number): void {
       'deployu',
       'fetchConfigAndRestart() Auth failed. First config update failed. Retrying in 15 seconds.',
     );
-    setTimeout(() => fetch(2, () => kivo.app.onAuthFail(), Boolean(settings.newPassword)), 15_000);
+    setTimeout(() => fetch(2, () => void logInAgain(), Boolean(settings.newPassword)), PAUSE);
   };
   setTimeout(() => fetch(1, tryAgain, true), 8000);
 }

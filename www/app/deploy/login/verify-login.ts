@@ -106,7 +106,7 @@ async function onRefusal(refusal: unknown, credentials: Credentials, signal: Abo
  * Has the server check the credentials by a request: its web socket may still be starting, and refuse what the server
  * takes.
  */
-async function askByRequest({ user, password }: Credentials): Promise<void> {
+export async function askByRequest({ user, password }: Omit<Credentials, 'server'>): Promise<void> {
   LOG.i('Login', 'Wsp login failed. Performing a webservice request and then retrying if that succeeds ...');
   // The refusal that was just noted would keep the request at home.
   SETTINGS.validatePassword(password, 3, user);
