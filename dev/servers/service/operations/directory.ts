@@ -6,7 +6,7 @@ import { entryOf, flagsInTexts, inTexts, nextId, removeEntry, type Operations } 
 const maxContacts = 200;
 
 export const directoryOperations: Operations = {
-  synchronizeDirectoryContacts: ({ company }, { timeStamp }) => changeList(company, timeStamp),
+  synchronizeDirectoryContacts: ({ company }, { timeStamp }) => flagsInTexts(changeList(company, timeStamp)),
   getDirectoryContacts({ company }, { contactIds }) {
     const ids = (contactIds.contactId as string[]).slice(0, maxContacts);
     return {

@@ -60,6 +60,27 @@ test.each([
   expect(getContacts.mock.calls.map(([ids]) => ids.length)).toEqual([4, 2, ...further]);
 });
 
+test.each([
+  ['false', 2],
+  ['true', 1],
+])('of people listed as deleted, with %j for whether that counts, %i stay', async (deletion, count) => {
+  await new Device().start();
+  const { useDatastore } = await import('../datastore.ts');
+  const { SERVICES } = await import('../../server/services/index.ts');
+  const { CONTACTS } = await import('../contacts/index.ts');
+  const { STORAGE } = await import('../storage.ts');
+  const people = ['x1', 'x2'].map((id) => ({ id, _searchList: [], _searchString: '' }));
+  const loadContacts = async (_full: unknown, onLite: (lite: object) => void) => people.forEach(onLite);
+  useDatastore({ loadContacts, deleteContacts: done } as never);
+  Object.assign(STORAGE, { getContactsTimestamp: async () => 't1', setContactsTimestamp: done });
+  SERVICES.getChangedContacts = async () => ({
+    result: { modified: {}, deleted: { contactId: 'x1' }, deletion, timestamp: 't2' },
+  });
+  await CONTACTS.load();
+  await CONTACTS.startSync();
+  expect(CONTACTS.getContacts()).toHaveLength(count);
+});
+
 test('one who has left keeps nobody else out of an answer', async () => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');

@@ -3,7 +3,7 @@ import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { stringifyError } from '../../core/utils/records.ts';
+import { isTrue, stringifyError } from '../../core/utils/records.ts';
 import { askAgain, RECOVERY } from '../../server/ask-again.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -262,10 +262,11 @@ async function removeGone(
   isWhole = false,
 ): Promise<void> {
   const cache = corporate();
-  let gone = deletion ? idsOf(deleted) : [];
+  const namesGone = isTrue(deletion);
+  let gone = namesGone ? idsOf(deleted) : [];
   // An answer without lists doesn't say that nobody is left.
   const hasList = [modified, unmodified].some((ids) => Array.isArray(ids?.contactId));
-  if (hasList && (isWhole || (deletion && unmodified?.contactId))) {
+  if (hasList && (isWhole || (namesGone && unmodified?.contactId))) {
     const remaining = new Set([...everybody, ...idsOf(modified), ...idsOf(unmodified)]);
     gone = [...cache.ids()].filter((id) => !remaining.has(id));
   }
