@@ -2,6 +2,7 @@ import { anyAvailable } from '../../chat/group-reach.ts';
 import { startChat } from '../../chat/open-chat.ts';
 import { send } from '../../core/bus.ts';
 import type { Deferred } from '../../core/deferred.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
@@ -151,13 +152,14 @@ export class GroupContent extends BaseContentInterface {
   /**
    * Gives all members, also those whom the directory lacks: of a company that is still arriving it may know one of
    * ten, who would get what is meant for all. Gives nothing if the server can't be asked, and tells the user. Who is
-   * missing in a complete directory has left.
+   * missing in a complete directory has left, and so has who is missing after a start without the server.
    */
   private async getEverybody(): Promise<ContactLite[] | undefined> {
     const { groupMemberList } = this.item;
     const strangers = groupMemberList?.filter((id) => !CONTACTS.getContactById(id)) ?? [];
+    if (strangers.length === 0 || kivo.app.launchedWithoutServer) return this.getContacts();
     try {
-      if (strangers.length > 0) await within(PATIENCE, CONTACTS.retrieveContacts(strangers));
+      await within(PATIENCE, CONTACTS.retrieveContacts(strangers));
     } catch (error) {
       if (isOutOfReach(error) && !CONTACTS.isSyncDone()) return void actions.tellFailure();
     }
