@@ -24,7 +24,7 @@ const changes = async (req = {}) =>
 
 test('a client hears once of everybody, then of changes and leavers only', async () => {
   const all = await changes();
-  expect(all).toMatchObject({ unmodified: { contactId: [] }, deletion: true });
+  expect(all).toMatchObject({ unmodified: { contactId: [] }, deletion: 'true' });
   expect(all.modified.contactId).toHaveLength(300);
   const people = await servlet(company.port, 'getDirectoryContacts', {
     contactIds: { contactId: all.modified.contactId },
@@ -40,7 +40,7 @@ test('a client hears once of everybody, then of changes and leavers only', async
   const some = await changes({ timeStamp: all.timestamp });
   expect(some).toEqual({
     modified: { contactId: ['c101'] },
-    deletion: true,
+    deletion: 'true',
     deleted: { contactId: ['c103'] },
     timestamp: some.timestamp,
   });
