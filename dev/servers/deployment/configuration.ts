@@ -90,7 +90,7 @@ function configurationOf(
     sip_password: line.zrgSipPassword,
     sip_proxy_ip: domain,
   };
-  const made: any = {
+  return {
     general: {
       config_version: company.configurationVersion,
       log_level: 'debug',
@@ -115,7 +115,6 @@ function configurationOf(
       },
     },
   };
-  return (company as any).spoil?.(made) ?? made;
 }
 
 /** Administrators write names otherwise than users type them. */
