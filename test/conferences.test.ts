@@ -163,13 +163,15 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   await ann.control('Join').waitFor();
   expect(await frame!.evaluate(({ isConnected }) => isConnected)).toBe(true);
 
-  // The list of meets comes only when her pages are already there.
+  // The list of meets comes only when her pages are already there, which don't wait for the conferencing server either.
   const release = troubles.make({ at: 'GET /kvt/rest/api/v1/meets', hold: true });
+  const endSilence = troubles.make({ at: 'GET /conf/:id/status', silent: true });
   troubles.make({ at: 'GET /qepuser/cgi-bin/:id/registeredList.cgi', silent: true, times: 1 });
   await ann.page.clock.install();
   await ann.page.reload();
   await logIn(ann.page, 'ann');
   await ann.list.waitFor();
+  endSilence();
   release();
   await ann.dialDialog.waitFor();
   await ann.answer('Cancel');

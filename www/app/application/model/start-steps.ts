@@ -57,10 +57,10 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
         }),
       ]),
   },
-  step('conferences', async () => {
-    await ZEBCREATE_MODEL.onStart();
-    // That ends well without a list, too.
-    void askFor([step('conferences', () => ZEBCREATE_MODEL.getAdhocMeets())]);
+  step('conferences', () => {
+    // That ends well without a list, too. Nobody waits for it, as each conference's own server is asked.
+    const listed = ZEBCREATE_MODEL.onStart();
+    void listed.then(() => askFor([step('conferences', () => ZEBCREATE_MODEL.getAdhocMeets())]));
   }),
 ];
 

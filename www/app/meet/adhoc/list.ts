@@ -42,8 +42,8 @@ export async function getAdhocMeets(refresh = false): Promise<MeetRecord[]> {
   if (state.isListed && !refresh) return listOf(state);
 
   await (state.listing = list());
-  await Promise.all(listOf(state).map(poll));
   announce({ type: kinds.ADHOC_MEETS_REFRESHED });
+  await Promise.all(listOf(state).map(poll));
   return listOf(state);
 }
 

@@ -27,8 +27,8 @@ export async function getMeets(refresh = false): Promise<MeetRecord[]> {
   if (!DAVAVA.isEnabled() || kivo.app.launchedWithoutServer) return [];
   if (!refresh) return listOf(state);
   await (state.listing = list());
-  if (state.kind === kinds.ZEB_MEET) await Promise.all(listOf(state).map(poll));
   announce({ type: kinds.MEETS_REFRESHED });
+  if (state.kind === kinds.ZEB_MEET) await Promise.all(listOf(state).map(poll));
   return listOf(state);
 }
 
