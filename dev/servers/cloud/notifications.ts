@@ -41,13 +41,16 @@ export function notificationRoutes({ publisher, rooms }: Platform): Routes {
         modifiedOn: createdOn,
       };
       publisher.add(call.caller, subscription);
-      return created(subscription);
+      // What clients have said themselves isn't repeated.
+      const { subscriptionId } = subscription;
+      return created({ subscriptionId, createdOn, modifiedOn: createdOn });
     },
     'GET /subscriptions/:': (call, id) => own(call, id!),
     'PUT /subscriptions/:'(call, id) {
       const { expiryDateTime } = jsonOf(call);
       if (Number.isNaN(Date.parse(expiryDateTime))) throw badRequest('expiryDateTime');
-      return Object.assign(own(call, id!), { expiryDateTime, modifiedOn: now() });
+      Object.assign(own(call, id!), { expiryDateTime, modifiedOn: now() });
+      return done;
     },
     'DELETE /subscriptions/:'(call, id) {
       publisher.remove(own(call, id!).subscriptionId);

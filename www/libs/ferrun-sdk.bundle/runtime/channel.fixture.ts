@@ -96,10 +96,11 @@ export class Service {
       case 'POST /subscriptions': {
         const subscription = { ...body, subscriptionId: crypto.randomUUID() };
         this.subscriptions.set(subscription.subscriptionId, subscription);
-        return subscription;
+        // Without what the client has said itself.
+        return { subscriptionId: subscription.subscriptionId };
       }
       case 'PUT /subscriptions/:':
-        return found && Object.assign(found, body);
+        return found && Object.assign(found, body) && {};
       case 'DELETE /subscriptions/:':
         this.subscriptions.delete(id);
     }

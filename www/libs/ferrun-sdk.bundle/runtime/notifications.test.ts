@@ -150,3 +150,9 @@ test('where a subscription can’t be moved to the new token, that is told once 
     { topic: 'u', deviceId: 'p2' },
   ]);
 });
+
+test('the page of a proxy is taken for no subscription', async () => {
+  const http = { request: async () => ({ statusCode: 200, headers: {}, body: '<html>' }) };
+  const wish = { topic: 't', transport: 'webhook', deviceId: 'd' };
+  await expect(service.notify({ http }).subscribe(wish)).rejects.toThrow('no subscription');
+});

@@ -10,7 +10,7 @@ import type { MqttSocket } from './mqtt-socket.ts';
 import type { IsometricMobileNotify, PushMessage } from './push.ts';
 import type { Retry } from './retry.ts';
 import { Source, type Stream } from './stream.ts';
-import { subscriptionParams, type SubscribeParams } from './subscription-params.ts';
+import { asKept, subscriptionParams, type SubscribeParams } from './subscription-params.ts';
 import { Utils, type OdataNextQuery } from './utils.ts';
 
 export interface NotificationsParams extends ClientParams {
@@ -132,8 +132,9 @@ export class NotificationsService extends client<typeof common, NotificationsCal
     return subscription;
   }
 
-  #create(params: SubscribeParams): Promise<Subscription> {
-    return inTime(this.createSubscription({ body: subscriptionParams(params) }));
+  async #create(params: SubscribeParams): Promise<Subscription> {
+    const body = subscriptionParams(params);
+    return asKept(body, await inTime(this.createSubscription({ body })));
   }
 
   #socket(): MqttSocket {

@@ -1,4 +1,4 @@
-import type { SubscriptionRequest } from '../notifications/records.ts';
+import type { Subscription, SubscriptionRequest } from '../notifications/records.ts';
 
 /** The argument of `subscribe`: a request, or a subscription that is to be made again. */
 export interface SubscribeParams extends SubscriptionRequest {
@@ -37,4 +37,13 @@ export function subscriptionParams({ targetDevice, ...given }: SubscribeParams):
   return Object.fromEntries(
     subscriptionFields.map((name) => [name, record[name]]),
   ) as unknown as typeof record;
+}
+
+/** The subscription as the service has it now. Its answer may leave out what it was told. */
+export function asKept(told: object, answer: Partial<Subscription> | undefined): Subscription {
+  const said = Object.entries(answer ?? {}).filter(([, value]) => value !== null);
+  const kept = { ...JSON.parse(JSON.stringify(told)), ...Object.fromEntries(said) };
+  // A proxy may have answered with a page of its own.
+  if (!kept.subscriptionId) throw new Error('The service has named no subscription');
+  return kept;
 }

@@ -3,7 +3,7 @@ import type { HttpResponse } from './http.ts';
 import { inTime } from './in-time.ts';
 import type { NotificationsService } from './notifications.ts';
 import { Source, type Stream } from './stream.ts';
-import type { SubscribeParams } from './subscription-params.ts';
+import { asKept, type SubscribeParams } from './subscription-params.ts';
 import { Utils } from './utils.ts';
 
 /** One step in the path of the resources whose changes are wanted. */
@@ -114,9 +114,10 @@ export class TopicFocusedNotify {
   }
 
   /** Gives undefined if the service doesn't know the subscription any more. */
-  async #renew({ subscriptionId }: Subscription, expiryDateTime: Date | string) {
+  async #renew(known: Subscription, expiryDateTime: Date | string): Promise<Subscription | undefined> {
+    const request = { subscriptionId: known.subscriptionId, body: { expiryDateTime } };
     try {
-      return await inTime(this.notify!.updateSubscription({ subscriptionId, body: { expiryDateTime } }));
+      return asKept({ ...known, expiryDateTime }, await inTime(this.notify!.updateSubscription(request)));
     } catch (failure) {
       if ((failure as Partial<HttpResponse>)?.statusCode !== 404) throw failure;
       return undefined;
