@@ -196,14 +196,24 @@ test('ended tokens are renewed once, and a service that fails is told and comes 
     collaboration.categories.get(company.servers.company.names.get('ann')!)!.map(({ name }) => name);
   const renewals = () => arrivals.all.filter(({ name }) => name.endsWith('channels/token')).length;
 
+  // She leaves a channel without a new token, which would end the one that another device of hers works with.
+  const tokenAt = '/kvt/rest/api/v1/channels/token';
+  const [asked, made] = [arrivals.of(`GET ${tokenAt}`).length, arrivals.of(`POST ${tokenAt}`).length];
+  await ann.go('Contacts');
+  await expect.poll(() => arrivals.of(`GET ${tokenAt}`).length).toBeGreaterThan(asked);
+  expect(arrivals.of(`POST ${tokenAt}`)).toHaveLength(made);
+  await ann.go('Messages');
+  await ann.tab('Classic Streams');
+  await ann.composer.waitFor();
+
   // Ten requests are refused because of the expired token. Two of them are nearly the same.
   const before = renewals();
   collaboration.tokens.clear();
   const years = Array.from({ length: 10 }, (_, year) => `Projects of the year ${2020 + year}`);
-  const asked = await ann.page.evaluate(
+  const count = await ann.page.evaluate(
     `Promise.all(${JSON.stringify(years)}.map(DAVAVASERVICE.createCategory)).then((all) => all.length)`,
   );
-  expect(asked).toBe(10);
+  expect(count).toBe(10);
   expect(names()).toEqual(expect.arrayContaining(years));
   expect(renewals() - before).toBe(1);
   await ann.composer.waitFor();

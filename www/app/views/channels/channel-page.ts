@@ -154,7 +154,8 @@ class ChannelPage {
     if (this.reloads++ >= MOST_RELOADS) return this.fail();
     this.frame?.remove();
     this.setState('renewing');
-    const isRenewed = await DAVAVASERVICE.refreshOauthToken(true).then(
+    // The user's other device may have brought a new token already: one more could end its page in turn.
+    const isRenewed = await DAVAVASERVICE.refreshOauthToken(this.reloads > 1).then(
       () => true,
       () => false,
     );
