@@ -79,14 +79,19 @@ test('a server that refuses everybody just after its restart signs nobody out', 
   const { actions, troubles } = company.servers;
   const isConnected = () => page.evaluate<boolean>('WSP.isLoggedIn()');
   await wait(isConnected);
+  const refuse = (code: string) =>
+    troubles.make({ at: 'attach', times: 2, answer: { body: JSON.stringify({ code, message: {} }) } });
   for (const code of ['AUTHENTICATION_FAILED', 'SERVER_STARTING']) {
-    const answer = { body: JSON.stringify({ code, message: {} }) };
-    troubles.make({ at: 'attach', times: 2, answer });
+    refuse(code);
     actions.dropLinks({ person: 'ann' });
     await wait(async () => !(await isConnected()), 0);
     await wait(isConnected);
   }
   expect(await page.getByText('Authentication failed.').count()).toBe(0);
+
+  refuse('AUTHENTICATION_FAILED');
+  await page.reload();
+  await wait(() => ann().isVisible());
 });
 
 test('a changed password ends in one notice, and then in the login, also without the server', async () => {

@@ -82,20 +82,16 @@ test.each<[string, 'browser' | 'android', Reply[], [string, number][], string[]]
     [
       ['ann', 0],
       ['request', 0],
-      ['ann', 3],
+      ['ann', 5],
     ],
     ['ann is in'],
   ],
   [
-    'refuses twice',
+    'goes on refusing what its requests take',
     'android',
-    ['refused', 'refused', 'taken'],
-    [
-      ['ann', 0],
-      ['request', 0],
-      ['ann', 3],
-    ],
-    ['refused'],
+    ['refused', 'refused', 'refused', 'refused', 'refused'],
+    [0, 5, 15, 35, 75].flatMap((time) => ['ann', 'request'].map((what): [string, number] => [what, time])),
+    ['unreachable: Error: There is no connection to the server'],
   ],
   ['refuses a browser', 'browser', ['refused', 'taken'], [['ann', 0]], ['refused']],
   [

@@ -38,8 +38,6 @@ const isRefusedBySocket = (failure: unknown): boolean =>
 const ATTEMPT_LASTS = 30_000;
 /** The waits between the attempts, in ms. */
 export const WAITS = [5000, 10_000, 20_000, 40_000];
-/** A server that has just taken the credentials by a request is asked once more after so many ms. */
-const SECOND_THOUGHT = 3000;
 
 /** Has the server check the credentials on its web socket. Rejects when it refuses them, or can't be reached. */
 export async function tryWspLogin(credentials: Credentials, signal: AbortSignal): Promise<void> {
@@ -49,10 +47,11 @@ export async function tryWspLogin(credentials: Credentials, signal: AbortSignal)
       return await logInOnce(credentials, signal);
     } catch (failure) {
       signal.throwIfAborted();
-      if (isRefusedBySocket(failure)) return onRefusal(failure, credentials, signal);
+      const isRefused = isRefusedBySocket(failure);
+      if (isRefused) await checkRefusal(failure, credentials);
       const wait = WAITS[attempt];
       LOG.w('Login', `Wsp login failed: ${failure}`);
-      if (wait === undefined) throw failure;
+      if (wait === undefined) throw isRefused ? new SocketLoginFailure() : failure;
       await pause(wait, signal);
     }
   }
@@ -89,7 +88,8 @@ async function logInOnce({ server, user, password }: Credentials, signal: AbortS
   LOG.i('Login', 'Wsp login succeeded');
 }
 
-async function onRefusal(refusal: unknown, credentials: Credentials, signal: AbortSignal): Promise<void> {
+/** Settles only if the server takes the credentials by a request: its web socket is then not ready yet. */
+async function checkRefusal(refusal: unknown, credentials: Credentials): Promise<void> {
   if (build.browser) throw refusal;
   if (settings.newPassword) {
     LOG.i('Login', 'Wsp login failed. Pending password is set - applying it.');
@@ -97,9 +97,7 @@ async function onRefusal(refusal: unknown, credentials: Credentials, signal: Abo
     await getConfig(nullFunc, true);
     return new Promise(nullFunc);
   }
-  await askByRequest(credentials);
-  await pause(SECOND_THOUGHT, signal);
-  return logInOnce(credentials, signal);
+  return askByRequest(credentials);
 }
 
 /**
