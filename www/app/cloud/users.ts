@@ -99,6 +99,11 @@ async function sendBatch(): Promise<void> {
   }
 }
 
+/** Takes the name of somebody who is no user, as a conversation tells it. */
+export function learnName(id: string, name: string): void {
+  otherNames.set(id, name);
+}
+
 /** Learns the name of a writer who is no user. Each is asked for once, unless the request fails. */
 export async function lookUpOther(id: string): Promise<void> {
   if (isOffline()) return;

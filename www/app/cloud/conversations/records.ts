@@ -17,6 +17,13 @@ export interface CloudMessage {
 }
 
 /** A conversation or stream, with the user's own state of it (read, hidden), in the form in which it is stored. */
+interface ListedMember {
+  userId: string;
+  modifiedOn?: string;
+  /** Only of members without an account, who take part by text message. */
+  name?: string;
+}
+
 export interface ConversationRecord {
   conversationId: string;
   stream: boolean;
@@ -29,7 +36,7 @@ export interface ConversationRecord {
   numUnread?: number;
   _embedded: {
     /** At most the first ten members; `total` counts all, and is NaN if that isn't known. */
-    participants: { total: number; _embedded: { items: { userId: string; modifiedOn?: string }[] } };
+    participants: { total: number; _embedded: { items: ListedMember[] } };
     /** The last message, if there is any. Missing where the service says nothing of messages. */
     messages: { _embedded: { items: CloudMessage[] } } | undefined;
   };
@@ -70,8 +77,8 @@ export function readMessage(raw: any): CloudMessage {
 export function readConversation(raw: any): ConversationRecord | undefined {
   if (!textOf(raw?.conversationId) || raw.hidden === true) return undefined;
   const { participants, messages } = raw._embedded ?? {};
-  const items = itemsOf<any>(participants).flatMap(({ userId, modifiedOn }) =>
-    textOf(userId) ? { userId, modifiedOn } : [],
+  const items = itemsOf<any>(participants).flatMap(({ userId, modifiedOn, _embedded }) =>
+    textOf(userId) ? { userId, modifiedOn, name: textOf(_embedded?.users?.name) } : [],
   );
   // The members of a conversation that has just been made may come later than it does.
   const areAll = items.length > 0 && !participants._links?.next;

@@ -191,9 +191,12 @@ test('a conversation that is marked as unread on another device is unread here, 
   expect(laterStates).toEqual([false, true]);
 });
 
-test('a customer who writes text messages is called by their number, and can be answered', () => {
+test('a customer who writes text messages is called by their name or number, and can be answered', () => {
   const chat = new FerrunChatContent(listed({ members: ['me', '+15555550142'] }));
   expect(chat.nameWith('')).toBe('+15555550142');
+  const members = [{ userId: 'me' }, { userId: 'sms-7', _embedded: { users: { name: 'Jane Doe' } } }];
+  const record = readListed({ conversationId: 'c', _embedded: { participants: list(members) } })!;
+  expect(new FerrunChatContent(record).nameWith('')).toBe('Jane Doe');
 });
 
 test('who has left the directory keeps their name, as the platform still knows them', async () => {
