@@ -18,6 +18,7 @@ import {
   callOf,
   referenceOf,
   refuse,
+  REPORT_MS,
   send,
   type MaybeCall,
   type MaybeSession,
@@ -30,8 +31,6 @@ const { CONSULTATION, TRANSFER } = CALL_FEATURES;
 const AFTER_RETRIEVE_MS = 500;
 /** How long a consultation waits for a hold that is under way: the server refuses a hold that is overtaken. */
 const HOLD_MS = 2000;
-/** How long the server may take to report the call of a consultation to which it has agreed. */
-const REPORT_MS = 10_000;
 
 interface Consultation {
   dialString: string;

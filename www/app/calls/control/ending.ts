@@ -11,13 +11,10 @@ import { broadcastCallEvent } from '../model/events.ts';
 import { linkedCall, unlink } from '../model/consultation-pair.ts';
 import { clearCallSessions } from '../model/removal.ts';
 import { retrieveCtiCall } from './hold.ts';
-import { callOf, referenceOf, refuse, send } from './request.ts';
+import { callOf, referenceOf, refuse, REPORT_MS, send } from './request.ts';
 import type { MaybeCall, MaybeSession } from './request.ts';
 
 const { CLEAR, CANCEL_CONSULTATION, RETRIEVE } = CALL_FEATURES;
-
-/** How long the server may take to report the end to which it has agreed. */
-const REPORT_MS = 10_000;
 
 /** Ends a call. It is shown as ending at once, and comes back when the server refuses or lets it go on. */
 export async function endCtiCall(session: MaybeSession, given?: MaybeCall): Promise<void> {

@@ -6,15 +6,20 @@ import { CALL_ACTION, CALL_FEATURES, HOLD_STATE, TAG } from '../model/constants.
 import type { CtiSession } from '../model/cti-session.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { needsAlternateCall } from '../permissions.ts';
-import { callOf, referenceOf, refuse, send, type MaybeCall, type MaybeSession } from './request.ts';
+import {
+  callOf,
+  referenceOf,
+  refuse,
+  REPORT_MS,
+  send,
+  type MaybeCall,
+  type MaybeSession,
+} from './request.ts';
 
 // The reply and the event come in either order: whichever is first changes the call, and the other finds it done.
 
 const { HOLD, RETRIEVE, PENDING_HOLD } = CALL_ACTION;
 const { NO_HOLD, LOCAL_HOLD } = HOLD_STATE;
-
-/** How long the server may take to report what it has agreed to. */
-const REPORT_MS = 10_000;
 
 export async function holdCtiCall(session: MaybeSession, given?: MaybeCall): Promise<void> {
   const [reference, call] = [referenceOf(session), callOf(session, given)];

@@ -7,6 +7,9 @@ import type { CallV2 } from '../model/call.ts';
 import { TAG } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
 
+/** How long the server may take to report what it has agreed to, in ms. */
+export const REPORT_MS = 10_000;
+
 export type MaybeSession = CtiSession | null | undefined;
 export type MaybeCall = CallV2 | null | undefined;
 
