@@ -25,6 +25,9 @@ import { msSince } from '../../core/utils/waiting.ts';
 /** Between two attempts to find out why a login is refused, in ms. */
 const PAUSE = 15_000;
 
+/** A server that refuses logins without naming the credentials refuses everybody's. It is left alone for so many ms. */
+const BUSY_SERVER = 60_000;
+
 /** A configuration younger than this, in ms, is no reason to fetch another. */
 const FRESH = 40_000;
 
@@ -71,7 +74,7 @@ export function recover(code?: string): void {
     case 'new token':
       return void renewToken();
     case 'new login':
-      return void setTimeout(logInAgain, PAUSE);
+      return void setTimeout(logInAgain, BUSY_SERVER);
   }
 }
 
