@@ -95,10 +95,11 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
   await expect.poll(width, { timeout: 30_000 }).toBeGreaterThan(0);
   await bobsTab.close();
 
-  actions.hangUp({ person: 'ann' });
-  await ann.page.locator('.split-screen').waitFor();
   expect(await title.inputValue()).toBe('Next');
   await press(ann.list.getByRole('button', { name: 'Cancel' }));
+  await expect.poll(() => title.inputValue()).toBe('Ann - meeting');
+  actions.hangUp({ person: 'ann' });
+  await ann.page.locator('.split-screen').waitFor();
   await ann.go('Home');
   const invitees = 'GET /kvt/rest/api/v1/meets/:id/invitees';
   const askForMore = async () => {
