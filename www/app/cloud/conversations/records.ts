@@ -80,6 +80,8 @@ export function readConversation(raw: any): ConversationRecord | undefined {
   const items = itemsOf<any>(participants).flatMap(({ userId, modifiedOn, _embedded }) =>
     textOf(userId) ? { userId, modifiedOn, name: textOf(_embedded?.users?.name) } : [],
   );
+  const last = itemsOf(messages).slice(0, 1).map(readMessage);
+  const isLeftOut = last.length === 0 && Number(messages?.total) > 0;
   // The members of a conversation that has just been made may come later than it does.
   const areAll = items.length > 0 && !participants._links?.next;
   return {
@@ -94,9 +96,7 @@ export function readConversation(raw: any): ConversationRecord | undefined {
         total: Number(participants?.total) || (areAll ? items.length : NaN),
         _embedded: { items },
       },
-      messages: messages
-        ? { _embedded: { items: itemsOf(messages).slice(0, 1).map(readMessage) } }
-        : undefined,
+      messages: !messages || isLeftOut ? undefined : { _embedded: { items: last } },
     },
   };
 }

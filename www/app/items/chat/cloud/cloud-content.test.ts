@@ -157,13 +157,17 @@ test('a list that was asked for earlier undoes nothing; one that was asked for m
   expect(state()).toEqual([false, 'Old', 'me,bob', 'Hi']);
 });
 
-test.each([undefined, { participants: '', messages: '' }])(
-  'members and messages that are given as %j stay',
-  (none) => {
-    const chat = new FerrunChatContent(listed());
-    const bare = readListed({ conversationId: 'c', createdBy: 'bob', _embedded: none })!;
-    chat.updateConversation(bare, performance.now() + 60_000);
-    expect([chat.userIds.join(), chat.getSecondLinePrimaryContent()]).toEqual(['me,bob', 'Hi']);
+test.each([undefined, { participants: '', messages: '' }, { messages: { total: 1 } }])(
+  'name, members and messages stay where a later record has only %j',
+  (_embedded) => {
+    const bare = readListed({ conversationId: 'c', createdBy: 'bob', _embedded })!;
+    for (const Content of [FerrunChatContent, FerrunStreamContent]) {
+      const chat = new Content(listed({ name: 'Sales' }));
+      chat.updateConversation(bare, performance.now() + 60_000);
+      const { userIds, lastChatMessage } = chat;
+      expect([userIds.join(), lastChatMessage?.item.body]).toEqual(['me,bob', 'Hi']);
+      if (chat instanceof FerrunStreamContent) expect(chat.name).toBe('Sales');
+    }
   },
 );
 

@@ -49,7 +49,7 @@ export class FerrunStreamContent extends CloudContent {
   }
 
   protected takeOwnFields({ name }: ConversationRecord, askedAt: number): void {
-    if (name !== this.name && askedAt > this.nameHeardAt) this.updateTitle(name);
+    if (name && name !== this.name && askedAt > this.nameHeardAt) this.updateTitle(name);
   }
 
   override participantDeletedHandler(userId: string): void {
