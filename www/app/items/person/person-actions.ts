@@ -98,16 +98,16 @@ export function openAdhocDialog(
 }
 
 /**
- * The person's shortcut on the home page. Somebody of another company is known by name and number: their id only says
- * which hit of a search they were, and the next search may have somebody else there.
+ * The person's shortcut on the home page. The id of somebody of another company only says which hit of a search they
+ * were, and the next search may have somebody else there: the number tells, and the name, which the user may change.
  */
 export function shortcutOf({ person }: ContactRelatedContent): ShortcutEntry | null {
   if (!person) return null;
   if (!person.isExternal) return SHORTCUTS.checkForShortcut(person.id, SHORTCUTS.CONTACT) ?? null;
   const numbers = getPhones(person);
-  const isTheirs = ({ type, name, phone = '' }: ShortcutValue) =>
+  const isTheirs = ({ type, name, contactId, phone = '' }: ShortcutValue) =>
     type === SHORTCUTS.SPEED_DIAL_EXTERNAL_CONTACT &&
-    name === `${person.firstName} ${person.lastName}`.trim() &&
+    (contactId === person.id || name === `${person.firstName} ${person.lastName}`.trim()) &&
     numbers.includes(removeFormattingFromPhoneNumbers(phone));
   return SHORTCUTS.getShortcutsList().find(({ value }) => isTheirs(value)) ?? null;
 }

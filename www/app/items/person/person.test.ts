@@ -279,10 +279,10 @@ test('a shortcut to somebody of another company isn’t taken for that of the ne
   const value = { type: 6, contactId: 'External_smi_#0', name: 'Eve Smith', phone: '+44 20 7946 0000' };
   SHORTCUTS.getShortcutsList = () => [{ key: 'e', value }];
   const people = [hit('Eve Smith', '+442079460000'), hit('Bob Smitt', '+442079460001')];
-  expect(people.map((person) => new ContactContent(person).existsOnHome())).toEqual([
-    { key: 'e', value },
-    null,
-  ]);
+  const isThere = () => people.map((person) => Boolean(new ContactContent(person).existsOnHome()));
+  expect(isThere()).toEqual([true, false]);
+  value.name = 'Our lawyer';
+  expect(isThere()).toEqual([true, false]);
 });
 
 test('a prefix in brackets moves what has matched behind it', () => {
