@@ -3,7 +3,8 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { ErrorResponseError, ObjectNotFoundError } from '../../server/errors.ts';
+import { ErrorResponseError, ObjectNotFoundError, Throw } from '../../server/errors.ts';
+import { isOutOfReach } from '../../server/http/probe.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
@@ -15,6 +16,7 @@ import * as device from './device.ts';
 import { contactsOf, corporate, fullyLoadDefer, personal, takeIn } from '../directory/directory.ts';
 import { updateContactsFromZip } from '../directory/file-sync.ts';
 import { load, loaded } from '../directory/load.ts';
+import { MAX_REQ } from '../directory/pull.ts';
 import * as sync from '../directory/sync.ts';
 import { getExternalContacts } from './external.ts';
 import { IMAGE_CACHE, type ImageOptions } from '../image-cache.ts';
@@ -153,17 +155,22 @@ async function getContact(id: string | undefined, force = false): Promise<Contac
   return contact;
 }
 
-/** Fetches these contacts. Somebody who has left may make the server refuse the question for all: it is divided then. */
+/**
+ * Fetches these contacts. The question is divided where there are more than one answer holds, or somebody who has left
+ * makes the server refuse it for all.
+ */
 async function retrieveContacts(ids: readonly string[]): Promise<ContactLite[]> {
-  try {
-    return takeIn(contactsOf(await SERVICES.getContacts(ids))).contacts;
-  } catch (error) {
-    if (ids.length < 2 || !(error instanceof ErrorResponseError)) throw error;
-    const halves = chunk(ids, Math.ceil(ids.length / 2)).map((half) =>
-      retrieveContacts(half).catch(() => []),
-    );
-    return (await Promise.all(halves)).flat();
+  if (ids.length <= MAX_REQ) {
+    try {
+      return takeIn(contactsOf(await SERVICES.getContacts(ids))).contacts;
+    } catch (error) {
+      if (ids.length < 2 || !(error instanceof ErrorResponseError)) throw error;
+    }
   }
+  const halves = chunk(ids, Math.ceil(ids.length / 2)).map((half) =>
+    retrieveContacts(half).catch((error) => (isOutOfReach(error) ? Throw(error) : [])),
+  );
+  return (await Promise.all(halves)).flat();
 }
 
 /** The contact's full record as it is stored. A forced call gets it from the server. */

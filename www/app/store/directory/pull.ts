@@ -9,7 +9,7 @@ import { settings } from '../../core/settings/tree.ts';
 import { contactsOf, takeIn } from './directory.ts';
 
 /** The number of contacts that the server gives in one answer. */
-const MAX_REQ = 200;
+export const MAX_REQ = 200;
 
 /** The pauses before each further attempt, in seconds. */
 const longWaits = [...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];

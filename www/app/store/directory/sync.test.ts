@@ -81,7 +81,7 @@ test.each([
   expect(CONTACTS.getContacts()).toHaveLength(count);
 });
 
-test('one who has left keeps nobody else out of an answer', async () => {
+test('one who has left keeps nobody else out of an answer, and neither does their number', async () => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
   const { SERVICES } = await import('../../server/services/index.ts');
@@ -91,10 +91,12 @@ test('one who has left keeps nobody else out of an answer', async () => {
   SERVICES.getContacts = async (ids) =>
     ids.includes('gone')
       ? refusal.ErrorResponseError.Throw({})
-      : { result: { contact: ids.map((id) => ({ id })) } };
+      : { result: { contact: ids.slice(0, 200).map((id) => ({ id })) } };
   const found = await CONTACTS.retrieveContacts(['x1', 'gone', 'x2', 'x3']);
   expect(found.map(({ id }) => id)).toEqual(['x1', 'x2', 'x3']);
   await expect(CONTACTS.retrieveContacts(['gone'])).rejects.toThrow();
+  const many = Array.from({ length: 201 }, (_, index) => `y${index}`);
+  expect(await CONTACTS.retrieveContacts(many)).toHaveLength(201);
 });
 
 test('a colleague at another site keeps their number there while the server doesn’t tell the sites’ prefixes', async () => {
