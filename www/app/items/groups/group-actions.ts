@@ -4,6 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { validateEmail } from '../../core/utils/addresses.ts';
+import { isOutOfReach } from '../../server/http/probe.ts';
 import { unlessDone } from '../../server/lost-answers.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { isColleague } from '../../store/contacts/colleague.ts';
@@ -41,11 +42,16 @@ export function pickPeople(wishes: {
   return defer.promise.catch(() => undefined);
 }
 
-/** Adds the colleagues among these people. For anybody else, the server would refuse them all. */
-export async function addMembers(group: ContactGroup, people: readonly Person[]): Promise<void> {
-  const ids = people.filter((person) => isColleague(person) && !('rawValue' in person)).map(({ id }) => id);
-  if (ids.length === 0) return;
-  await changeMembers(group, ids, true, [GROUPS.editGroupMembers(group, ids, [])]);
+/** Adds these people. Where the server refuses them all for one who is no colleague, it gets the colleagues alone. */
+export function addMembers(group: ContactGroup, people: readonly Person[]): Promise<void> {
+  const idsOf = (some: readonly Person[]) => some.map(({ id }) => id);
+  const add = (some: readonly Person[]) => GROUPS.editGroupMembers(group, idsOf(some), []);
+  const colleagues = people.filter((person) => isColleague(person) && !('rawValue' in person));
+  const addition = add(people).catch((error) => {
+    if (isOutOfReach(error) || [0, people.length].includes(colleagues.length)) throw error;
+    return add(colleagues);
+  });
+  return changeMembers(group, idsOf(colleagues), true, [addition]);
 }
 
 export function removeMembers(group: ContactGroup, ids: readonly string[]): Promise<void> {

@@ -36,14 +36,15 @@ test.each<[what: string, answer: () => Promise<string[]>, reached: string | unde
 );
 
 test('whoever is no colleague keeps nobody else out of a group', async () => {
-  const asked = vi.fn(async () => {});
-  GROUPS.editGroupMembers = asked;
-  const typed = { ...makePerson('raw_value_eve@fern.test'), rawValue: true };
-  await addMembers({ id: 7 }, [
-    makePerson('bob'),
-    makePerson('Personal_1', 'Mum', { _isPersonal: true }),
-    typed,
-  ]);
-  await addMembers({ id: 7 }, [typed]);
-  expect(asked.mock.calls).toEqual([[{ id: 7 }, ['bob'], []]]);
+  let refuses = false;
+  const members: string[] = [];
+  GROUPS.editGroupMembers = async (_group, ids) => {
+    if (refuses && ids.some((id) => id !== 'bob')) return ErrorResponseError.Throw({});
+    members.push(...ids);
+  };
+  const people = [makePerson('bob'), makePerson('Personal_1', 'Mum', { _isPersonal: true })];
+  await addMembers({ id: 7 }, people);
+  refuses = true;
+  await addMembers({ id: 7 }, people);
+  expect(members).toEqual(['bob', 'Personal_1', 'bob']);
 });
