@@ -6,6 +6,7 @@ import { CommsFailTimeout, ErrorResponseError } from '../../server/errors.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import { GROUPS } from '../../store/groups/index.ts';
+import { STORAGE } from '../../store/storage.ts';
 import { makePerson } from '../person/people.fixture.ts';
 import { addMembers } from './group-actions.ts';
 import { GroupContent } from './group-content.ts';
@@ -13,27 +14,32 @@ import { GroupContent } from './group-content.ts';
 const personOf = (id: string) =>
   makePerson(id, id, { _searchList: [[`${id}@uc.test`, true, 'email']] }) as ContactLite;
 
-test.each<[what: string, answer: () => Promise<string[]>, reached: string | undefined]>([
+test.each<[what: string, answer: () => Promise<string[]>, reached: string | undefined, isKnown?: boolean]>([
   ['whom the server names', async () => ['eve'], 'bob@uc.test,eve@uc.test'],
   ['who has left', () => ErrorResponseError.Reject({}), 'bob@uc.test'],
   ['of whom the server says nothing', () => CommsFailTimeout.Reject(), undefined],
-])(
-  'what is meant for a group waits for members %s while the directory arrives',
-  async (_who, answer, reached) => {
-    Object.assign(Locale, en);
-    const sent = vi.fn();
-    Object.assign(kivo, { app: { pages: {} }, sendEmail: sent });
-    const known = new Set(['bob']);
-    GROUPS.getGroupMembers = () => ['bob', 'eve'];
-    Object.assign(CONTACTS, {
-      getContactById: (id: string) => (known.has(id) ? personOf(id) : null),
-      retrieveContacts: async () => (await answer()).forEach((id) => known.add(id)),
-    });
-    await new GroupContent({ id: 7, name: 'Team' }).sendEmail();
-    expect(sent.mock.calls[0]?.[0]).toBe(reached);
-    expect(document.body.textContent?.includes(en.S.UnexpectedError)).toBe(reached === undefined);
-  },
-);
+  ['whom a complete directory lacks, too', () => CommsFailTimeout.Reject(), 'bob@uc.test', true],
+])('what is meant for a group waits once for members %s', async (who, answer, reached, isKnown = false) => {
+  Object.assign(Locale, en);
+  const sent = vi.fn();
+  Object.assign(kivo, { app: { pages: {} }, sendEmail: sent });
+  document.body.replaceChildren();
+  const known = new Set(['bob']);
+  const stranger = `eve of ${who}`;
+  GROUPS.getGroupMembers = () => ['bob', stranger];
+  STORAGE.getContactsTimestamp = async () => (isKnown ? 't1' : '');
+  const retrieveContacts = vi.fn(async () => void ((await answer()).length && known.add(stranger)));
+  Object.assign(CONTACTS, {
+    getContactById: (id: string) => (known.has(id) ? personOf(id.slice(0, 3)) : null),
+    retrieveContacts,
+  });
+  const group = new GroupContent({ id: 7, name: 'Team' });
+  await group.sendEmail();
+  expect(sent.mock.calls[0]?.[0]).toBe(reached);
+  expect(document.body.textContent?.includes(en.S.UnexpectedError)).toBe(reached === undefined);
+  await group.sendEmail();
+  expect(retrieveContacts).toHaveBeenCalledTimes(reached ? 1 : 2);
+});
 
 test('whoever is no colleague keeps nobody else out of a group', async () => {
   let refuses = false;
