@@ -176,7 +176,10 @@ export function chatRoutes({ rooms, people }: Platform): Routes {
     'GET /conversations/:/participants': (call, id) =>
       listOf(call, [...rooms.visit(id!, call.caller).members.values()], {
         largestPage: 60,
-        show: (member) => (call.query.get('$select') === 'userId' ? { userId: member.userId } : member),
+        show: (member) =>
+          call.query.get('$select') === 'userId'
+            ? { userId: member.userId, _embedded: member._embedded }
+            : member,
       }),
     'POST /conversations/:/participants'(call, id) {
       const room = rooms.find(id!);

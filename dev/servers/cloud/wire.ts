@@ -25,7 +25,7 @@ export function written(record: unknown): string {
   return JSON.stringify(record, (name, value) => {
     if (name === 'conversationVisibility' && value === 'VISIBLE') return undefined;
     if (name === 'stream' && !value) return undefined;
-    if (name === '_embedded' && value.items?.length === 0) return undefined;
+    if (name === '_embedded' && value?.items?.length === 0) return undefined;
     if (name === 'createdOn' || name === 'modifiedOn') return String(value).replace(/(\.\d{3})Z$/, '$14567Z');
     return name === 'lastReadMessageDate' ? String(value).replace(/(\.\d{3})Z$/, '$1+00:00') : value;
   });

@@ -3,7 +3,7 @@ import type { CloudUser } from '../../libs/ferrun-sdk.bundle/admin/records.ts';
 import type { Ferrun as Sdk } from '../../libs/ferrun-sdk.bundle/host.ts';
 import { shortText } from '../core/text/long-text.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
-import { itemsOf } from './conversations/records.ts';
+import { itemsOf, type ListedMember } from './conversations/records.ts';
 import { FEW_RETRIES, isOutage, logFailure, outlasting, statusOf } from './failures.ts';
 import { cloudSdk } from './sdk.ts';
 import { isOffline } from './state.ts';
@@ -99,9 +99,9 @@ async function sendBatch(): Promise<void> {
   }
 }
 
-/** Takes the name of somebody who is no user, as a conversation tells it. */
-export function learnName(id: string, name: string): void {
-  otherNames.set(id, name);
+/** Takes the names of members who are no users: the platform tells them with the members. */
+export function learnNames(members: readonly ListedMember[]): void {
+  for (const { userId, name } of members) if (name) otherNames.set(userId, name);
 }
 
 /** Learns the name of a writer who is no user. Each is asked for once, unless the request fails. */

@@ -9,7 +9,8 @@ import { constants, TAG } from '../constants.ts';
 import { logFailure, statusOf, unlessTold } from '../failures.ts';
 import { chatClient, isOffline, ownId, updateBadge } from '../state.ts';
 import { sendServiceMessage } from './messages.ts';
-import { userIdsOf } from './records.ts';
+import { learnNames } from '../users.ts';
+import { membersIn, userIdsOf } from './records.ts';
 import { hasLeftSince, leaving, remove, streams } from './tables.ts';
 
 /** In ms: the word that somebody has joined or left follows the change itself. */
@@ -34,7 +35,9 @@ export async function getAllParticipantIds(conversationId: string, total: number
     const size = (first?._links?.next && userIdsOf(first).length) || constants.MAX_PARTICIPANTS_FOR_REQUEST;
     const offsets = range(size, Math.max(size, Number(first?.total) || total || 0), size);
     const further = await Promise.all(offsets.map((offset) => getParticipantIds(conversationId, offset)));
-    return [...new Set([first, ...further].flatMap(userIdsOf))];
+    const members = [first, ...further].flatMap(membersIn);
+    learnNames(members);
+    return [...new Set(members.map(({ userId }) => userId))];
   } finally {
     readers.release();
   }

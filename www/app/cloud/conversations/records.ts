@@ -16,14 +16,14 @@ export interface CloudMessage {
   tag: string;
 }
 
-/** A conversation or stream, with the user's own state of it (read, hidden), in the form in which it is stored. */
-interface ListedMember {
+export interface ListedMember {
   userId: string;
   modifiedOn?: string;
   /** Only of members without an account, who take part by text message. */
   name?: string;
 }
 
+/** A conversation or stream, with the user's own state of it (read, hidden), in the form in which it is stored. */
 export interface ConversationRecord {
   conversationId: string;
   stream: boolean;
@@ -58,6 +58,12 @@ export function userIdsOf(list: ItemCollection<{ userId?: unknown }> | undefined
   return itemsOf(list).flatMap(({ userId }) => textOf(userId) || []);
 }
 
+export function membersIn(list: ItemCollection<any> | undefined): ListedMember[] {
+  return itemsOf(list).flatMap(({ userId, modifiedOn, _embedded }) =>
+    textOf(userId) ? { userId, modifiedOn, name: textOf(_embedded?.users?.name) } : [],
+  );
+}
+
 export function readMessage(raw: any): CloudMessage {
   const createdOn = textOf(raw?.createdOn);
   return {
@@ -77,9 +83,7 @@ export function readMessage(raw: any): CloudMessage {
 export function readConversation(raw: any): ConversationRecord | undefined {
   if (!textOf(raw?.conversationId) || raw.hidden === true) return undefined;
   const { participants, messages } = raw._embedded ?? {};
-  const items = itemsOf<any>(participants).flatMap(({ userId, modifiedOn, _embedded }) =>
-    textOf(userId) ? { userId, modifiedOn, name: textOf(_embedded?.users?.name) } : [],
-  );
+  const items = membersIn(participants);
   const last = itemsOf(messages).slice(0, 1).map(readMessage);
   const isLeftOut = last.length === 0 && Number(messages?.total) > 0;
   // The members of a conversation that has just been made may come later than it does.

@@ -12,7 +12,7 @@ import {
 } from '../../../cloud/conversations/records.ts';
 import { FEW_RETRIES, logFailure, outlasting } from '../../../cloud/failures.ts';
 import { broadcast, ownId, updateBadge } from '../../../cloud/state.ts';
-import { attemptSynchonization, getUsers, learnName } from '../../../cloud/users.ts';
+import { attemptSynchonization, getUsers, learnNames } from '../../../cloud/users.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { format } from '../../../core/namespace.ts';
@@ -233,7 +233,7 @@ export abstract class CloudContent extends ConversationContent {
 
   /** Takes the members from a record, which names the first ten only. */
   private takeMembers({ _embedded: { participants } }: ConversationRecord): void {
-    for (const { userId, name } of participants._embedded.items) if (name) learnName(userId, name);
+    learnNames(participants._embedded.items);
     const embedded = userIdsOf(participants);
     const hasAll = embedded.every((userId) => this.hasParticipant({ userId }));
     const isFirst = this.userIds.length === 0;
