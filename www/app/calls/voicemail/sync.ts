@@ -131,10 +131,9 @@ export function verifyPin(number: string, hasNoPin: boolean, typed: string): Pro
 
 /** A PIN that has opened the mailbox is good, whether or not the account can take it just then. */
 async function keepPin(): Promise<void> {
+  // The user may have changed it since.
+  if (!opened.pin) return;
   try {
-    await USER.getAccountInfo(true);
-    // The user may have changed it since.
-    if (!opened.pin) return;
     LOG.i(TAG, 'Updating voicemail PIN');
     await USER.updateAccountInfo({ vmPassword: opened.pin });
     opened.pin = '';
