@@ -92,7 +92,8 @@ test('subscriptions are prolonged until they end', async () => {
   expect(modifiedOn).toBe(createdOn);
   const put = (time: number) =>
     request(`PUT /subscriptions/${subscriptionId}`, { expiryDateTime: new Date(time).toISOString() });
-  const renewed = await put(Date.now() + 60_000);
+  await put(Date.now() + 60_000);
+  const renewed = await request(`GET /subscriptions/${subscriptionId}`);
   expect(renewed.json).toMatchObject({ subscriptionId, topic: 'platform-api-admin', createdOn });
   expect(renewed.json.modifiedOn > createdOn).toBe(true);
   await put(Date.now() - 1);
