@@ -198,10 +198,12 @@ test('ended tokens are renewed once, and a service that fails is told and comes 
 
   // She leaves a channel without a new token, which would end the one that another device of hers works with.
   const tokenAt = '/kvt/rest/api/v1/channels/token';
-  const [asked, made] = [arrivals.of(`GET ${tokenAt}`).length, arrivals.of(`POST ${tokenAt}`).length];
+  const asked = arrivals.of(`GET ${tokenAt}`).length;
+  const tokensMade = () => arrivals.of(`POST ${tokenAt}`).length;
+  let made = tokensMade();
   await ann.go('Contacts');
   await expect.poll(() => arrivals.of(`GET ${tokenAt}`).length).toBeGreaterThan(asked);
-  expect(arrivals.of(`POST ${tokenAt}`)).toHaveLength(made);
+  expect(tokensMade()).toBe(made);
   await ann.go('Messages');
   await ann.tab('Classic Streams');
   await ann.composer.waitFor();
@@ -228,9 +230,11 @@ test('ended tokens are renewed once, and a service that fails is told and comes 
   await press(ann.channel('Launch'));
   await ann.room.getByText('I have booked the room for Friday.').waitFor();
 
-  // If the error stays, the page is no longer reloaded.
+  // If the error stays, the page is no longer reloaded. A new token wouldn't help it.
+  made = tokensMade();
   actions.setChannelFaults({ sdk: 'error' });
   await ann.page.getByText('Quillo Streams are not available right now.').waitFor();
+  expect(tokensMade()).toBe(made);
   actions.setChannelFaults({ sdk: 'well' });
   await press(ann.channel('Sales'));
   await ann.composer.waitFor();

@@ -54,9 +54,9 @@ export function serveLive(service: Collaboration, origin: string, socket: WebSoc
     } catch (error) {
       const { status = 400, message } = error as Refusal;
       if (person) send('error', { error_code: status, error_message: message });
+      else send('invalid_token', { session_id: randomUUID() });
       // A single act that is refused ends nothing.
       if (person && status === 400) return;
-      else send('invalid_token', { session_id: randomUUID() });
       service.watchers.delete(watch);
       socket.close();
     }

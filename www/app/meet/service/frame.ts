@@ -38,7 +38,7 @@ export class ServiceFrame {
   /** The messages of the meet page begin with a letter of their own. */
   private readonly prefix: string;
   /** The token with which the page has signed in. */
-  private token = '';
+  token = '';
 
   constructor(container: HTMLElement, options: ServiceFrameOptions) {
     this.options = options;

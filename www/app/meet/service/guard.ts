@@ -69,8 +69,10 @@ export function isTokenGood(token: string): Promise<boolean> {
 }
 
 async function renew(force: boolean): Promise<void> {
+  const renewal = !kivo.app.launchedWithoutServer && refreshOauthToken(force).catch(giveUp);
+  // The channel's page shares the renewal.
   Messenger.sendBroadcastMessage({ name: 'expiredToken' });
-  if (!kivo.app.launchedWithoutServer) await refreshOauthToken(force).catch(giveUp);
+  await renewal;
 }
 
 function giveUp(cause: unknown): never {
