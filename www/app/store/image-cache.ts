@@ -19,9 +19,9 @@ const RETRY_AFTER = 60_000;
 const TIMEOUT = 30_000;
 /**
  * How far this computer’s clock may be ahead of the server’s, in ms. A picture that has changed since its download would
- * otherwise count as known.
+ * otherwise count as known. The price: one that changed up to this long before its download comes anew at each start.
  */
-const AHEAD = 86_400_000;
+const AHEAD = 3 * 3_600_000;
 
 /** One transparent pixel: the picture of people without a picture address. */
 const NO_ADDRESS =
