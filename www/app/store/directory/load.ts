@@ -64,9 +64,11 @@ async function loadStored(): Promise<Remade> {
       full.push(contact);
       lite.push(cache.loaded(contact, getPNI(contact)));
     },
-    (contact) => cache.loadedLite(contact),
+    (contact) => {
+      recallPrefix(contact);
+      cache.loadedLite(contact);
+    },
   );
-  for (const contact of cache.getAll()) recallPrefix(contact);
   cache.sort();
   LOG.d(TAG, `${cache.count()} contacts loaded, ${full.length} of them made anew`);
   fullyLoadDefer.resolve();
