@@ -262,15 +262,17 @@ test.each([
   const { CommsFailError } = await import('../../server/errors.ts');
   const { adhocState, meetState } = await import('../meets/state.ts');
   const startMeet = vi.fn().mockRejectedValue(new CommsFailError({ status: 0, statusText: '', body: '' }));
-  // Number 6 is a colleague's.
-  const getMeetDetails = async (id: string) => ({ ...record(id), meetName: 'Review', leader: id !== '6' });
-  const has = (...ids: string[]) =>
-    Object.assign(DAVAVASERVICE, { [list]: () => Promise.all(ids.map(getMeetDetails)) });
+  // Number 6 is a colleague's, and 5 has no details.
+  const getMeetDetails = async (id: string) => {
+    if (id === '5') throw new CommsFailError({ status: 500, statusText: '', body: '' });
+    return { ...record(id), meetName: 'Review', leader: id !== '6' };
+  };
+  const has = (...ids: string[]) => Object.assign(DAVAVASERVICE, { [list]: async () => ids.map(record) });
   Object.assign(DAVAVASERVICE, { startMeet, getMeetDetails });
   has('7');
   await Promise.all([ZEBCREATE_MODEL.getAdhocMeets(true), MEET_MODEL.getMeets(true)]);
   await expect(start()).rejects.toBeDefined();
-  has('7', '6', '8');
+  has('5', '7', '6', '8');
   await start();
   expect((list === 'getMeets' ? meetState : adhocState).active?.meetId).toBe('8');
   expect(startMeet).toHaveBeenCalledOnce();

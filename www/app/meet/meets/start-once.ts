@@ -36,8 +36,8 @@ export function starterFor(book: MeetBook, refresh: () => Promise<MeetRecord[]>)
       listOf(book)
         .filter((meet) => !isExpired(meet))
         .map(({ meetId, meetName, leader }) => ({ id: meetId, name: meetName, isLed: leader === true })),
-    // Only details tell who leads a meet.
-    async () => Promise.all((await refresh()).map(({ meetId }) => detailsOf(book, meetId))),
+    // Only details tell who leads a meet. One that has none of them is somebody else's.
+    async () => Promise.allSettled((await refresh()).map(({ meetId }) => detailsOf(book, meetId))),
     ({ name, isLed }) => `${name} ${isLed}`,
   );
   return async (name: string, request: () => Promise<unknown>): Promise<string> => {
