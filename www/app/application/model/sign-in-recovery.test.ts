@@ -2,8 +2,6 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { kivo } from '../../core/kivo.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
-import { CommsFailError, type HttpFailure } from '../../server/errors.ts';
-import { SERVICES } from '../../server/services/index.ts';
 import { fetchConfigAndRestart, remedyFor } from './sign-in-recovery.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -38,8 +36,7 @@ test('the configuration is asked for twice before the user has to log in', async
       onFailure();
     },
   });
-  Object.assign(kivo, { app: { onAuthFail: () => note('login') } });
-  Object.assign(SERVICES, { getDestinations: () => CommsFailError.Reject({ status: 401 } as HttpFailure) });
+  Object.assign(kivo, { app: { authFailed: true, onAuthFail: () => note('login') } });
   fetchConfigAndRestart('ACCOUNT_INACTIVE');
   await vi.runAllTimersAsync();
   expect(done).toEqual([

@@ -7,7 +7,6 @@ import { nullFunc } from '../../core/namespace.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { DEPLOYU } from '../../deploy/deployu.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
-import { askByRequest, statusOf } from '../../deploy/login/verify-login.ts';
 import { COMMS } from '../../server/http/index.ts';
 import {
   getPrimaryEmail,
@@ -78,17 +77,10 @@ export function recover(code?: string): void {
   }
 }
 
-/**
- * Has the user log in only if the server refuses a request with the same credentials, too. After a restart, its web
- * socket may refuse everybody for a while.
- */
+/** Has the user log in, unless only the web socket refuses them: after a restart, it may refuse everybody for a while. */
 async function logInAgain(): Promise<void> {
-  try {
-    await askByRequest({ user: zamUser(true), password: zamPassword() });
-  } catch (error) {
-    if ([401, 403].includes(statusOf(error))) return kivo.app.onAuthFail();
-  }
-  connectToWSP();
+  await kivo.app.onAuthFail();
+  if (!kivo.app.authFailed) connectToWSP();
 }
 
 async function signInAgain(): Promise<void> {

@@ -111,7 +111,9 @@ export async function askByRequest({ user, password }: Omit<Credentials, 'server
   try {
     await SERVICES.getDestinations();
   } catch (error) {
-    if (isRefusal(error)) SETTINGS.invalidatePassword(password, 3, user);
+    // Other requests may have been refused in the meantime.
+    const note = isDenied(error) ? SETTINGS.invalidatePassword : SETTINGS.validatePassword;
+    note(password, 3, user);
     throw error;
   }
 }
@@ -126,6 +128,9 @@ export class NoNetwork extends Error {
 export function isRefusal(failure: unknown): boolean {
   return isRefusedBySocket(failure) || (statusOf(failure) >= 400 && statusOf(failure) < 500);
 }
+
+/** Whether a request was refused for its credentials. While a server starts, it may answer with any other status. */
+export const isDenied = (failure: unknown): boolean => [401, 403].includes(statusOf(failure));
 
 /** The HTTP status of a failed request; 0 for any other failure. */
 export function statusOf(failure: unknown): number {
