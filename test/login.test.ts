@@ -122,7 +122,8 @@ test('a server in trouble is said to be so, and lets the user in once it is up; 
 });
 
 test('one refused request signs nobody out, but a changed password does', async () => {
-  const { actions, troubles } = company.servers;
+  const { troubles } = company.servers;
+  const account = company.servers.company.names.get('ann')!;
   const page = await openLogin();
   await logIn(page, 'ann');
   await person(page, 'Ann Reed').waitFor();
@@ -133,8 +134,9 @@ test('one refused request signs nobody out, but a changed password does', async 
   await expect.poll(ask).toBe('answered');
   expect(await notice.count()).toBe(0);
 
-  actions.changePerson({ person: 'ann', password: 'pw2' });
-  onTestFinished(() => void actions.changePerson({ person: 'ann', password: 'pw1' }));
+  // Her link stays, so that the server first refuses a request.
+  account.password = 'pw2';
+  onTestFinished(() => void (account.password = 'pw1'));
   expect(await ask()).toBe('refused');
   await notice.waitFor();
   await page.getByRole('button', { name: 'OK' }).click();
