@@ -47,11 +47,12 @@ export function addMembers(group: ContactGroup, people: readonly Person[]): Prom
   const idsOf = (some: readonly Person[]) => some.map(({ id }) => id);
   const add = (some: readonly Person[]) => GROUPS.editGroupMembers(group, idsOf(some), []);
   const colleagues = people.filter((person) => isColleague(person) && !('rawValue' in person));
+  const wanted = colleagues.length > 0 ? colleagues : people;
   const addition = add(people).catch((error) => {
-    if (isOutOfReach(error) || [0, people.length].includes(colleagues.length)) throw error;
-    return add(colleagues);
+    if (isOutOfReach(error) || wanted.length === people.length) throw error;
+    return add(wanted);
   });
-  return changeMembers(group, idsOf(colleagues), true, [addition]);
+  return changeMembers(group, idsOf(wanted), true, [addition]);
 }
 
 export function removeMembers(group: ContactGroup, ids: readonly string[]): Promise<void> {

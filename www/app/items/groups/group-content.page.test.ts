@@ -8,11 +8,20 @@ import type { ContactLite } from '../../store/contacts/types.ts';
 import { GROUPS } from '../../store/groups/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { makePerson } from '../person/people.fixture.ts';
+import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { addMembers } from './group-actions.ts';
 import { GroupContent } from './group-content.ts';
 
 const personOf = (id: string) =>
   makePerson(id, id, { _searchList: [[`${id}@uc.test`, true, 'email']] }) as ContactLite;
+
+/** Whether the user is told of a failure, which they then close. */
+function hearsOfFailure(): boolean {
+  const { currentToasts } = showToast();
+  const notices = [...currentToasts.values()].filter(({ message }) => message === en.S.UnexpectedError);
+  for (const { dialog } of notices) dialog.cancelButton?.onClick();
+  return notices.length > 0;
+}
 
 test.each<[what: string, answer: () => Promise<string[]>, reached: string | undefined, isKnown?: boolean]>([
   ['whom the server names', async () => ['eve'], 'bob@uc.test,eve@uc.test'],
@@ -23,7 +32,6 @@ test.each<[what: string, answer: () => Promise<string[]>, reached: string | unde
   Object.assign(Locale, en);
   const sent = vi.fn();
   Object.assign(kivo, { app: { pages: {} }, sendEmail: sent });
-  document.body.replaceChildren();
   const known = new Set(['bob']);
   const stranger = `eve of ${who}`;
   GROUPS.getGroupMembers = () => ['bob', stranger];
@@ -36,9 +44,9 @@ test.each<[what: string, answer: () => Promise<string[]>, reached: string | unde
   const group = new GroupContent({ id: 7, name: 'Team' });
   await group.sendEmail();
   expect(sent.mock.calls[0]?.[0]).toBe(reached);
-  expect(document.body.textContent?.includes(en.S.UnexpectedError)).toBe(reached === undefined);
   await group.sendEmail();
   expect(retrieveContacts).toHaveBeenCalledTimes(reached ? 1 : 2);
+  expect(hearsOfFailure()).toBe(reached === undefined);
 });
 
 test('whoever is no colleague keeps nobody else out of a group', async () => {
@@ -53,4 +61,8 @@ test('whoever is no colleague keeps nobody else out of a group', async () => {
   refuses = true;
   await addMembers({ id: 7 }, people);
   expect(members).toEqual(['bob', 'Personal_1', 'bob']);
+  GROUPS.fetchGroupMembers = async () => {};
+  GROUPS.getMemberListSync = () => members.slice(0, 1);
+  await addMembers({ id: 7 }, people.slice(1));
+  expect(hearsOfFailure()).toBe(true);
 });
