@@ -1,3 +1,4 @@
+import { untilCallsEnd } from '../../calls/last-call.ts';
 import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
@@ -101,6 +102,8 @@ async function handleSipWakeUpPushEvent(): Promise<void> {
   LOG.d(TAG, 'handleSipWakeUpPushEvent() called for SIP RE-REG event');
   closesAfterRegistration = true;
   await waitForPSP(REGISTRATION_WAIT);
+  // The server may have kept a call for the registration.
+  await untilCallsEnd();
   LOG.d(TAG, `PSP state =${isPSPReady()}`);
   PSP_PLUGIN.stopForegroundService();
   if (!closesAfterRegistration) return;
