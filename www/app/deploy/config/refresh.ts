@@ -2,6 +2,7 @@ import { isEqualWith } from 'es-toolkit';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { convertUPN } from '../../core/utils/credentials.ts';
 import { isSameAddress } from '../../core/utils/names.ts';
 import { PROVIDER_WZ_AUTH } from '../cloud-sign-in/constants.ts';
@@ -25,6 +26,9 @@ const USER_NAME = `${ACCOUNT}.user_name`;
 const VERSION = 'general.config_version';
 const TIME_FORMAT = 'general.time_format';
 
+/** Several requests may be out at a time, and the answer to an older one can't undo the newer configuration. */
+const atServer = new ServerCopy<Record<string, unknown>>();
+
 /**
  * Fetches the configuration anew and applies it, which restarts the app. `onNoChange` hears when there was
  * nothing to apply. After a refused login, a password that has been waiting is tried first.
@@ -47,17 +51,16 @@ export async function getConfig(onNoChange?: () => void, loginRefused = false): 
   }
 
   await softphoneIdle();
-  const { answer, status } = await requestConfig(host, token);
-  if (!answer || answer.error) {
-    LOG.e('deployu', `getConfig() failed: ${answer?.error ?? status}`);
-    onNoChange?.();
-    return undefined;
-  }
   let config: SettingsTree;
   try {
+    const answer = await atServer.read(async () => {
+      const reply = await requestConfig(host, token);
+      if (!reply.answer || reply.answer.error) throw new Error(`${reply.answer?.error ?? reply.status}`);
+      return reply.answer;
+    });
     ({ config } = verifyConfig(answer, address));
   } catch (error) {
-    LOG.e('deployu', `getConfig() ${error}`);
+    LOG.e('deployu', `getConfig() failed: ${error}`);
     onNoChange?.();
     return undefined;
   }
