@@ -455,13 +455,11 @@ describe('on a phone', () => {
   });
 
   test('a phone that leaves help to the softphone doesn’t refuse it for want of a microphone', async () => {
-    const { PSP_PLUGIN } = await import('../../softphone/native/plugin.ts');
-    const { canMakeNativeEmergencyCalls } = PSP_PLUGIN;
-    PSP_PLUGIN.canMakeNativeEmergencyCalls = () => false;
+    vi.stubGlobal('pspPlugin', { canMakeNativeEmergencyCalls: () => 'false' });
     microphone = async () => false;
     stage.app.settings.callUsing = softphone.id;
     expect(await dial('2002', '911')).toEqual(['softphone 911']);
-    Object.assign(PSP_PLUGIN, { canMakeNativeEmergencyCalls });
+    vi.stubGlobal('pspPlugin', undefined);
   });
 
   test('a refused or failed question for the microphone dials nothing and frees the lock', async () => {

@@ -3,6 +3,7 @@ import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { LOG } from '../../core/log.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
+import { isTrue } from '../../core/utils/records.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { stackStates } from '../constants.ts';
 import { front, isPSPReady } from '../front/state.ts';
@@ -82,7 +83,7 @@ const operations = {
   setUseDeviceRingtone: (on: unknown): void => native()?.setUseDeviceRingtone(Boolean(on)),
   startForegroundService: (): void => native()?.startForegroundService(),
   stopForegroundService: (): void => native()?.stopForegroundService(),
-  canMakeNativeEmergencyCalls: (): boolean => native()?.canMakeNativeEmergencyCalls() ?? true,
+  canMakeNativeEmergencyCalls: (): boolean => isTrue(native()?.canMakeNativeEmergencyCalls() ?? true),
   /** Has the stack disconnect in so many ms; 0 calls that off. */
   schedulePspDisconnect: (ms?: number): void => native()?.schedulePspDisconnect(ms || 0),
 
