@@ -231,7 +231,9 @@ export class ChatComponentWrapper implements Host {
   }
 
   markRead(): void {
-    if (!this.wrapper.hidden && !kivo.backgrounded) this.element.clearUnreadMessagesInput = true;
+    if (this.wrapper.hidden || kivo.backgrounded) return;
+    this.element.clearUnreadMessagesInput = true;
+    this.conversation?.onSeen();
   }
 
   /** Shows a spinner with the text; without one, removes it. */
