@@ -14,7 +14,9 @@ const ATTEMPTS = 3;
 /** What is dialled before the extensions of the call server's other nodes, by node. */
 type Prefixes = Readonly<Record<string, string>>;
 
+/** As the server has told them; and as the stored contacts have them, for as long as it hasn't. */
 let prefixes: Prefixes = {};
+let recalled: Prefixes = {};
 /** The latest request to the server. */
 let asked: Promise<Prefixes> | undefined;
 
@@ -22,9 +24,12 @@ let asked: Promise<Prefixes> | undefined;
 export function getPeerPrefixes(force?: unknown, cachedOnly?: false): Promise<Prefixes>;
 export function getPeerPrefixes(force: unknown, cachedOnly: true): Prefixes;
 export function getPeerPrefixes(force?: unknown, cachedOnly = false): Prefixes | Promise<Prefixes> {
-  if (cachedOnly) return prefixes;
-  return force ? (asked = fetchPrefixes()) : Promise.resolve(prefixes);
+  if (cachedOnly) return known();
+  return force ? (asked = fetchPrefixes()) : Promise.resolve(known());
 }
+
+/** An empty answer may also be a failure of the server's. */
+const known = (): Prefixes => (Object.keys(prefixes).length > 0 ? prefixes : recalled);
 
 /** The server's answer in this run. It is asked only if that hasn't happened yet. */
 export const askedPeerPrefixes = (): Promise<Prefixes> => asked ?? getPeerPrefixes(true);
@@ -58,12 +63,12 @@ export function setPeerPrefixes(byNode: Prefixes): void {
 }
 
 /**
- * Takes a node's prefix from a stored contact, until the server tells: without one, a colleague's new record would have
- * the number of somebody at the user's own node.
+ * Takes a node's prefix from a stored contact: without one, a colleague's new record would have the number of somebody at
+ * the user's own node.
  */
 export function recallPrefix({ id, pni }: ContactLite): void {
   const node = nodeOf(id);
-  if (pni && node && !Object.hasOwn(prefixes, node)) prefixes = { ...prefixes, [node]: pni };
+  if (pni && node && !Object.hasOwn(recalled, node)) recalled = { ...recalled, [node]: pni };
 }
 
 const nodeOf = (id: string): string => id.slice(1, Math.max(1, id.indexOf('#')));
@@ -71,7 +76,7 @@ const nodeOf = (id: string): string => id.slice(1, Math.max(1, id.indexOf('#')))
 /** The prefix of the node on which a contact lives; empty for the user's own node. */
 export function getPNI(contact: { id: string } | string): string {
   const node = nodeOf(typeof contact === 'string' ? contact : contact.id);
-  return node && Object.hasOwn(prefixes, node) ? prefixes[node]! : '';
+  return node && Object.hasOwn(known(), node) ? known()[node]! : '';
 }
 
 /** The prefix goes before short numbers only, and only as long as the result is still an extension. */
