@@ -90,9 +90,12 @@ export function isUnavailable(error: unknown): boolean {
 export function isOutOfReach(error: unknown): boolean {
   if (error instanceof TimedOut) return true;
   if (!isServerError(error)) return false;
-  const { status } = Object(error.data) as Partial<HttpFailure>;
-  const isUnanswered = error.errorType === ERROR_TYPE.COMMS_FAILED && [0, 502, 503, 504].includes(status!);
-  return isUnanswered || error.errorType === ERROR_TYPE.COMMS_TIMEOUT;
+  const { errorType, data } = error;
+  // The page of a proxy, or of a hotel's network, comes with status 200.
+  if (errorType === ERROR_TYPE.PARSE) return /^\s*</.test(String(data));
+  const { status } = Object(data) as Partial<HttpFailure>;
+  const isUnanswered = errorType === ERROR_TYPE.COMMS_FAILED && [0, 502, 503, 504].includes(status!);
+  return isUnanswered || errorType === ERROR_TYPE.COMMS_TIMEOUT;
 }
 
 /**
