@@ -181,6 +181,16 @@ test('a conversation whose record or members fail after its messages asks again 
   expect(await page.getByText('The conversation couldn’t be loaded.').count()).toBe(0);
 });
 
+test('what is seen of a large conversation gets read, even if the service first fails to say how far that was', async () => {
+  const crowd = streamOf(cloud(), 'Large crowd', withGuests(cloud(), [grant('bob')], 12));
+  const own = cloud().rooms.join(crowd, grant('ann').userId, grant('bob'));
+  const answer = { status: 429, body: '{}' };
+  company.servers.troubles.make({ at: 'chat GET /conversations/:/participants/:', times: 1, answer });
+  const page = await open('ann', crowd, { maxParticipantLoad: 10, useDocumentFocusForUnread: true });
+  const readUntil = () => page.clock.fastForward(1000).then(() => own.lastReadMessageDate);
+  await expect.poll(readUntil).toBe(crowd.messages.at(-1)!.createdOn);
+});
+
 test('whoever is let in, here or on another device, sees the conversation at once and can write', async () => {
   const { rooms } = cloud();
   const room = newStream();

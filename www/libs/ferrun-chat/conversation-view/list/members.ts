@@ -104,11 +104,11 @@ async function fetchMembers(view: View, record: Conversation, signal: AbortSigna
     const request = () => hub.chat.getParticipant({ conversationId, participantId: session.userId! });
     const own = await withRetries(`[${where}] get large load me - ${conversationId}`, request, {
       signal,
-    }).catch((error: unknown) =>
-      statusOf(error) === 403
-        ? log.info(`${where}: User not a participant`, conversationId)
-        : log.error(`${where}: Error getting user`, error),
-    );
+    }).catch((error: unknown) => {
+      if (statusOf(error) === 403) return log.info(`${where}: User not a participant`, conversationId);
+      log.error(`${where}: Error getting user`, error);
+      if (!signal.aborted) outlast(view, error);
+    });
     return own ? [...first, own] : first;
   }
 
