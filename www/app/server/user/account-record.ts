@@ -137,6 +137,9 @@ export function readRecord<T extends object>(received: object): T {
   return renamed(received, (name) => ourNames.get(name) ?? name) as T;
 }
 
+/** The length of the longest number that is an extension. Not every server tells. */
+export const longestExtension = ({ extensionLength }: Account): number => Number(extensionLength) || 6;
+
 export function readAccount(received: object): Account {
   for (const name of safeKeys(received)) theirNames.set(ourNames.get(name) ?? name, name);
   const account = withFlags(withTexts(readRecord<Account>(received), ...codes), ...flags);

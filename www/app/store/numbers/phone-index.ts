@@ -1,3 +1,4 @@
+import { longestExtension } from '../../server/user/account-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { Holders } from '../contacts/holders.ts';
 import type { ContactLite } from '../contacts/types.ts';
@@ -165,7 +166,7 @@ function takeOut({ contact, numbers }: Indexed): void {
 function followAccount(): void {
   const account = USER.account;
   if (!account) return;
-  const extension = Number(account.extensionLength) || 6;
+  const extension = longestExtension(account);
   const prefix = String(account.pbxPNI ?? '');
   if (extension === numbering.extension && prefix === numbering.prefix) return;
   numbering = { extension, prefix };
