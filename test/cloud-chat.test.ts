@@ -1,11 +1,13 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import { grantFor } from '../dev/servers/company/cloud.ts';
 import type { Deed } from '../dev/servers/control/conversation-actions.ts';
 import { barriersOn } from './accessibility.ts';
 import { useBrowser } from './browser.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
-import { roundTrip } from './page-time.ts';
+import { letPass, roundTrip } from './page-time.ts';
+import { tile } from './tiles.ts';
 import { openAs, press, signInAsCarla, skipTour } from './visit.ts';
 
 const company = useCompany({ chat: 'both' });
@@ -14,7 +16,8 @@ const browser = useBrowser(company.browserArgs);
 afterEach(() => company.servers.troubles.end());
 
 const platform = () => company.servers.company.cloud;
-const idOf = (login: string) => company.servers.company.names.get(login)!.guid;
+const findPerson = (login: string) => company.servers.company.names.get(login)!;
+const idOf = (login: string) => findPerson(login).guid;
 const refusal = { answer: { status: 500 } };
 
 const act = (from: string, where: string, deed: Deed['deed'], what = '') =>
@@ -461,6 +464,23 @@ test('lists that were given up come back with the service, also for who doesn’
     return page.evaluate('Ferrun.getConversations().then((all) => Object.keys(all).length, () => 0)');
   };
   await expect.poll(known, { timeout: 60_000 }).toBeGreaterThan(0);
+});
+
+test('the tile of a stream that is in no list shows, also when the service was busy at first', async () => {
+  const { actions, arrivals, troubles } = company.servers;
+  const { page } = await arrive('ann');
+  const { record } = platform().rooms.stream('Open house', 'PUBLIC', grantFor(findPerson('bob')));
+  const at = 'chat GET /conversations/:';
+  const mend = troubles.make({ at, ...refusal });
+  const before = arrivals.of(at).length;
+  const value = { version: 1, type: 5, convId: record.conversationId, name: 'Open house' };
+  actions.setShortcut({ person: 'ann', value: JSON.stringify(value) });
+  await expect.poll(() => arrivals.of(at).length).toBeGreaterThan(before);
+  await letPass(page, 500);
+  mend();
+  await expect
+    .poll(async () => (await page.clock.fastForward(1000), tile(page, 'Open house').count()))
+    .toBe(1);
 });
 
 test('what the service has done counts as done, also when its answer is lost', async () => {

@@ -3,6 +3,7 @@ import { nullFunc } from '../core/namespace.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { DAVAVA } from '../meet/channels/index.ts';
 import { model } from '../meet/channels/state.ts';
+import { outlasting } from '../cloud/failures.ts';
 import { Ferrun } from '../cloud/index.ts';
 import { ObjectNotFoundError } from '../server/errors.ts';
 import { isBasicUser } from '../server/user/rights.ts';
@@ -89,7 +90,7 @@ function checkStream(entry: ShortcutEntry): void {
   if (!Ferrun.isSyncDone()) return;
   if (Ferrun.getConversation(convId, true)) return mark(entry, true);
   once(entry, async () => {
-    mark(entry, Boolean(await Ferrun.getConversation(convId)));
+    mark(entry, Boolean(await outlasting(() => Ferrun.getConversation(convId))));
     if (!entry.invalid) return;
     LOG.i(TAG, `Marking shortcut as invalid since no conversation was found for convId: ${convId}`);
     await deleteShortcutsAndUpdateIndices([entry]);
