@@ -10,7 +10,8 @@ export function expanded({ reactions, translations, ...message }: Message, expan
   const languageCode = /translation\(\$filter=languageCode eq '([^']*)'\)/.exec(expand)?.[1] ?? '';
   const body = translations?.get(languageCode);
   const _embedded = {
-    ...(reactions.length && expand.includes('reactions') && { reactions: collection(reactions) }),
+    ...(reactions.length &&
+      expand.includes('reactions') && { reactions: { _embedded: { items: reactions } } }),
     ...(body && { translations: collection([{ conversationId, messageId, languageCode, body }]) }),
   };
   // The platform's own notices name what they lack, where other messages leave it out.

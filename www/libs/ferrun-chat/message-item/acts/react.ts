@@ -35,8 +35,9 @@ export class Reacting {
   updateReactions(): void {
     const { messageId, _embedded } = this.#owner.item;
     const collection = _embedded?.reactions;
-    if (!collection?.count) return;
-    const duplicates = this.#map?.take(messageId, collection, itemsOf(collection));
+    const items = itemsOf(collection);
+    if (!collection || !items.length) return;
+    const duplicates = this.#map?.take(messageId, collection, items);
     if (duplicates?.length) void this.#deleteDuplicates(duplicates);
   }
 
