@@ -4,6 +4,7 @@ import { allLegs, legsOf } from '../dev/servers/company/calls/index.ts';
 import type { globals } from '../www/app/globals.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
+import { letPass, stopClock } from './page-time.ts';
 import { openAs } from './visit.ts';
 
 type App = typeof globals;
@@ -84,8 +85,14 @@ test('Ann calls Bob, consults Dev, swaps them, loses her link, and makes it a co
   const swapped = ['Bob Hale ACTIVE linked', `${dev} ACTIVE LOCAL_HOLD linked`];
   await expectCalls(...swapped);
   const before = await page.evaluateHandle('CALLS.currentCalls[0]');
+  // On a busy computer, the page's timers are late.
+  await page.clock.install();
+  await stopClock(page);
   actions.dropLinks({ person: 'ann' });
   await expect.poll(() => before.evaluate((call) => (call as { state: number }).state)).toBe(0);
+  await expectCalls(...swapped);
+  await page.clock.resume();
+  await letPass(page, 100);
   await expectCalls(...swapped);
 
   await control('conferenceCtiCall', 0);

@@ -1,4 +1,3 @@
-import { CALLS } from './calls/index.ts';
 import { forgetKeptProperties } from './calls/model/pending-properties.ts';
 import { UserContainer } from './views/user/user-container.ts';
 import { defineContainer } from './items/registry.ts';
@@ -63,8 +62,6 @@ export function setUp(): void {
   on('loggedIn', () => void restoreMeet());
   on('appResumed', resumeMeetPoll);
   on('appResumed', resumeAdhocPoll);
-  // The server reports the desk phones' calls afresh.
-  on(WSP.STATUS_MESSAGE, () => CALLS.clearCtiCalls());
   on(WSP.STATUS_MESSAGE, followLink);
   on('appResumed', followLink);
   on('wspConnectionLost', showOthersAsUnknown);

@@ -3,20 +3,9 @@ import type { Session } from '../sessions.ts';
 import { partiesOf, report, type Fields } from './events.ts';
 import { isConnected, legsOf, type Leg, type LegState } from './records.ts';
 
-/** How long to wait after a subscription, in ms: the client empties its list once more just after it. */
-const SETTLE_MS = 50;
-
-const timers = new WeakMap<Session, NodeJS.Timeout>();
-
-/** Tells a client that has just subscribed of the running calls. If it subscribes twice, it is told once. */
+/** Tells a client that has just subscribed of the running calls, each time that it does so. */
 export function reportAfresh(company: Company, session: Session): void {
-  clearTimeout(timers.get(session));
-  // Only the present calls, as later ones are reported when they begin.
-  const running = legsOf(company, session.person);
-  const reportAll = () => {
-    for (const leg of running) if (leg.state !== 'ended') retell(company, leg, session);
-  };
-  timers.set(session, setTimeout(reportAll, SETTLE_MS).unref());
+  for (const leg of legsOf(company, session.person)) retell(company, leg, session);
 }
 
 /**

@@ -31,14 +31,14 @@ export function handleWSPStatus(status: SessionStatus, code?: string): void {
   const isConnected = status === codes.WSP_Success;
   if (PSP.supported()) run('softphone', () => PSP.onWspConnected(isConnected));
   else run('push', () => PUSH_HANDLER.onWspConnected(isConnected));
+  // The next link brings the desk phones' calls afresh, perhaps at once: they are cleared before any of that arrives.
+  if (code !== 'attached') run('calls', () => CALLS.clearCtiCalls());
   if (isConnected) return onConnected(code);
   if (status === codes.WSP_LoginFailed) recover(code);
 }
 
 function onConnected(code?: string): void {
   LOG.d('comms', 'Web socket status message - Success');
-  // Another session reports the desk phones' calls afresh.
-  if (code !== 'attached') run('calls', () => CALLS.clearCtiCalls());
   run('phone events', () => WSP.registerPhoneEvents());
   run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));
