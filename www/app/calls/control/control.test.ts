@@ -81,6 +81,20 @@ test.each([
   },
 );
 
+test('a hold that shows only in the partner’s event lasts, and of holds that are never reported none is left', async () => {
+  await CALLS.holdCtiCall(consult());
+  stage.report('Retrieved 71_1 C_ACTIVE AlternateCallInvoked');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(stage.calls()).toEqual(['71 ACTIVE with 72', '72 ACTIVE LOCAL_HOLD with 71']);
+
+  stage.reset();
+  const session = talk();
+  await CALLS.holdCtiCall(session);
+  await CALLS.retrieveCtiCall(session);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(stage.calls()).toEqual(['71 ACTIVE']);
+});
+
 test('of a consultation that ends on both sides at once, nothing is left', async () => {
   const session = consult();
   const reply = new Deferred();

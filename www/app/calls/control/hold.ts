@@ -4,6 +4,7 @@ import { isCtiDriven } from '../model/call-states.ts';
 import type { CallV2 } from '../model/call.ts';
 import { CALL_ACTION, CALL_FEATURES, HOLD_STATE, TAG } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
+import { linkedCall } from '../model/consultation-pair.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { needsAlternateCall } from '../permissions.ts';
 import {
@@ -79,12 +80,20 @@ export async function retrieveCtiCall(
   setTimeout(undo, REPORT_MS);
 }
 
-/** Gives the session its present hold state again, unless the server has reported something by then. */
+/**
+ * Gives the session its last reported hold state again, unless the server has reported something by then. Where two
+ * calls are swapped, the event of one may tell of both.
+ */
 function undoing(call: CallV2, session: CtiSession): () => void {
-  const { holdState, latestEvent, latestActiveEvent } = session;
+  const { latestEvent, holdState, latestActiveEvent } = session;
+  if (session.reported?.latestEvent !== latestEvent)
+    session.reported = { latestEvent, holdState, latestActiveEvent };
+  const { reported } = session;
+  const partners = () => linkedCall(call)?.getFirstSession()?.latestEvent;
+  const before = partners();
   return () => {
-    if (session.latestEvent !== latestEvent) return;
-    Object.assign(session, { holdState, latestActiveEvent });
+    if (session.latestEvent !== latestEvent || partners() !== before) return;
+    Object.assign(session, reported);
     followSession(call, session);
   };
 }
