@@ -50,6 +50,8 @@ test.each<[string, before: Step[], steps: Step[], says: string, calls: string[]]
     'newCall callUpdated callStateChanged newCall', ['72 ACTIVE with 71', '71 ACTIVE LOCAL_HOLD with 72']],
   ['a ring that comes after its answer', [], [['Established 71_1 ACTIVE', at], ['Received 71_1 RING', at], ['Held 71_1 HELD HardHoldInvoked', { EVENT_TIME: '5001' }]],
     'newCall callStateChanged', ['71 ACTIVE LOCAL_HOLD']],
+  ['a hand-off that begins like a consultation', talking,
+    [['Originated 72_1 C_DIAL', primary], ['Established 72_1 C_ACTIVE HandoffPush', primary]], 'newCall callStateChanged', ['71 ACTIVE', '72 ACTIVE']],
   ['toggle', consulting, ['Held 72_1 ASIDE HardHold', 'Retrieved 71_1 C_ACTIVE AlternateCallInvoked'],
     'callStateChanged callStateChanged', ['71 ACTIVE with 72', '72 ACTIVE LOCAL_HOLD with 71']],
   ['cancel', consulting, ['Cleared 72_1 NONE', 'Retrieved 71_1 ACTIVE RetrieveInvoked'],
@@ -106,9 +108,9 @@ test('a brief event takes neither the name nor the buttons of a call away', asyn
 });
 
 test('where the server has names of its own for all causes, a consultation ends, or becomes a conference', () => {
-  play([...talking, 'Held 71_1 ASIDE Whim']);
+  play(talking);
   void stage.CALLS.startCtiConsultationCall(stage.session('71_1'), null, '2004');
-  play([['Originated 72_1 C_DIAL Whim', { DIALED_DIGITS: '2004' }]]);
+  play(['Held 71_1 ASIDE Whim', ['Originated 72_1 C_DIAL Whim', { DIALED_DIGITS: '2004' }]]);
   expect(stage.calls()).toEqual(['71 ACTIVE LOCAL_HOLD with 72', '72 CONNECTING with 71']);
   play(['Cleared 72_1 NONE Whim', 'Retrieved 71_1 ACTIVE Whim']);
   expect(stage.CALLS.isConsultAllowed(stage.call('71'))).toBe(true);

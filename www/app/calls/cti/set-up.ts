@@ -16,7 +16,7 @@ import { closeSingleLineWindow } from '../model/removal.ts';
 import { calls } from '../model/state.ts';
 import { noteCallthrough, recogniseOwnDial, showHotDeskNotice, takeWhatWaited } from './awaited.ts';
 import { endConference } from './conference.ts';
-import { followConsultation, startConsultation } from './consultation.ts';
+import { consultingCall, followConsultation, startConsultation } from './consultation.ts';
 import { announce, announceStates, inBackground, statesOf, type Occurrence } from './occurrence.ts';
 
 // The events by which a call comes about.
@@ -24,10 +24,10 @@ import { announce, announceStates, inBackground, statesOf, type Occurrence } fro
 /** One of the user's phones has dialled. */
 export function onCallOriginated(occurrence: Occurrence): void {
   const { call, session, cause } = occurrence;
-  const consults = cause === 'ConsCallInvoked' || session.isFeatureAllowed(CALL_FEATURES.CANCEL_CONSULTATION);
+  const isAsked = () => session.isFeatureAllowed(CALL_FEATURES.CANCEL_CONSULTATION) && consultingCall();
   recogniseOwnDial(call);
   if (cause === 'NewCallInvoked' && calls.singleLineTerminateTimer) endUnwantedCall(call);
-  const source = consults ? startConsultation(occurrence) : undefined;
+  const source = cause === 'ConsCallInvoked' || isAsked() ? startConsultation(occurrence) : undefined;
   if (!announce(occurrence) && source) announceStates(source.call, source.before);
 }
 
