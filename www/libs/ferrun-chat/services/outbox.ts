@@ -134,6 +134,8 @@ export class Outbox {
     const follows = this.of(conversationId).some((earlier) => earlier.wzCompChat_state === 'pending');
     const entry: Entry = { message, localId: message.messageId };
     this.#entries.set(entry.localId, entry);
+    const { session } = this.#services;
+    if (!session.isSignedIn) void session.whenSignedIn().then(() => this.#sign(entry));
     this.#setState(entry, isPending || follows ? 'pending' : 'sending', 'attempted');
     if (isPending || follows) {
       await this.#keepPending(entry);
@@ -143,6 +145,18 @@ export class Outbox {
     // The next page sends it if this one ends before its turn comes.
     if (this.#turns.has(conversationId)) void this.#store(entry, 'pending');
     await this.#attempt(entry);
+  }
+
+  /** Makes the user the author. Until the sign-in, whoever was signed in last on this device was taken for them. */
+  async #sign(entry: Entry): Promise<void> {
+    const { cache, session } = this.#services;
+    const { accountId, userId } = session;
+    const { message, localId } = entry;
+    if (message.createdBy === userId || !this.#entries.has(localId)) return;
+    await cache.deleteMessage(message.accountId, localId).catch(log.failure('The author is still another'));
+    Object.assign(message, { accountId, createdBy: userId, modifiedBy: userId });
+    await this.#keepPending(entry);
+    void this.handlePendingSends();
   }
 
   /** Sends a failed message once more, unless the service turns out to have it. */
