@@ -29,6 +29,7 @@ vi.mock('../../server/user/contact.ts', async (original) => ({
 vi.mock('../../store/datastore.ts', () => ({ DATASTORE: { replaceDavavaToken: async () => {} } }));
 
 let token = 'T1';
+let life: string | undefined;
 let isSilent = false;
 
 const report = (messageId: number, data?: object) =>
@@ -61,7 +62,7 @@ Object.assign(Locale, en);
 Object.assign(METRICS, { STATIC_LAYOUT: false });
 Object.assign(COMMS, {
   makeUrl: String,
-  davavaRequest: async () => (seen.push('token'), { data: { access_token: token } }),
+  davavaRequest: async () => (seen.push('token'), { data: { access_token: token, expires_in: life } }),
 });
 slots.PLATFORM_PLUGIN = AndroidPlugin;
 model.channels = readChannels([{ binder: { id: 'B1', name: 'Sales' } }]);
@@ -84,7 +85,7 @@ async function after(ms: number): Promise<string[]> {
 
 vi.useFakeTimers();
 beforeEach(async () => {
-  [token, isSilent] = ['T1', false];
+  [token, life, isSilent] = ['T1', undefined, false];
   void DAVAVASERVICE.login(true);
   await after(1000);
 });
@@ -101,7 +102,10 @@ test('each login sets up, waits, unlinks and links, also with the same token; a 
   expect(await after(0)).toEqual(['davavaChatLoaded']);
 
   // One renewal for both logins, whose token the linked account doesn't need.
-  token = 'T2';
+  [token, life] = ['T2', '43200'];
+  expect(await after(7_200_000)).toEqual(['token']);
+  // That one is kept until it would end before the next time.
+  expect(await after(4 * 7_200_000)).toEqual([]);
   expect(await after(7_200_000)).toEqual(['token']);
 });
 
@@ -111,6 +115,7 @@ test('a native part that never answers fails the login, and the next one works',
   expect(await after(20_000)).toEqual(['set up']);
   expect(await failure).toContain('timed out');
   isSilent = false;
+  life = '43200';
   void DAVAVASERVICE.login();
   expect(await after(1000)).toEqual(LOGIN);
 });
