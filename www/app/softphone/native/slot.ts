@@ -74,6 +74,7 @@ export class Slot extends CallHandler {
       case Events.RegistrationRegistered:
         return this.setState(PSP.PSP_Ready);
       case Events.RegistrationUnregistered:
+        stack.network.askAgain();
         return this.setState(PSP.PSP_SlotConfigured);
       case Events.RegistrationRegFailed:
         stack.network.askAgain();

@@ -10,7 +10,10 @@ import type { PspStack } from './stack.ts';
 
 const TAG = 'PSPHandler';
 const { Messages } = PSP_IDS;
-const { PSP_Ready, PSP_RegistrationFailed, PSP_RegistrationLost, PSP_Offline } = stackStates;
+const { PSP_Ready, PSP_SlotConfigured, PSP_RegistrationFailed, PSP_RegistrationLost, PSP_Offline } =
+  stackStates;
+/** In these the stack has no line, and may leave it at that. */
+const LINELESS = [PSP_SlotConfigured, PSP_RegistrationFailed, PSP_RegistrationLost];
 
 const [NONE, INITIAL, CONNECTED] = [0, 1, 2];
 /** How long a network may be away, in ms, before the stack is told. */
@@ -115,18 +118,17 @@ export class StackNetwork {
   }
 
   reregister(): void {
-    const isIdle = this.stack.isInState([
-      PSP_Ready,
-      PSP_RegistrationFailed,
-      PSP_RegistrationLost,
-      PSP_Offline,
-    ]);
-    if (isIdle && this.mLiveNetworkStatus !== NONE) this.stack.mSlot?.sendRegistrationMessage();
+    if (this.stack.isInState([PSP_Ready, PSP_RegistrationFailed, PSP_RegistrationLost, PSP_Offline]))
+      this.askForLine();
+  }
+
+  private askForLine(): void {
+    if (this.mLiveNetworkStatus !== NONE) this.stack.mSlot?.sendRegistrationMessage();
   }
 
   /**
-   * Not every stack asks again by itself for a line that was refused or lost. Another device may have taken it: two that
-   * both want it mustn't take it from each other all the time.
+   * Not every stack asks again by itself for a line that was refused or lost, or has ended. Another device may have
+   * taken it: two that both want it mustn't take it from each other all the time.
    */
   askAgain(): void {
     if (this.asksAgain) return;
@@ -134,9 +136,9 @@ export class StackNetwork {
     const ask = () => {
       this.asksAgain = false;
       const isWanted = !this.mForcedDisconnect;
-      if (!isWanted || !this.stack.isInState([PSP_RegistrationFailed, PSP_RegistrationLost])) return;
+      if (!isWanted || !this.stack.isInState(LINELESS)) return;
       this.askedAt = Date.now();
-      this.reregister();
+      this.askForLine();
       this.askAgain();
     };
     steadyTimeout(ask, msSince(this.askedAt) < LATER ? LATER : SOON);

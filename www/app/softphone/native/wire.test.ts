@@ -106,7 +106,7 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
     [1, 'stop', 'start', 1000, 0, 6001, 6005, 6002, 6006, 1000],
   ],
   [
-    'a refused line is asked for again until it is there',
+    'a line that was refused or has ended is asked for again until it is there',
     () => {
       wire.stack.network.mLiveNetworkStatus = 2;
       wire.register();
@@ -116,9 +116,13 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
       wire.event(2002, { 24: '503' });
       vi.advanceTimersByTime(300_000);
       wire.event(2000);
+      // The end of the registration before may be told last.
+      wire.event(2001);
+      vi.advanceTimersByTime(300_000);
+      wire.event(2000);
       vi.advanceTimersByTime(600_000);
     },
-    [2000, 2000, 3015],
+    [2000, 2000, 3015, 2000, 3015],
   ],
   [
     'a line that two devices take from each other is asked for only now and then',
