@@ -284,17 +284,25 @@ test('who looks for their channels after a long outage finds them at once', asyn
 });
 
 test('a guest has channels from her first invitation, and can neither make one nor invite', async () => {
-  const [ann, page] = await Promise.all([openChannels('ann'), openAs(company, browser, 'grace')]);
+  const prepare = (opened: Page) => opened.clock.install();
+  const [ann, page] = await Promise.all([
+    openChannels('ann'),
+    openAs(company, browser, 'grace', { prepare }),
+  ]);
   const grace = channelsOf(page);
-  await expect.poll(() => page.evaluate('DAVAVA.isSyncSuccess()')).toBe(true);
-  await grace.poll();
+  // The service doesn't know her yet, and she asks ever more rarely.
+  const refusals = () =>
+    company.servers.arrivals.all.filter(
+      ({ name, status }) => name.endsWith('channels/token') && status === 403,
+    ).length;
+  await expect.poll(() => page.clock.runFor(60_000).then(refusals)).toBeGreaterThan(6);
   expect(await page.evaluate('DAVAVA.isAccessible()')).toBe(false);
 
   const guest = JSON.stringify([{ unique_id: company.servers.company.names.get('grace')!.address }]);
   await ann.page.evaluate(
     `DAVAVA.inviteContacts({ binder: { id: '${channelNamed('Sales')!.id}' } }, ${guest})`,
   );
-  await expect.poll(() => grace.poll().then(() => page.evaluate('DAVAVA.isAccessible()'))).toBe(true);
+  await expect.poll(() => page.evaluate('DAVAVA.isAccessible()')).toBe(true);
   await grace.go('Messages');
   await grace.tab('Classic Streams');
   await press(grace.channel('Sales').getByRole('button', { name: 'Accept' }));

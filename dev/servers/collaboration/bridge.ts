@@ -70,6 +70,8 @@ function token(
   isNew: boolean,
 ): Answer {
   if (service.faults.refusesTokens) throw new Refusal(503, 'The collaboration service gives no tokens');
+  const isInvited = [...service.channels.values()].some((channel) => memberOf(channel, person));
+  if (isGuest(person) && !isInvited) throw new Refusal(403, 'Guests are unknown until they are invited');
   const current = isNew
     ? undefined
     : [...service.tokens.keys()].findLast((each) => holderOf(service, each) === person);

@@ -15,6 +15,7 @@ import { tellFailure } from './notices.ts';
 import { closeChannel } from './open.ts';
 import { isOwnedBy, type ChannelRecord } from './record.ts';
 import { LIST_LAG, model, tell } from './state.ts';
+import { syncAgain } from './sync.ts';
 
 // How channels come to the user and go again: by their own wish, or by the server's word.
 
@@ -83,6 +84,8 @@ export async function deleteChannelConfirmation(channel: ChannelRecord, answer?:
 /** The user was invited to a channel. The banner comes with the list that has the channel. */
 export async function onChannelInvite({ CID }: { CID: string }): Promise<void> {
   model.removed.delete(String(CID));
+  // The service may know a guest only from their first invitation on.
+  await syncAgain();
   await refreshChannels();
   if (getChannelForID(CID)) return;
   LOG.d('Davava', 'onChannelInvite() - New channel not found, trying again');

@@ -118,7 +118,7 @@ export function viewquillo(view: JSView, init: MessagesInit = {}): void {
     showCompose();
   });
   present.forEach(load);
-  DAVAVA.syncAgain();
+  void DAVAVA.syncAgain();
   page.tabs.show(current && present.indexOf(current));
   count();
 }
