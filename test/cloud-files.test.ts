@@ -192,6 +192,12 @@ test('files that arrive while the channel is down get their messages, also witho
   await choose(page, file('b.txt'));
   await write(page, 'Still alone');
   await expect.poll(() => said(room).slice(2)).toEqual(['Still alone', 'b.txt']);
+
+  troubles.make({ at: 'chat PUT /conversations/:/attachments/:/meta', times: 1, silent: true });
+  await choose(page, file('c.txt'), file('d.txt'));
+  await write(page, 'Named late');
+  const afterAWhile = async () => (await page.clock.fastForward(5000), said(room).slice(4));
+  await expect.poll(afterAWhile).toEqual(['Named late', 'c.txt', 'd.txt']);
 });
 
 test('a picture far back opens large and zooms, and Escape closes it', async () => {
