@@ -79,6 +79,12 @@ test('what the device holds keeps nobody out when it is broken', async () => {
   expect(asked).toContain('PHONE.start');
 });
 
+test('shortcuts that don’t come keep nobody out', async () => {
+  await playModels({ SHORTCUTS: { load: () => new Promise(() => {}) } });
+  await MODEL.start();
+  expect(MODEL.isStarted()).toBe(true);
+});
+
 test('a service that can’t be asked keeps nobody out, and its lists come after the outage', async () => {
   const { CommsFailError } = await import('../../server/errors.ts');
   const failingOnce = (name: string) => async () => {

@@ -60,8 +60,10 @@ export async function start(clean = false): Promise<void> {
   started = true;
   LOG.i('userInfo', 'Main start successfully completed');
   if (USER.isGuestUser()) return;
-  // Until the shortcuts have come, the home page shows those that the device has kept.
-  await Promise.all([PHONE.start(), askFor([{ name: 'shortcuts', method: () => SHORTCUTS.load(true) }])]);
+  const phone = PHONE.start();
+  // Nobody waits for the shortcuts: until they have come, the home page shows those that the device has kept.
+  void askFor([{ name: 'shortcuts', method: () => SHORTCUTS.load(true) }]);
+  await phone;
   LOG.i('userInfo', 'MODEL.start() - Startup completed');
 }
 
