@@ -111,9 +111,7 @@ export async function askByRequest({ user, password }: Omit<Credentials, 'server
   try {
     await SERVICES.getDestinations();
   } catch (error) {
-    // Other requests may have been refused in the meantime.
-    const note = isDenied(error) ? SETTINGS.invalidatePassword : SETTINGS.validatePassword;
-    note(password, 3, user);
+    if (isDenied(error)) SETTINGS.invalidatePassword(password, 3, user);
     throw error;
   }
 }

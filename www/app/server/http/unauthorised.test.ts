@@ -19,11 +19,17 @@ async function answer(status: number, reply: Promise<unknown>): Promise<void> {
   await settled;
 }
 
-test('a refused password stays at home', async () => {
-  const { SERVICES, sent } = client;
+test('one refused request leads to the question whether the password still counts, and stops no other', async () => {
+  const { SERVICES } = client;
   await answer(401, SERVICES.getStatuses());
   expect(restarts).toEqual(['authFailed']);
+  await answer(200, SERVICES.getStatuses());
+});
 
+test('before there is an account, a refused password stays at home', async () => {
+  const { SERVICES, USER, sent } = client;
+  USER.account = {} as typeof USER.account;
+  await answer(401, SERVICES.getStatuses());
   const refused = { status: 401, statusText: 'Unauthorized', body: '' };
   await expect(SERVICES.getStatuses()).rejects.toMatchObject({ errorType: -2, data: refused });
   expect(sent).toHaveLength(1);

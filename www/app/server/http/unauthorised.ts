@@ -34,9 +34,9 @@ export function credentialRefused(sent: Sent): void {
   if (!isAccountsOwn(sent) || isSwitchingAccount()) return;
   if (isWZAuthEnable()) return void handle401ForWZ();
   if (!settings.accountIsLDAP && !build.browser) return;
-  invalidatePasswordAuth(sent.auth, 1);
   const hasAccount = Object.keys(USER.account).length > 0;
-  if (hasAccount && !kivo.app.authFailed) kivo.app.onAuthFail();
+  if (!hasAccount) invalidatePasswordAuth(sent.auth, 1);
+  else if (!kivo.app.authFailed) void kivo.app.onAuthFail();
 }
 
 /**
