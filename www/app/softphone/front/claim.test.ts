@@ -184,18 +184,6 @@ test.each<[number, Answer[], string, number]>([
   expect([app.done.join(' '), app.front.claim]).toEqual([expected, after]);
 });
 
-test('a stack that has the line again registers only if the server agrees', async () => {
-  const { setStackState } = await import('./stack-state.ts');
-  app.front.claim = ELSEWHERE;
-  app.answers.push('other', 'me', 'me');
-  for (const expected of [ELSEWHERE, MINE]) {
-    setStackState(undefined, undefined, MINE);
-    await vi.advanceTimersByTimeAsync(0);
-    expect(app.front.claim).toBe(expected);
-  }
-  expect(app.done).toEqual(['RECLAIM', 'RECLAIM', 'RECLAIM', 'register']);
-});
-
 test.each<[Answer, number]>([
   ['other', ELSEWHERE],
   ['me', MINE],

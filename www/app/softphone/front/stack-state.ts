@@ -7,7 +7,7 @@ import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { claimStates, messages, stackStates } from '../constants.ts';
-import { lookForLine, onClaimResult } from './claim.ts';
+import { onClaimResult } from './claim.ts';
 import { updateRayBaumData } from './sip-config.ts';
 import { broadcast, front, isActiveCall, isBusy, isPSPActive, isUsedFor, PspUseFlags } from './state.ts';
 import {
@@ -107,12 +107,9 @@ function enter(state: number, stateArg?: number): void {
 }
 
 function takeClaim(claim: number): void {
-  const { CS_Claimed, CS_ClaimedElsewhere } = claimStates;
-  const before = front.claim;
-  // The stack may be behind. Only the server knows who has the line.
-  if (before === CS_ClaimedElsewhere && claim === CS_Claimed) return void lookForLine();
+  const isLost = front.claim === claimStates.CS_Claimed && claim === claimStates.CS_ClaimedElsewhere;
   front.claim = claim;
-  if (before === CS_Claimed && claim === CS_ClaimedElsewhere) onClaimResult(2);
+  if (isLost) onClaimResult(2);
 }
 
 function onNotRegistered(status?: number): void {
