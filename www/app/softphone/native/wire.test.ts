@@ -509,8 +509,10 @@ test('an app that a push has started to register closes only after the call that
   const closeAppAfterPSPRegistration = vi.fn();
   Object.assign(slots, { PLATFORM_PLUGIN: { closeAppAfterPSPRegistration, log() {} } });
   vi.stubGlobal('pspPlugin', { stopForegroundService() {} });
-  Object.assign(front, { state: wire.PSP.PSP_Ready, lineFlags: wire.PSP.FLAG_RINGING });
+  Object.assign(front, { state: wire.PSP.PSP_Ready, lineFlags: 0 });
   void PSP_PLUGIN.handleSipWakeUpPushEvent();
+  await vi.advanceTimersByTimeAsync(2000);
+  front.lineFlags = wire.PSP.FLAG_RINGING;
   await vi.advanceTimersByTimeAsync(20_000);
   expect(closeAppAfterPSPRegistration).not.toHaveBeenCalled();
   front.lineFlags = 0;
