@@ -4,6 +4,7 @@ import { Deferred } from '../../core/deferred.ts';
 import { desk, startCalls, type Stage } from '../calls.fixture.ts';
 import type { PSPCall } from '../../softphone/front/call-record.ts';
 import type { stackStates } from '../../softphone/constants.ts';
+import type { ContactLite } from '../../store/contacts/types.ts';
 import type { CallV2 } from '../model/call.ts';
 import { typedNumbers } from './typed-numbers.fixture.ts';
 
@@ -417,10 +418,17 @@ describe('on a phone', () => {
     expect(await dial(number)).toEqual([request]);
   });
 
-  test('where the server doesn’t tell how long extensions are, the mobile network gets none of them', async () => {
+  test('where the server doesn’t tell how long extensions are, colleagues are called by way of the office, and doctors are not', async () => {
+    const { PHONE_CACHE } = await import('../../store/numbers/phone-index.ts');
+    const _searchList = ['2002', '+49301234'].map((number) => [number, false, 'phone']);
+    PHONE_CACHE.addContact({ id: '2', _searchList } as unknown as ContactLite);
     stage.app.settings.callUsing = NATIVE;
     delete stage.USER.account.extensionLength;
-    expect(await dial('2002', '+49301234')).toEqual(['native +49305550,,2002', 'native +49301234']);
+    const numbers = ['2002', '+49301234', '116117'];
+    expect(await dial(...numbers)).toEqual(
+      ['+49305550,,2002', ...numbers.slice(1)].map((to) => `native ${to}`),
+    );
+    PHONE_CACHE.removeContact({ id: '2' });
   });
 
   test('the company’s own numbers for help are unknown to the mobile network, and go there by way of the office', async () => {
@@ -429,6 +437,7 @@ describe('on a phone', () => {
     Object.assign(general!, convertConfig({ general: { emergency_numbers: [112, '4444', '4445'] } }).general);
     expect(await dial('112', '4444')).toEqual(['native 112', 'dial 2001 4444']);
     stage.app.settings.callUsing = NATIVE;
+    delete stage.USER.account.extensionLength;
     expect((await dial('4445')).at(-1)).toBe('native +49305550,,4445');
     delete general!.emergency_numbers;
   });

@@ -73,7 +73,10 @@ function leavesItToDialler(): boolean {
 
 export async function dialFromDialler(number: string): Promise<void> {
   // Nothing that may fail stands before the call.
-  await dialNative(isPublic(number) ? number.replace(/[^\d+*#-]/g, '') : numberForDialler(number), false);
+  await dialNative(
+    isPublic(number) ? number.replace(/[^\d+*#-]/g, '') : numberForDialler(number, true),
+    false,
+  );
   if (USER.raybaumScriptLoaded().state === 'fulfilled') tryCall(audit);
 }
 

@@ -10,6 +10,8 @@ import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import { longestExtension } from '../../server/user/account-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
+import { isColleague } from '../../store/contacts/colleague.ts';
+import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { handleDeviceStateChange } from '../model/life.ts';
 import { CHANGE_MESSAGE, PHONE_STATUS_CHANGED, TAG } from './constants.ts';
 import { splitDialString } from './dialer.ts';
@@ -63,13 +65,22 @@ export async function dialNative(number: string, asksFirst = true): Promise<void
   else kivo.externalUrl(`tel:${number}`);
 }
 
-/** From outside, an extension is reached by way of the office's number. */
-export function numberForDialler(dialString: string): string {
+/** From outside, the company's own short numbers are reached by way of the office's number. */
+export function numberForDialler(dialString: string, isCompanys = false): string {
   const cleaned = dialString.replace(/[^\d+,#*;]/g, '');
   const [number] = splitDialString(cleaned);
   const office = textAt(`${OFFICE}.office_number`);
-  const isExtension = number.length <= longestExtension(USER.account);
-  if (!isExtension || !office) return cleaned;
+  const isShort = number.length <= longestExtension(USER.account);
+  if (!office || !isShort || !(isCompanys || isExtension(number))) return cleaned;
   const pauses = parseInt(textAt(`${OFFICE}.office_number_pause`), 10);
   return office + ','.repeat(pauses >= 0 ? pauses : USUAL_PAUSES) + cleaned;
+}
+
+/**
+ * Where the server doesn't tell how long extensions are, only a colleague's is sure to be one: by way of the office, a
+ * public short number, as that of the doctors on call, would reach somebody else.
+ */
+function isExtension(short: string): boolean {
+  if (Number(USER.account.extensionLength)) return true;
+  return [PHONE_CACHE.getContact(short, null, true) ?? []].flat().some(isColleague);
 }
