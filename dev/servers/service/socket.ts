@@ -81,7 +81,8 @@ export function serveSocket({ company, arrivals, troubles, key }: Socket, socket
     session.link = undefined;
     signOut(company, session.person);
   });
-  say({ nonce: randomBytes(4).toString('hex') });
+  // Every message may have a number. This one says nothing of a session, as there is none yet.
+  say({ nonce: randomBytes(4).toString('hex'), wspSeq: 0 });
 }
 
 /** Continues the client's session, or begins a new one if too many messages have been dropped. */

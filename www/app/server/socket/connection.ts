@@ -307,7 +307,8 @@ export class Connection {
       this.heardAt = Date.now();
       this.stopAsking();
     }
-    const number = asText(message.wspSeq);
+    // The login's own messages belong to the link. Their numbers say nothing of what has arrived in the session.
+    const number = message.source === 'wsp' ? '' : asText(message.wspSeq);
     if (number) {
       this.sequence.number = Number(number);
       this.acknowledgement.delay(QUIET);
