@@ -3,7 +3,7 @@ import { legsOf } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
 import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
-import { openAs } from './visit.ts';
+import { openAs, press } from './visit.ts';
 import { voiceArgs } from './voice.ts';
 
 const company = useCompany({ platform: 'win10', shell: true, softphones: true, callCentre: true });
@@ -63,4 +63,23 @@ test('an agent silences a call of the queue for good, and asks a colleague over 
   await gone();
   const [dev] = legsOf(all, all.names.get('dev')!);
   expect(dev?.party.call.parties.map(({ number }) => number)).toEqual(['+442079460123', '2004']);
+  actions.hangUp({ person: 'dev' });
+
+  // Whom she calls right after a consultation is called, although the server tells of it before the stack does.
+  actions.callGroup({ group: '2900' });
+  await answer();
+  await consult();
+  await use(button('End Call'));
+  await row('Dev').waitFor({ state: 'detached' });
+  await page.evaluate(`{
+    const { callback } = PSP_PLUGIN;
+    const untold = [];
+    PSP_PLUGIN.callback = (news) => untold.push(news);
+    window.tell = () => untold.forEach((news) => callback.call(PSP_PLUGIN, news));
+    PHONE_UI.makePhoneCall('2005');
+  }`);
+  await press(page.getByRole('option', { name: 'Softphone (82001)', exact: true }).last());
+  await row('Elin').waitFor();
+  await page.evaluate('USER.getAccountInfo(true).then(tell)');
+  expect(legsOf(all, all.names.get('elin')!)).not.toEqual([]);
 });

@@ -9,6 +9,7 @@ import { STATUS } from '../../presence/status/index.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
 import { isFindingHelp } from '../../calls/dial/help.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
+import { closeSingleLineWindow } from '../../calls/model/removal.ts';
 import { PSP_AUDIO, PSP_VIDEO } from '../../server/settings/calling-mode.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
@@ -52,6 +53,8 @@ export function placeCall(text: string, mode?: number | null): void {
   if (!stack) return tellFailure(S.PSPCallFailedNoCode);
   LOG.i('PSP', `makeCall(${dialStringForLog(number)})`);
   blockMeetingVoice(true);
+  // The server may tell of this call before the stack does: it isn't the one that nobody has asked for.
+  closeSingleLineWindow();
   // Digits of an earlier dial that never became a call aren't meant for this one.
   if (DTMF_SEQUENCE_PLAYER.getDtmfSequence()) DTMF_SEQUENCE_PLAYER.stopDtmfSequence();
 
