@@ -1,3 +1,4 @@
+import type { NetworkState } from '../../application/app.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
@@ -48,9 +49,14 @@ async function hasNetwork(initial: boolean): Promise<boolean> {
   return state !== 0;
 }
 
-/** Whether the first report of the network came in time. */
+/** Whether the first report of the network came in time. A "none" that the browser doesn't confirm is no report yet. */
 async function firstReport(): Promise<boolean> {
-  slots.PLATFORM_PLUGIN?.onNetworkStateChange(kivo.app.onNetworkStateChange, true);
+  const { onNetworkStateChange } = kivo.app;
+  slots.PLATFORM_PLUGIN?.onNetworkStateChange(onNetworkStateChange);
+  slots.PLATFORM_PLUGIN?.initNetworkListener();
+  kivo.getNetworkStatus((state) => {
+    if (state || !navigator.onLine) onNetworkStateChange(state as NetworkState);
+  });
   const report = kivo.app.initialNetworkStateDeferred.promise.then(() => true);
   const inTime = await Promise.race([report, pause(FIRST_REPORT)]);
   if (inTime) return true;
