@@ -135,10 +135,10 @@ export class StackNetwork {
     this.asksAgain = true;
     const ask = () => {
       this.asksAgain = false;
-      const isWanted = !this.mForcedDisconnect;
-      if (!isWanted || !this.stack.isInState(LINELESS)) return;
+      if (this.mForcedDisconnect || !this.stack.isInState(LINELESS)) return;
       this.askedAt = Date.now();
-      this.askForLine();
+      // A stop that waits for the end of a call has given the line up, perhaps to another device.
+      if (this.stack.mRegister) this.askForLine();
       this.askAgain();
     };
     steadyTimeout(ask, msSince(this.askedAt) < LATER ? LATER : SOON);

@@ -139,6 +139,19 @@ const traces: [name: string, play: () => void, sent: (number | string)[]][] = [
     [2000, 3015, 3015],
   ],
   [
+    'a line that the user no longer wants here isn’t asked for while the stop waits for a call',
+    () => {
+      wire.stack.network.mLiveNetworkStatus = 2;
+      wire.talk();
+      wire.stack.stopPSP();
+      wire.event(2001);
+      vi.advanceTimersByTime(600_000);
+      wire.start();
+      vi.advanceTimersByTime(300_000);
+    },
+    [2000],
+  ],
+  [
     'a line that is away until a push comes isn’t asked for',
     () => {
       wire.stack.network.mLiveNetworkStatus = 2;
