@@ -371,6 +371,13 @@ test('who signs in at the platform has chat and keeps the link to the server', a
   await carla.row('Thanks').waitFor();
   expect(await page.evaluate('USER.getAccountInfo(true).then(({ firstName }) => firstName)')).toBe('Carla');
 
+  // A web socket that refuses everybody has the app ask by a request, and that token has ended, too.
+  company.servers.actions.revokeCloudTokens();
+  expect(await page.evaluate('kivo.app.onAuthFail().then(() => kivo.app.authFailed)')).toBe(false);
+  await expect
+    .poll(() => page.evaluate('USER.getAccountInfo(true).then(() => true, () => false)'))
+    .toBe(true);
+
   platform().tokens.endSessions();
   await carla.write('One more');
   await page.waitForURL(/\/signin\//);

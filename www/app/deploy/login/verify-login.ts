@@ -127,8 +127,12 @@ export function isRefusal(failure: unknown): boolean {
   return isRefusedBySocket(failure) || (statusOf(failure) >= 400 && statusOf(failure) < 500);
 }
 
-/** Whether a request was refused for its credentials. While a server starts, it may answer with any other status. */
-export const isDenied = (failure: unknown): boolean => [401, 403].includes(statusOf(failure));
+/**
+ * Whether a request was refused for its credentials. While a server starts, it may answer with any other status. The
+ * token of a cloud account that it refuses has only ended, and is renewed.
+ */
+export const isDenied = (failure: unknown): boolean =>
+  statusOf(failure) === 403 || (statusOf(failure) === 401 && !SETTINGS.isWZAuthEnable());
 
 /** The HTTP status of a failed request; 0 for any other failure. */
 export function statusOf(failure: unknown): number {
