@@ -82,10 +82,16 @@ test.each([
 );
 
 test('a hold that shows only in the partner’s event lasts, and of holds that are never reported none is left', async () => {
-  await CALLS.holdCtiCall(consult());
+  const consulted = consult();
+  await CALLS.holdCtiCall(consulted);
   stage.report('Retrieved 71_1 C_ACTIVE AlternateCallInvoked');
+  const swapped = ['71 ACTIVE with 72', '72 ACTIVE LOCAL_HOLD with 71'];
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(stage.calls()).toEqual(['71 ACTIVE with 72', '72 ACTIVE LOCAL_HOLD with 71']);
+  expect(stage.calls()).toEqual(swapped);
+  // The server agrees to swap them back, and does nothing.
+  await CALLS.retrieveCtiCall(consulted);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(stage.calls()).toEqual(swapped);
 
   stage.reset();
   const session = talk();

@@ -85,15 +85,17 @@ export async function retrieveCtiCall(
  * calls are swapped, the event of one may tell of both.
  */
 function undoing(call: CallV2, session: CtiSession): () => void {
+  const partnersEvent = () => linkedCall(call)?.getFirstSession()?.latestEvent;
+  const isLatest = (known = session.reported) =>
+    known?.latestEvent === session.latestEvent && known.partnersEvent === partnersEvent();
   const { latestEvent, holdState, latestActiveEvent } = session;
-  if (session.reported?.latestEvent !== latestEvent)
-    session.reported = { latestEvent, holdState, latestActiveEvent };
-  const { reported } = session;
-  const partners = () => linkedCall(call)?.getFirstSession()?.latestEvent;
-  const before = partners();
+  if (!isLatest())
+    session.reported = { latestEvent, partnersEvent: partnersEvent(), holdState, latestActiveEvent };
+  const reported = session.reported!;
   return () => {
-    if (session.latestEvent !== latestEvent || partners() !== before) return;
-    Object.assign(session, reported);
+    if (!isLatest(reported)) return;
+    const { holdState, latestActiveEvent } = reported;
+    Object.assign(session, { holdState, latestActiveEvent });
     followSession(call, session);
   };
 }

@@ -28,8 +28,9 @@ export class CtiSession {
   latestEvent: CtiCallEvent;
   /** While it is held: the last event before the hold. */
   latestActiveEvent?: CtiCallEvent;
-  /** What it was by its last event, before the server agreed to hold it or to take it back. */
-  reported?: Pick<CtiSession, 'latestEvent' | 'holdState'> & { latestActiveEvent: CtiCallEvent | undefined };
+  /** What it was by these events, before the server agreed to hold it or to take it back. */
+  reported?: Pick<CtiSession, 'latestEvent' | 'holdState'> &
+    Record<'partnersEvent' | 'latestActiveEvent', CtiCallEvent | undefined>;
   /** How many requests to hold it the server hasn't answered yet. */
   unansweredHolds = 0;
   pendingDtmf: PendingDtmf = { isSending: false, sequence: '' };
