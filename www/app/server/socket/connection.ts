@@ -308,14 +308,16 @@ export class Connection {
       this.stopAsking();
     }
     // The login's own messages belong to the link. Their numbers say nothing of what has arrived in the session.
-    const number = message.source === 'wsp' ? '' : asText(message.wspSeq);
+    if (message.source === 'wsp') {
+      if ('nonce' in message) return void this.attach(socket).catch(reportException);
+      if (message.message?.code) return this.takeResponse(socket, message);
+    }
+    const number = asText(message.wspSeq);
     if (number) {
       this.sequence.number = Number(number);
       this.acknowledgement.delay(QUIET);
     }
-    if (message.source === 'wsp' && 'nonce' in message) this.attach(socket).catch(reportException);
-    else if (message.source === 'wsp' && message.message?.code) this.takeResponse(socket, message);
-    else this.handOn(message);
+    this.handOn(message);
   }
 
   private handOn(message: ServerMessage): void {

@@ -90,6 +90,14 @@ test('numbered messages are acknowledged once, after a second of quiet', async (
   await settle();
   expect(frames('proxy ping')).toEqual([{ dest: 'proxy', wspSeq: 5, WspCommand: 'ping' }]);
   expect(client.values.get(19)).toBe('5');
+
+  // So is news of the configuration, which comes from where the login's own messages do.
+  const message = { source: 'wsp', service: 'configuration', configFileID: 7 };
+  servers.actions.push({ to: 'ann', message });
+  await until(() => client.messages.some(({ source }) => source === 'wsp'));
+  await vi.advanceTimersByTimeAsync(1000);
+  await until(() => frames('proxy ping').length === 2);
+  expect(frames('proxy ping')[1].wspSeq).toBe(6);
 });
 
 test('a killed server’s client comes back, and every message once', async () => {
