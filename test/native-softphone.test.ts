@@ -141,6 +141,27 @@ test('a phone talks to a browser through its native stack, and hands the call on
   await ann.page.evaluate('shell.hands.push.wake()');
   await until(ann.page, 'PSP.isPSPReady()');
 
+  // The server tells of a call before the stack does, which has it only after she has pressed "Accept".
+  await ann.page.evaluate(`{
+    const desk = USER.destinations.find(({ number }) => number === '2001');
+    Object.assign(settings, { fullCTIEnabled: true, callUsing: desk.id, callUsingType: desk.type });
+    const { callback } = PSP_PLUGIN;
+    const held = [];
+    PSP_PLUGIN.callback = (message) => held.push(message);
+    const letThrough = () => {
+      PSP_PLUGIN.callback = callback;
+      for (const message of held) callback(message);
+    };
+    addEventListener('click', () => setTimeout(letThrough), { once: true });
+  }`);
+  actions.call({ from: 'dev', to: 'ann' });
+  await ann.answer();
+  await expect
+    .poll(() => legs('ann').map(({ phone, state }) => `${phone.number} ${state}`))
+    .toEqual(['82001 talking']);
+  await ann.use(ann.button('End Call'));
+  await ann.gone();
+
   // Switching the softphone off waits for the end of the call.
   await ann.page.evaluate(`PSP.makeCall('1000')`);
   await until(ann.page, 'PSP.isAnsweredCall()');

@@ -9,15 +9,25 @@ import { isOutOfReach } from '../../../server/http/probe.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { isTalkingToHelp } from '../../dial/help.ts';
+import { PSP } from '../../../softphone/index.ts';
 import { PHONE_UI } from '../../dial/phone-ui.ts';
 import { CALLS } from '../../index.ts';
+import type { CallV2 } from '../../model/call.ts';
 import { CALL_ACTION, CALL_DIRECTION, CALL_STATE, HOLD_STATE } from '../../model/constants.ts';
+import type { CallModelEvent } from '../../model/events.ts';
 import { TAG } from '../constants.ts';
+import { isRinging } from '../list/primary.ts';
 import { stopRingtone } from '../notices/ringtone.ts';
 import { isCallActive } from '../queries.ts';
 import { noCall, refuse, selectCall, type CallChoice, type SessionChoice } from './selection.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
+
+/** In ms. How long an answer may take before the user can try again. */
+export const ANSWER_TIME = 3000;
+
+/** A call that the user has answered on the softphone, which doesn't have it yet: the server can tell of it first. */
+let awaited: { call: CallV2; until: number } | undefined;
 
 /** Answers a call. Returns whether the answer went out; if the server then refuses it, `onRefused` is called. */
 export function doAnswerCall(
@@ -28,10 +38,16 @@ export function doAnswerCall(
   const call = selectCall(chosen);
   if (!call) return refuse('doAnswerCall');
   if (isTalkingToHelp()) return refuse('doAnswerCall', 'it would put the call for help on hold');
+  awaited = undefined;
   const destination = phone ?? call.getDefaultDest();
-  if (call.pspCall && isEqual(destination ?? undefined, USER.activeSipPhoneDest)) {
+  const isHere = isEqual(destination ?? undefined, USER.activeSipPhoneDest);
+  if (isHere && call.pspCall) {
     call.setLocalAnswered(true);
     call.pspCall.answer(answersWithVideo());
+    return true;
+  }
+  if (isHere && destination && PSP.isPspOn()) {
+    awaited = { call, until: performance.now() + ANSWER_TIME };
     return true;
   }
   const session = destination && call.getSessionForDest(destination);
@@ -39,6 +55,19 @@ export function doAnswerCall(
   call.setLocalAnswered(true);
   CALLS.answerCtiCall(session, destination).catch(onRefused);
   return true;
+}
+
+/** Answers the awaited call once the softphone has it, unless it has ended or been taken on another phone by then. */
+export function answerAwaited({ callV2, mergedFrom }: CallModelEvent): void {
+  if (!awaited) return;
+  if (callV2 && mergedFrom === awaited.call) awaited.call = callV2;
+  const { call, until } = awaited;
+  const isTaken = call.getSessions().some(({ state }) => state === CALL_STATE.ACTIVE);
+  const isWanted = isRinging(call) && !isTaken && performance.now() < until;
+  if (isWanted && !call.pspCall) return;
+  awaited = undefined;
+  // The softphone is still telling of the call.
+  if (isWanted) queueMicrotask(() => doAnswerCall(call, USER.activeSipPhoneDest));
 }
 
 function answersWithVideo(): boolean {
@@ -55,6 +84,7 @@ export async function doDeclineCall(
   const call = selectCall(chosen, softphoneOnly);
   if (!call?.pspCall && !call?.ctiCallId) return noCall('doDeclineCall');
   stopRingtone();
+  if (call === awaited?.call) awaited = undefined;
   const { pspCall, isACDCall } = call;
   call.endedHere = !isACDCall;
   const isIncoming = call.direction === CALL_DIRECTION.INCOMING;

@@ -15,8 +15,10 @@ const isCalledWith = ({ id }: Destination) => isSameId(id, PHONE.callUsing());
 /** Whoever holds a phone answers on that; at a desk, on what they call with. */
 export function defaultPhoneOf({ answerDests, callV2: { pspCall } }: CallUiEntry): Destination | undefined {
   if (answerDests.length === 0) return undefined;
-  if (pspCall && !IS_DESKTOP_CLIENT) return USER.activeSipPhoneDest;
-  return answerDests.find(isCalledWith) ?? (pspCall ? USER.activeSipPhoneDest : answerDests[0]);
+  const softphone = USER.activeSipPhoneDest;
+  // The server may tell of the call before the softphone has it.
+  if (!IS_DESKTOP_CLIENT && (pspCall || answerDests.some((phone) => phone === softphone))) return softphone;
+  return answerDests.find(isCalledWith) ?? (pspCall ? softphone : answerDests[0]);
 }
 
 /**

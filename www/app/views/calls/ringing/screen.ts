@@ -2,6 +2,7 @@ import { templates } from '../../../../templates/templates.g.ts';
 import { PHONE } from '../../../calls/dial/phone.ts';
 import type { CallV2 } from '../../../calls/model/call.ts';
 import { CALL_STATE } from '../../../calls/model/constants.ts';
+import { ANSWER_TIME } from '../../../calls/ui/actions/answer.ts';
 import { unattended } from '../../../calls/ui/actions/selection.ts';
 import { CALL_VIEW } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
@@ -42,8 +43,6 @@ import { swipeButtons } from './swipe-buttons.ts';
 
 const TAG = 'InboundCall';
 const OBSERVER = 'inbound';
-/** In ms. A softphone that gets no microphone just rings on: by then the button is free for another try. */
-const ANSWER_TIME = 3000;
 /** In ms: by then a declined call has gone. */
 const DECLINE_TIME = 1000;
 
@@ -169,7 +168,7 @@ export class RingingScreen implements RingingActions {
     if (build.win10) floater()?.disableUntilForeground();
     // Having answered, the user stays in the app.
     kivo.app.foregrounded = false;
-    const isHere = entry.callV2.pspCall && (!phone || phone === USER.activeSipPhoneDest);
+    const isHere = phone ? phone === USER.activeSipPhoneDest : entry.callV2.pspCall;
     if (!isHere || !build.android) return this.answerOn(entry.callV2, phone);
     mayUse('Microphone').then((may) => may && this.answerOn(entry.callV2, phone), reportException);
   }
@@ -184,7 +183,10 @@ export class RingingScreen implements RingingActions {
       giveBack();
       tellAnswerRefused();
     };
-    this.answering = setTimeout(giveBack, ANSWER_TIME);
+    // A softphone that gets no microphone rings on: the button is free for another try. One that never gets the call
+    // can't answer it.
+    const isAwaited = phone === USER.activeSipPhoneDest && !call.pspCall;
+    this.answering = setTimeout(isAwaited ? onRefused : giveBack, ANSWER_TIME);
     this.drawButtons();
     this.silence();
     if (!CALL_UI.doAnswerCall(call, phone, onRefused)) onRefused();
