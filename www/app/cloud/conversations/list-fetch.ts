@@ -127,12 +127,11 @@ class List<Item> {
       logFailure('Failed to update Cache during downtime')(failure);
       // The next connection leads here again.
       if (isOffline()) return;
-      if (this.catchUpBackoff.isSpent) {
-        this.catchUpBackoff.reset();
+      if (this.catchUpBackoff.isJustSpent)
         showToast(Locale.S.FerrunProblemCommunicatingWithChat, Locale.S.ChatError);
-      } else if (isOutage(failure)) {
-        await pause(this.catchUpBackoff.next(), signal).then(() => this.catchUp(since), nullFunc);
-      }
+      // Nothing else would bring what was missed, however long the service is away.
+      if (isOutage(failure))
+        pause(this.catchUpBackoff.next(), signal).then(() => this.catchUp(since), nullFunc);
       return;
     }
     // Names, members and what was read or hidden elsewhere change without a message.
