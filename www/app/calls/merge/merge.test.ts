@@ -131,13 +131,21 @@ test.each(['server', 'softphone'])('a caller whom nobody names stays unknown, th
   expect(stage.CALLS.currentCalls.map(({ isUnknownCaller }) => isUnknownCaller)).toEqual([true]);
 });
 
-test.each(['server', 'softphone'])('numbers that end alike keep their own legs, the %s first', (first) => {
-  const server = () => [serverSays('Received 71_1 RING', '12345'), serverSays('Received 72_1 RING', '52345')];
-  const softphone = () => [softphoneSays('12345'), softphoneSays('52345', { callId: 2 })];
+test.each([
+  ['server', ['12345', '52345']],
+  ['softphone', ['12345', '52345']],
+  ['server', ['anonymous', 'anonymous']],
+  ['softphone', ['anonymous', 'anonymous']],
+])('callers who ring at once keep their own legs, the %s first: %j', (first, numbers) => {
+  const server = () =>
+    numbers.forEach((number, at) =>
+      serverSays(`Received 7${at + 3}_1 RING`, number === 'anonymous' ? undefined : number),
+    );
+  const softphone = () => numbers.forEach((number, at) => softphoneSays(number, { callId: at + 1 }));
   if (first === 'server') server();
   softphone();
   if (first !== 'server') server();
-  expect(pairs()).toEqual(['71+1', '72+2']);
+  expect(pairs()).toEqual(['73+1', '74+2']);
 });
 
 test('two who call each other at once have two calls', () => {
