@@ -62,8 +62,13 @@ test('two people work in channels, from creating one to deleting it', async () =
   await expect.poll(() => ann.dialog.getByRole('textbox').inputValue()).toContain('/svc/files/');
   await ann.answer('Done');
 
-  // Her unsent text is still there after news from another channel.
+  // Her unsent text is still there after a search, and after news from another channel.
   await ann.composer.fill('Half a thought');
+  const search = ann.page.getByPlaceholder('Search or Dial');
+  await search.fill('Lunch');
+  await expect.poll(() => ann.names(ann.area)).toEqual(['Lunch']);
+  await search.fill('');
+  await search.press('Escape');
   await press(bob.channel('Lunch'));
   await bob.room.getByText('Noodles at half past twelve?').waitFor();
   await bob.composer.fill('Count me in');

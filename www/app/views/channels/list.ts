@@ -59,7 +59,7 @@ class ChannelList {
   private wanted: string | undefined;
   /** Only the list whose tab is shown opens and closes pages. */
   private isShown = false;
-  /** The user has come here or searched: the next load may replace what is open beside the list. */
+  /** The user has come here: the next load may replace what is open beside the list. */
   private claimsPane = false;
   private stopWaiting: () => void;
 
@@ -187,7 +187,6 @@ class ChannelList {
     if (query === this.query) return;
     this.query = query;
     this.editing.cancel();
-    this.claimsPane = true;
     void this.load();
   }
 
