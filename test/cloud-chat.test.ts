@@ -378,6 +378,15 @@ test('who signs in at the platform has chat and keeps the link to the server', a
     .poll(() => page.evaluate('USER.getAccountInfo(true).then(() => true, () => false)'))
     .toBe(true);
 
+  // One refused request, whose new token is as good as any, begins no new sign-in.
+  const refused = company.servers.troubles.make({
+    at: 'chat GET /conversations/:',
+    answer: { status: 401 },
+  });
+  const ask = `Ferrun.getConversation('x-1').catch(({ statusCode }) => [statusCode, localStorage.getItem('code_state')])`;
+  expect(await page.evaluate(ask)).toEqual([401, null]);
+  refused();
+
   platform().tokens.endSessions();
   await carla.write('One more');
   await page.waitForURL(/\/signin\//);
