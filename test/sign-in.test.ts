@@ -111,6 +111,19 @@ test('a token is renewed before it ends, also after a night with the lid closed'
   }
 });
 
+test('who has lost the answer to a renewal, whose token serves once, is signed in without a question', async () => {
+  const page = await openLogin();
+  await signIn(page);
+  await person(page, 'Carla Mendes').waitFor();
+  await page.reload();
+  await person(page, 'Carla Mendes').waitFor();
+  company.servers.troubles.make({ at: tokenRequest, times: 1, after: true, answer: { status: 504 } });
+  const back = page.waitForRequest(/[?]code=/);
+  await page.evaluate('void WZAUTHMODEL.refreshWzAuthToken(true).catch(() => {})');
+  await back;
+  await person(page, 'Carla Mendes').waitFor();
+});
+
 test('any number of refused requests lead to one new token', async () => {
   const page = await openLogin();
   await signIn(page);

@@ -5,9 +5,12 @@ import { domain } from '../company/people.ts';
 import type { Server } from '../front/front.ts';
 import type { Answer, Incoming } from '../front/messages.ts';
 import { routesOf } from '../front/routes.ts';
+import type { Grant } from './tokens.ts';
 
 /** The ids of clients that may use this sign-in page. */
 const clients = new Set(['b81f0a6c29e7d3544cfa07e6215b9d3c']);
+
+const sessionSeconds = 12 * 3600;
 
 type Route = (company: Company, incoming: Incoming) => Answer | Promise<Answer>;
 
@@ -24,12 +27,19 @@ export function signInServer(company: Company): Server {
 }
 
 const rows: Record<string, Route> = {
-  'GET /signin/password': (_, { query }) => {
+  'GET /signin/password'(company, incoming) {
+    const { query } = incoming;
     const fault = faultOf(query);
-    return fault ? page(400, `<h1>This link is broken</h1><p>${escape(fault)}</p>`) : form(query);
+    if (fault) return broken(fault);
+    // Whoever has signed in here before isn't asked again, whatever name the address hints at.
+    const grant = company.cloud.tokens.remembered.get(cookieOf(incoming));
+    return grant ? goBack(company, query, grant) : form(query);
   },
   'POST /signin/password': signIn,
-  'GET /signin/logout': () => page(200, '<h1>Signed out</h1>'),
+  'GET /signin/logout'(company, incoming) {
+    company.cloud.tokens.remembered.take(cookieOf(incoming));
+    return page(200, '<h1>Signed out</h1>');
+  },
   'GET /signin/look.css': async () => ({
     headers: { 'Content-Type': 'text/css; charset=utf-8' },
     body: await readFile(new URL('../front/look.css', import.meta.url)),
@@ -55,18 +65,32 @@ function mayReturnTo(address: string): boolean {
   return /^https?:$/.test(protocol) && (isOurs || hostname === '127.0.0.1');
 }
 
-function signIn(company: Company, { query, body }: Incoming): Answer {
+const broken = (fault: string) => page(400, `<h1>This link is broken</h1><p>${escape(fault)}</p>`);
+
+const cookieOf = ({ headers }: Incoming) => /signed-in=([\w-]+)/.exec(headers.cookie ?? '')?.[1] ?? '';
+
+function signIn(company: Company, { origin, query, body }: Incoming): Answer {
   const fault = faultOf(query);
-  if (fault) return page(400, `<h1>This link is broken</h1><p>${escape(fault)}</p>`);
+  if (fault) return broken(fault);
   const typed = new URLSearchParams(body);
   const name = typed.get('username') ?? '';
   const person = findPerson(company, name.trim());
   if (person?.provider !== 'Ferrun' || person.password !== typed.get('password')) {
     return form(query, name, 'The name or the password is wrong.');
   }
+  const grant = grantFor(person);
+  const cookie = `signed-in=${company.cloud.tokens.remembered.add(grant, sessionSeconds)}; Path=/signin; HttpOnly`;
+  // The app's page signs its user out in a frame, to which browsers send only such a cookie.
+  const forFrames = origin.startsWith('https:') ? '; Secure; SameSite=None' : '';
+  const { status, headers } = goBack(company, query, grant);
+  return { status: status!, headers: { ...headers, 'Set-Cookie': cookie + forFrames } };
+}
+
+/** Sends a user who is signed in back to the client, with a code. */
+function goBack(company: Company, query: URLSearchParams, grant: Grant): Answer {
   const back = query.get('redirect_uri')!;
   const code = company.cloud.tokens.issueCode({
-    grant: grantFor(person),
+    grant,
     clientId: query.get('client_id')!,
     redirectUri: back,
     challenge: query.get('code_challenge')!,

@@ -43,6 +43,8 @@ export class Tokens {
   #access = new Passes<Grant>();
   #refresh = new Passes<Grant>();
   #codes = new Passes<Code>();
+  /** Whom the sign-in page remembers, by their browser's cookie. */
+  remembered = new Passes<Grant>();
 
   issue(grant: Grant, scope: string | null = null): TokenPair {
     const access = this.#access.add(grant, this.accessSeconds);
@@ -86,6 +88,7 @@ export class Tokens {
   endSessions(): void {
     this.#access.clear();
     this.#refresh.clear();
+    this.remembered.clear();
   }
 }
 

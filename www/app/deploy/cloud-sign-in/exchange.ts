@@ -35,6 +35,7 @@ export async function parseAuthCode(url: string): Promise<void> {
     return;
   }
   isRunning = true;
+  keepLocally(SIGNED_IN, 'true');
   try {
     await signIn(code);
   } finally {
@@ -56,7 +57,6 @@ async function signIn(code: string): Promise<void> {
     removePersistState('authFlow');
     logCorrelationId();
   }
-  keepLocally(SIGNED_IN, 'true');
   noteStart();
   restoreAccount();
   keepToken(token);
