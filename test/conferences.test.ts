@@ -78,7 +78,8 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
   await expect.poll(() => company.servers.company.mails.at(-1)?.to).toBe('guest@outside.test');
 
   await bob.joinByBanner();
-  await bob.choose(/2002/);
+  // A double click, as people do it, chooses the phone and not also the number that takes its place.
+  await bob.dialDialog.getByRole('option', { name: /2002/ }).dblclick({ delay: 50 });
   await bob.choose('Internal: 2800');
   await expect.poll(() => onThePhone('Ann - meeting')).toBe(2);
   const { accessCode, attendees, lines } = meetNamed('Ann - meeting')!;

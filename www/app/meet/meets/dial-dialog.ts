@@ -1,6 +1,7 @@
 import type { Dialable } from '../../calls/dial/constants.ts';
 import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
+import { changes } from '../../core/input/late-press.ts';
 import { Locale } from '../../core/locale.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
@@ -48,6 +49,7 @@ export async function askHowToDial({
     const askForNumber = (phone: Dialable) => {
       const chosen = entries.find((entry) => entry.phoneNumber === phoneNumber);
       if (chosen) return choose({ phone, entry: chosen });
+      changes(dialog.controls.form);
       dialog.controls.form.replaceChildren();
       dialog.choosers.length = 0;
       if (entries.length === 0) dialog.addText(S.MeetingHasNoNumbers);
