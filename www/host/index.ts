@@ -8,6 +8,7 @@ import { notices } from './notices.ts';
 import { followPermissions } from './permissions.ts';
 import { progress, quendar, toolbar } from './quendar.ts';
 import { readAddress } from './start.ts';
+import { ensureStorage } from './storage.ts';
 import { sendFiles } from './uploads.ts';
 
 /**
@@ -15,6 +16,7 @@ import { sendFiles } from './uploads.ts';
  * objects, and it answers by calling what the page has on the window.
  */
 export function installBrowserHost(): void {
+  ensureStorage();
   readAddress();
   keepLogOverReload();
   followVisibility();
