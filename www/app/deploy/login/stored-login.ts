@@ -1,5 +1,6 @@
 import { SETTINGS } from '../../server/settings/index.ts';
 import { previousSession } from '../../server/settings/stored/previous-session.ts';
+import { keepLocally } from '../../core/local-store.ts';
 import { settings } from '../../core/settings/tree.ts';
 
 // What the stored login is good for. It stays in the settings after a logout and after a refusal.
@@ -11,7 +12,7 @@ import { settings } from '../../core/settings/tree.ts';
 const REFUSED = 'loginRefused';
 
 /** The server has refused the stored login. Until another one succeeds, it opens nothing on this device. */
-export const noteRefusal = (): void => localStorage.setItem(REFUSED, 'true');
+export const noteRefusal = (): void => keepLocally(REFUSED, 'true');
 export const forgetRefusal = (): void => localStorage.removeItem(REFUSED);
 
 /**

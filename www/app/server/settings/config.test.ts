@@ -236,6 +236,10 @@ test('a full disk keeps nobody from logging out', async () => {
   const { device, SETTINGS } = await annasDevice();
   device.full = true;
   await SETTINGS.factoryReset(true);
-  expect(device.restarts).toEqual([true]);
   expect(device.stored.has('prevSession')).toBe(true);
+  localStorage.setItem = () => {
+    throw new DOMException('', 'QuotaExceededError');
+  };
+  await SETTINGS.factoryReset(true);
+  expect(device.restarts).toEqual([true, true]);
 });

@@ -1,4 +1,5 @@
 import { build } from '../../../core/build.ts';
+import { keepLocally } from '../../../core/local-store.ts';
 import { fromJson } from '../../../core/utils/records.ts';
 
 /** The user to whom the login page offers to sign in again. */
@@ -33,7 +34,7 @@ export function previousSession(): PreviousSession | undefined {
 }
 
 export function storePreviousSession(session: PreviousSession): void {
-  localStorage.setItem(KEY, JSON.stringify(session));
+  keepLocally(KEY, JSON.stringify(session));
 }
 
 export function markAuthenticated(): void {
