@@ -253,11 +253,19 @@ test('a voice note outlasts a failed upload and a switch, and arrives as a WAV; 
   await page.locator('.composer-voice canvas').first().waitFor();
   expect(await states()).toEqual(['ended']);
   expect(await page.evaluate('told')).toEqual(['onRecordStart', 'onRecordEnd']);
+  const fail = company.servers.troubles.make({ at: uploads, hold: true });
   company.servers.troubles.make({ at: uploads, times: 1, answer: { status: 500, body: '{}' } });
   await button(page, 'Send').click();
+  // Who speaks on meanwhile has two of them.
+  await button(page, 'Record a voice note').click();
+  await expect.poll(() => page.getByRole('timer').textContent()).not.toBe('00:00');
+  await button(page, 'Stop recording').click();
+  await page.locator('.composer-voice canvas').first().waitFor();
+  fail();
   await page.getByText('The upload failed.').waitFor();
   await button(page, 'Send').click();
-  await expect.poll(() => said(room)).toEqual([expect.stringMatching(/^voicenote-\d{14}\.wav$/)]);
+  const voiceNote = expect.stringMatching(/^voicenote-\d{14}\.wav$/);
+  await expect.poll(() => said(room)).toEqual([voiceNote, voiceNote]);
   const { bytes } = [...room.files.values()][0]!;
   const decoded = await page.evaluate(async (base64) => {
     const wav = await (await fetch(`data:audio/wav;base64,${base64}`)).arrayBuffer();
@@ -285,20 +293,18 @@ test('a voice note outlasts a failed upload and a switch, and arrives as a WAV; 
     .toBeGreaterThan(2);
   await button(page, 'Stop recording').click();
   await page.locator('.composer-video').getByRole('button', { name: 'Send' }).click();
-  await expect.poll(() => said(room)[1]).toMatch(/^videonote-\d{14}\.webm$/);
+  await expect.poll(() => said(room)[2]).toMatch(/^videonote-\d{14}\.webm$/);
 
   await choose(page, file('Waiting.txt'));
   await button(page, 'Record a voice note').click();
   await expect.poll(() => page.getByRole('timer').textContent()).not.toBe('00:00');
   await assign(page, { conversationId: roomWith(false).record.conversationId });
-  await expect.poll(states).toEqual(['ended', 'ended', 'ended', 'ended', 'ended']);
+  await expect.poll(states).toEqual(Array(6).fill('ended'));
   expect(await page.locator('.composer-voice, .composer-files').count()).toBe(0);
   await assign(page, { conversationId: room.record.conversationId });
   await page.locator('.composer-voice canvas').first().waitFor();
   await button(page, 'Send').click();
-  await expect
-    .poll(() => said(room).slice(2))
-    .toEqual(['Waiting.txt', expect.stringMatching(/^voicenote-\d{14}\.wav$/)]);
+  await expect.poll(() => said(room).slice(3)).toEqual(['Waiting.txt', voiceNote]);
 });
 
 test('a location is refused, cancelled by the host, dismissed by a switch, and sent after a look at it', async () => {

@@ -89,7 +89,7 @@ export class PendingFiles {
       name: plainFileName(file.name),
       content: file,
       type: uploadTypeOf(file.type),
-      lost: () => this.#takeBack(id, file),
+      lost: () => this.takeBack(id, file),
     }));
   }
 
@@ -101,7 +101,8 @@ export class PendingFiles {
     this.#tiles = files.map(tileOf);
   }
 
-  #takeBack(conversationId: string, file: File): void {
+  /** Has a file wait again, or a recording: there may be a newer one in its place by now. */
+  takeBack(conversationId: string, file: File): void {
     const view = this.#view;
     if (!view.composer.isIn(conversationId)) return leaveBehind(view, conversationId, { files: [file] });
     this.#tiles.push(tileOf(file));

@@ -134,18 +134,14 @@ export class VideoNote {
 
   #sendVideoRecording(): void {
     const view = this.#view;
-    const { id } = view;
+    const { id, composer } = view;
     const content = this.#held!.clip;
-    const lost = () => {
-      const isFree = view.composer.isIn(id) && !this.#held && !this.#stopRecording;
-      if (isFree) this.#hold(content);
-      else leaveBehind(view, id, { video: content });
-    };
     this.#discard();
-    view.composer.focus();
+    composer.focus();
     const ending = content.type === clipTypes.mp4 ? 'mp4' : 'webm';
-    void sendAttachments(view, id, [
-      { name: `videonote-${timeStamp()}.${ending}`, content, type: clipTypes[ending], lost },
-    ]);
+    const name = `videonote-${timeStamp()}.${ending}`;
+    const type = clipTypes[ending];
+    const lost = () => composer.files.takeBack(id, new File([content], name, { type }));
+    void sendAttachments(view, id, [{ name, content, type, lost }]);
   }
 }

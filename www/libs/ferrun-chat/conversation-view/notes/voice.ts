@@ -39,14 +39,15 @@ export class VoiceNote {
     return Boolean(this.#held);
   }
 
-  /** Takes the note, to be sent. There is no other copy: if its bytes don't arrive, it is held again. */
+  /** Takes the note, to be sent. There is no other copy: if its bytes don't arrive, it waits as a file. */
   take(): Upload[] {
-    const { id } = this.#view;
+    const { id, composer } = this.#view;
     const content = this.#held?.blob;
     if (!content) return [];
     this.#hold(undefined);
-    const lost = () => this.#holdIn(id, content);
-    return [{ name: `voicenote-${timeStamp()}.wav`, content, type: 'application/octet-stream', lost }];
+    const name = `voicenote-${timeStamp()}.wav`;
+    const lost = () => composer.files.takeBack(id, new File([content], name));
+    return [{ name, content, type: 'application/octet-stream', lost }];
   }
 
   leave(conversationId: string): void {
