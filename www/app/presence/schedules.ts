@@ -66,8 +66,12 @@ function announce(schedule?: Schedule): void {
   );
 }
 
-const readSchedule = (wire: Schedule): Schedule =>
-  withNumbers(withFlags(wire, 'activeFlag'), 'id', 'daysToTrigger', 'hour', 'min', 'statusId');
+/** Midnight and full hours may come without their zeros. */
+const readSchedule = (wire: Schedule): Schedule => ({
+  ...withNumbers(withFlags(wire, 'activeFlag'), 'id', 'daysToTrigger', 'statusId'),
+  hour: Number(wire.hour) || 0,
+  min: Number(wire.min) || 0,
+});
 
 function takeList(list: readonly Schedule[]): void {
   const read = list.filter(isRecord).map(readSchedule);

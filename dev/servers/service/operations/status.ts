@@ -1,3 +1,4 @@
+import { omitBy } from 'es-toolkit';
 import { remoteExtension } from '../../company/calls/index.ts';
 import { randomUUID } from 'node:crypto';
 import { standardStatuses, type Alarm, type Status } from '../../company/account.ts';
@@ -81,24 +82,26 @@ export const statusOperations: Operations = {
   setCurrentStatusIMStatus: ({ company, person }, { imStatus }) =>
     change(company, person, { away: imStatus === 'Away' }),
 
-  getStatusAlarms: ({ account }) => inTexts({ statusAlarm: account.alarms }),
+  getStatusAlarms: ({ account }) => inTexts({ statusAlarm: account.alarms.map(withoutZeros) }),
   addStatusAlarm(context, { statusAlarm }) {
     if (context.account.alarms.length >= MOST_ALARMS) throw new AppError('TOO_MANY_ALARMS');
     const added = { ...checkedAlarm(statusAlarm), id: nextId(context.account.alarms) };
     context.account.alarms.push(added);
     notify(context.company, context.person, 2005);
-    return added;
+    return withoutZeros(added);
   },
   editStatusAlarm(context, { statusAlarm }) {
     const edited = Object.assign(entryOf(context.account.alarms, statusAlarm.id), checkedAlarm(statusAlarm));
     notify(context.company, context.person, 2005);
-    return edited;
+    return withoutZeros(edited);
   },
   removeStatusAlarm(context, { statusAlarmId }) {
     removeEntry(context.account.alarms, statusAlarmId);
     notify(context.company, context.person, 2005);
   },
 };
+
+const withoutZeros = (alarm: Alarm) => omitBy(alarm, (value) => value === 0);
 
 function checkedAlarm(alarm: Alarm): Alarm {
   const { hour, min, timezone } = alarm;
