@@ -42,7 +42,6 @@ export class CallLogItem {
   highlightSection: HighlightSection | undefined;
 
   constructor(record: CallRecord) {
-    this.id = asText(record.id);
     this.type = record.type;
     this.lastName = shortText(asText(record.lastName));
     this.phoneNumber = shortText(asText(record.phoneNumber));
@@ -56,6 +55,8 @@ export class CallLogItem {
     this.date = asText(record.date);
     this.time = asTime(this.date);
     this.sessionUuid = asText(record.sessionUuid);
+    // By their ids, lists tell new calls from known ones.
+    this.id = asText(record.id) || `${this.sessionUuid} ${this.time}`;
     this.unread = isTrue(record.unread);
     this.companyName = shortText(asText(record.companyName));
     this.departmentName = shortText(asText(record.departmentName));

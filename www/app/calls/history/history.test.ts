@@ -73,6 +73,13 @@ test('a listed call is not added again, but another leg of its session is', () =
   expect(ids(unlisted([leg, call({ id: 'a' })], [listed]))).toBe('b');
 });
 
+test('calls without ids are told apart by session and time', () => {
+  const dates = ['2026-10-25T02:10:00.000Z', '2026-10-25T03:10:00.000Z'];
+  const [known, fresh] = dates.map((date) => ({ id: '', sessionUuid: 's', date }));
+  const listed = [new CallLogItem(storedRecord(call(known!)))];
+  expect(unlisted([call(known!), call(fresh!)], listed)).toEqual([call(fresh!)]);
+});
+
 test.each([
   ['PT5.000S', '(00:05)'],
   ['PT2M3.000S', '(02:03)'],

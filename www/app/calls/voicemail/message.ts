@@ -36,7 +36,7 @@ export function messagesIn(received: readonly unknown[]): VoicemailMessage[] {
   return messages.map(messageOf).sort((a, b) => compareCodeUnits(b.receivedDate, a.receivedDate));
 }
 
-const isFalse = (flag: unknown) => ['false', '0'].includes(String(flag));
+const isFalse = (flag: unknown) => /^(false|0)$/i.test(String(flag));
 
 function messageOf({ child, read, fax, ...received }: Record<string, unknown>): VoicemailMessage {
   return {

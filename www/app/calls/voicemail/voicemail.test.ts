@@ -285,9 +285,9 @@ test.each([
 test('a message is unread, and a fax, however the mailbox writes that', () => {
   const read = (fields: object) => messagesIn([{ recordingID: 1, ...fields }])[0]!;
   expect(
-    [0, '0', false, 'false', 1, '1', true, undefined, ''].map((flag) => isUnread(read({ read: flag }))),
+    [0, '0', false, 'False', 1, '1', true, undefined, ''].map((flag) => isUnread(read({ read: flag }))),
   ).toEqual([true, true, true, true, false, false, false, false, false]);
-  expect(['0', 'false', 0, undefined, '1', 'true', true].map((fax) => read({ fax }).fax)).toEqual([
+  expect(['0', 'False', 0, undefined, '1', 'True', true].map((fax) => read({ fax }).fax)).toEqual([
     false,
     false,
     false,
