@@ -102,6 +102,7 @@ test('a missed call leaves a message: from the badges to the tone, sought and de
 });
 
 test('two quick deletions and a refused one; a second client follows', async () => {
+  account('bob').voicemail.splice(1);
   const [[page, bob], [otherPage, other]] = await Promise.all([open('bob'), open('bob')]);
   const { calls } = account('bob');
   for (const lists of [bob, other]) await lists.go('Phone');
@@ -133,7 +134,11 @@ test('two quick deletions and a refused one; a second client follows', async () 
   await expect.poll(count).toBe(calls.length - 4);
   await bob.fromListMenu('Delete All');
   await bob.answer('OK');
-  await bob.list.getByText('No Call History').waitFor();
+  for (const lists of [bob, other]) await lists.list.getByText('No Call History').waitFor();
+  await page.evaluate(
+    'VOICEMAIL.deleteVoiceMailMessage(VOICEMAIL.getVoiceMailMessages()[0].message.recordingID)',
+  );
+  await expect.poll(() => otherPage.evaluate('VOICEMAIL.getVoiceMailMessages().length')).toBe(0);
 
   // Fetches everything, and gives whether that has failed: an empty history is something else.
   const fetchAll = () => page.evaluate('CALL_LOGS.fetchAllCallLogs(true).then(() => CALL_LOGS.hasFailed())');

@@ -109,7 +109,7 @@ async function startSync(): Promise<void> {
 async function getSchedules(force = false): Promise<Readonly<Record<number, Schedule>>> {
   if (schedules && !force) return schedules;
   const answer = atServer.read(() => SERVICES.getStatusAlarms(timeZone()));
-  takeList(await orNothing(answer.then(thenCheckHasList<Schedule>('statusAlarm')), heldSchedules()));
+  takeList(await orNothing(answer.then(thenCheckHasList<Schedule>('statusAlarm'))));
   save();
   return schedules!;
 }

@@ -18,8 +18,8 @@ test('a failure says what and where; what the server wrote stands in its data on
   expect(lines).toEqual(['No token: status 409']);
 });
 
-test.each<[reply: object, known: unknown[], outcome: unknown]>([
-  [{ result: {} }, [], []],
+test.each<[reply: object, known: unknown[] | undefined, outcome: unknown]>([
+  [{ result: {} }, undefined, []],
   [{ result: { call: null } }, [], []],
   [{ result: {} }, ['one'], 'failed'],
   [{ result: { call: [] } }, ['one'], []],

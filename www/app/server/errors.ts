@@ -121,9 +121,12 @@ export function thenCheckHasList<Entry = unknown>(member: string): (reply: unkno
 
 /**
  * For somebody who has nothing, a server may leave the list out of its answer. That is no reason to give up what is
- * known.
+ * known of something that nobody is without.
  */
-export async function orNothing<Entry>(list: Promise<Entry[]>, known: readonly unknown[]): Promise<Entry[]> {
+export async function orNothing<Entry>(
+  list: Promise<Entry[]>,
+  known: readonly unknown[] = [],
+): Promise<Entry[]> {
   return list.catch((error) => {
     const isLeftOut = error instanceof UnexpectedResponseError && isObject(resultOf(error.data));
     if (isLeftOut && known.length === 0) return [];

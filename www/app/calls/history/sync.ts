@@ -88,7 +88,7 @@ async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
 async function request(type: CallListType, since: string | undefined): Promise<CallLogItem[]> {
   try {
     const answer = since ? SERVICES.getCallLogsByDate(type, since) : SERVICES.getCallLogs(type);
-    const calls = callsIn(await orNothing(answer, since ? [] : lists[type]), type);
+    const calls = callsIn(await orNothing(answer), type);
     setFailed(type, false);
     return calls;
   } catch (error) {
@@ -159,7 +159,9 @@ async function catchUp(): Promise<void> {
 }
 
 async function sessionsOnServer(type: CallListType): Promise<Set<string>> {
-  return new Set(callsIn(await SERVICES.getCallLogs(type), type).map(({ sessionUuid }) => sessionUuid));
+  return new Set(
+    callsIn(await orNothing(SERVICES.getCallLogs(type)), type).map(({ sessionUuid }) => sessionUuid),
+  );
 }
 
 async function reconcile(type: CallListType, known: readonly string[]): Promise<CallLogItem[]> {

@@ -145,9 +145,7 @@ async function keepPin(): Promise<void> {
 async function open(number: string, pin: string): Promise<VoicemailMessage[]> {
   LOG.d(TAG, 'Server request issued to retrieve voicemail messages');
   const messages = await atServer
-    .read(async () =>
-      messagesIn(await orNothing(SERVICES.startVoicemailSession(number, pin), mailbox.entries)),
-    )
+    .read(async () => messagesIn(await orNothing(SERVICES.startVoicemailSession(number, pin))))
     .catch((error) => {
       hasFailed = true;
       send('fetchVMMessagesFailed');

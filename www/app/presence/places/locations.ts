@@ -5,7 +5,7 @@ import { nullFunc, reportException } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { withNumbers } from '../../core/utils/records.ts';
-import { ObjectNotFoundError, TooManyLocationsError } from '../../server/errors.ts';
+import { ObjectNotFoundError, orNothing, TooManyLocationsError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
@@ -103,7 +103,8 @@ function refreshGeofences(): void {
 }
 
 export async function fetchCorpLocations(): Promise<StatusLocation[]> {
-  const [listed] = await Promise.all([atServer.read(() => SERVICES.getCorporateLocations()), load()]);
+  const answer = atServer.read(() => orNothing(SERVICES.getCorporateLocations()));
+  const [listed] = await Promise.all([answer, load()]);
   const choices = new Map(places.choices.map((choice) => [choice.id, choice]));
   places.corporate = {};
   for (const wire of listed as StatusLocation[]) {

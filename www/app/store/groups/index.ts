@@ -106,9 +106,7 @@ async function fetchContactGroups(): Promise<ContactGroup[]> {
 }
 
 async function fetchList(): Promise<ContactGroup[]> {
-  const groups = await listAtServer.read(() =>
-    orNothing(SERVICES.getGroupsList().then(groupsIn), table.groupList() ?? []),
-  );
+  const groups = await listAtServer.read(() => orNothing(SERVICES.getGroupsList().then(groupsIn)));
   changeList(() => table.updateGroupList(groups));
   return groups;
 }
@@ -165,7 +163,7 @@ function getGroupMembers(group: Identified): readonly string[] | undefined {
 
 async function fetchGroupMembers(id: number): Promise<void> {
   const ask = () => SERVICES.getGroupMembers(id).then((reply) => membersIn(reply, id));
-  await takeMembers(id, await membersOf(id).read(() => orNothing(ask(), table.groupMembers(id) ?? [])));
+  await takeMembers(id, await membersOf(id).read(() => orNothing(ask())));
   LOG.d('comms', `Server response received for 'get Group members' request for group Id ${id}`);
 }
 
@@ -181,8 +179,8 @@ async function editGroupMembers(
   removed: readonly string[] = [],
 ): Promise<void> {
   const id = _getId(group);
-  const reply = await membersOf(id).change(SERVICES.editGroupMembers(id, added, removed));
-  await takeMembers(id, membersIn(reply, id));
+  const answer = membersOf(id).change(SERVICES.editGroupMembers(id, added, removed));
+  await takeMembers(id, await orNothing(answer.then((reply) => membersIn(reply, id))));
   LOG.d('comms', `Server response received for 'Edit Group members' request for group Id ${id}`);
 }
 
