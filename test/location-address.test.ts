@@ -10,7 +10,7 @@ import { voiceArgs } from './voice.ts';
 const company = useCompany({ softphones: true, emergencyLocation: true });
 company.browserArgs.push(...voiceArgs);
 const browser = useBrowser(company.browserArgs);
-const { inKey, listens, host, now, told, world, openApp, dial, report } = useWhereabouts(company);
+const { configOf, inKey, listens, host, now, told, world, openApp, dial, report } = useWhereabouts(company);
 
 const saves = {
   RedSky: 'POST /held-service/plus/setLocation',
@@ -187,7 +187,10 @@ test('in a virtual environment the address outlasts a reload, and is renewed whe
   await enter('12 Main St', 'Home');
   await field('Postal code').press('Enter');
   await expect.poll(() => now(page)).toBe(home);
-  await host(page, 'RedSky', { virtualEnv: true });
+  // The directory may write the user's address in another way by then.
+  const { type, params } = configOf('RedSky');
+  const userId = company.servers.company.names.get('ann')!.address.toUpperCase();
+  await host(page, 'RedSky', { virtualEnv: true, config: { type, params: { ...params, userId } } });
   await expect.poll(() => now(page)).toBe(home);
 
   // The provider's clock has stood still, so the page's clock is set back before the renewal can succeed.

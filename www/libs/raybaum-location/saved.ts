@@ -50,11 +50,11 @@ export class LocalStorageService {
   }
 
   getVirtualLocation(): unknown {
-    return readEntries(storageKeys.virtualLocation).get(this.#userId);
+    return readEntry(storageKeys.virtualLocation, this.#userId);
   }
 
   #read(): Map<string, EmergencyLocation> {
-    const own = recordOf(readEntries(storageKeys.locations).get(this.#userId));
+    const own = recordOf(readEntry(storageKeys.locations, this.#userId));
     return new Map(Object.entries(own).map(([key, location]) => [key, textsOf(location)]));
   }
 
@@ -88,6 +88,18 @@ function readEntries(key: string): Map<string, unknown> {
   }
 }
 
+/** Under which key a user's entry lies: servers write an address in any case. */
+function keyOf(userId: string, entries: Map<string, unknown>): string {
+  if (entries.has(userId)) return userId;
+  return [...entries.keys()].find((other) => other.toLowerCase() === userId.toLowerCase()) ?? userId;
+}
+
+function readEntry(key: string, userId: string): unknown {
+  const entries = readEntries(key);
+  return entries.get(keyOf(userId, entries));
+}
+
 function writeEntry(key: string, userId: string, value: unknown): void {
-  store(key, JSON.stringify(Object.fromEntries(readEntries(key).set(userId, value))));
+  const entries = readEntries(key);
+  store(key, JSON.stringify(Object.fromEntries(entries.set(keyOf(userId, entries), value))));
 }
