@@ -180,6 +180,15 @@ test('two people work in channels, from creating one to deleting it', async () =
   await ann.channel('Party').waitFor({ state: 'detached' });
   await ann.editingEnded();
 
+  // Bob has no category yet.
+  const bobs = bob.page.locator('.categories-area');
+  await press(bobs.getByRole('button', { name: 'Categories' }));
+  await bob.fromListMenu('New Category');
+  await bob.pane.getByLabel('New Category').fill('Projects');
+  await press(bob.pane.getByRole('button', { name: 'Add', exact: true }));
+  await bob.done(bob.pane);
+  await expect.poll(() => bob.names(bobs)).toEqual(['Projects']);
+
   // The page of the category has its new name.
   await press(drawer.getByRole('button', { name: 'Categories' }));
   await press(drawer.getByRole('option', { name: 'Team' }));

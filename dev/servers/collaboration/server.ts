@@ -63,7 +63,9 @@ export function collaborationServer(company: Company): Server {
         name,
         withToken(async (person, incoming, params) => {
           const data = await api({ company, service, person, incoming, params });
-          return data ? json({ code: 'RESPONSE_SUCCESS', data: inTexts(data) }) : { status: 204 };
+          if (!data) return { status: 204 };
+          const isEmpty = Object.values(data).flat().length === 0;
+          return json({ code: 'RESPONSE_SUCCESS', data: isEmpty ? null : inTexts(data) });
         }),
       ]),
     ),

@@ -24,11 +24,12 @@ export async function deleteChannel(id: string) {
   return offered(bridgePostDelete(path`channels/${id}`, 'DavavaDeleteChannel'));
 }
 
-async function read<Data>(from: string, counter: string): Promise<Data> {
-  return (await requestOnce<{ data: Data }>('request', from, counter)).data;
+/** Nothing in the data, as for a user without channels, may leave out the data itself. */
+async function read<Data>(from: string, counter: string): Promise<Partial<Data>> {
+  return (await requestOnce<{ data?: Data | null }>('request', from, counter)).data ?? {};
 }
 
-export function getMe(): Promise<ServiceUser> {
+export function getMe(): Promise<Partial<ServiceUser>> {
   return read('me', 'DavavaGetOwnInfo');
 }
 
