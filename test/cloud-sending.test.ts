@@ -282,6 +282,20 @@ test('what somebody writes before their sign-in isn’t sent as by whoever was s
   await expect.poll(authors).toEqual([grant('bob').userId, grant('bob').userId]);
 });
 
+test('what is sent on a new device before its first sign-in has ended is in the field after a reload', async () => {
+  const room = newStream();
+  company.servers.troubles.make({ at: 'GET /kvt/rest/api/v1/me/ferrun/token', hold: true });
+  const page = await open('ann', room, { saveInput: true });
+  const field = page.getByRole('textbox', { name: 'Type a message' });
+  for (const text of ['One', 'Two']) {
+    await write(page, text);
+    await expect.poll(() => field.innerText()).toBe('');
+  }
+  await field.fill('Three');
+  await page.reload();
+  await expect.poll(() => field.innerText()).toBe('Three\nOne\nTwo');
+});
+
 test('an answer to a single message, which no list shows, is read with its conversation', async () => {
   const room = newStream();
   const [{ messageId: parentMessageId }] = room.messages as [Room['messages'][0]];

@@ -1,4 +1,4 @@
-import { filter, firstValueFrom, merge, Subject } from 'rxjs';
+import { filter, firstValueFrom, fromEvent, merge, Subject } from 'rxjs';
 import { build } from '../../../app/core/build.ts';
 import type { Claims, Token } from '../../ferrun-sdk.bundle/authentication/records.ts';
 import type { ChatCache } from './cache/index.ts';
@@ -142,11 +142,15 @@ export class Session {
     return !this.isSignedIn && this.ready$.value !== 'failed' && this.#hub.ready$.value !== 'failed';
   }
 
-  /** Says whether the user is known. On a new device, only the end of a start that is under way can tell. */
+  /**
+   * Says whether the user is known. On a new device, only the end of a start that is under way can tell. If the page ends
+   * first, they aren't.
+   */
   async knowsUser(): Promise<boolean> {
     const starts$ = merge(
       this.ready$.pipe(filter((state) => state !== 'waiting')),
       this.#hub.ready$.pipe(filter((state) => state === 'failed')),
+      fromEvent(window, 'pagehide'),
     );
     if (!this.userId) await this.#recallUser();
     if (!this.userId) await firstValueFrom(starts$);

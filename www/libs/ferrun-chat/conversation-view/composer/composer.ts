@@ -73,6 +73,8 @@ export class Composer {
     element.addEventListener('input', () => view.scrolling.keepBottom());
     element.addEventListener('paste', (event) => this.#onPaste(event));
     window.addEventListener('pagehide', () => this.save(), { signal });
+    // A hidden page may end without a word, and by the time that one closes, unsent texts have come back.
+    document.addEventListener('visibilitychange', () => document.hidden && this.save(), { signal });
   }
 
   /** The text as it would be sent. */
