@@ -1,6 +1,7 @@
 import { build } from '../build.ts';
 import { kivo } from '../kivo.ts';
 import { LOG } from '../log.ts';
+import type { WindowPlace } from '../settings/paths.ts';
 
 /** Members of the namespace that only desktop shells add. */
 interface DesktopShell {
@@ -32,7 +33,10 @@ export function openAppOrAddress(address: string, appAddress: string, scheme: st
   return true;
 }
 
-/** Moves and sizes the main window; -1 leaves a coordinate as it is. */
+/** As a coordinate of a window: it stays as it is. */
+export const KEEP = -1;
+
+/** Moves and sizes the main window. */
 export function resizeTOWindow(left: number, top: number, width: number, height: number): void {
   LOG.i('UTILS', `resizeTOWindow(${left}, ${top}, ${width}, ${height})`);
   shell().resizeMainWindow?.(left, top, width, height);
@@ -40,6 +44,18 @@ export function resizeTOWindow(left: number, top: number, width: number, height:
 
 export function showMainWindow(): void {
   shell().showMainWindow?.(true);
+}
+
+/** Brings the main window back to where it was. Where its screen is gone, it comes to the first. */
+export function restoreTOWindow({ left, top, width, height }: WindowPlace): void {
+  if (![left, top, width, height].every(Number.isFinite) || width <= 0 || height <= 0) return;
+  resizeTOWindow(edgeOf(left, width, screen.width), edgeOf(top, height, screen.height), width, height);
+}
+
+/** Where a window begins. A screen to the left of the first, or above it, has negative coordinates. */
+function edgeOf(start: number, size: number, room: number): number {
+  const isLost = (start + size <= 0 || start >= room) && 'isExtended' in screen && !screen.isExtended;
+  return isLost || start === KEEP ? 0 : start;
 }
 
 /** Keeps a window above all others, or releases it. */

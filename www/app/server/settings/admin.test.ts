@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Device } from './device.fixture.ts';
 
 /** A server on which an administrator and a user change things, and what the client makes of them. */
@@ -70,6 +70,19 @@ test('a start without the server goes by the last telephony mode', async () => {
   server.profile = { enableDravixTelephonyOnlyMode: true };
   await SETTINGS.fetchAdminSettings(true);
   expect(app.settings.to_flag).toBe(false);
+  await SETTINGS.save();
+});
+
+test('a phone-only window whose screen was unplugged over night is in sight in the morning', async () => {
+  const { app, SETTINGS, server } = await connected('win10');
+  const resizeMainWindow = vi.fn();
+  Object.assign(app.kivo, { resizeMainWindow });
+  vi.stubGlobal('screen', { width: 1920, height: 1080, isExtended: false });
+  const place = { left: 2500, top: 40, width: 900, height: 700 };
+  SETTINGS.setTOLastScreenPosition('FLOATERACTIVELOCATIONTOMODE', place);
+  server.profile = { enableDravixTelephonyOnlyMode: true };
+  await SETTINGS.fetchAdminSettings();
+  expect(resizeMainWindow).toHaveBeenCalledExactlyOnceWith(0, 40, 900, 700);
   await SETTINGS.save();
 });
 

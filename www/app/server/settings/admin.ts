@@ -6,7 +6,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { resizeTOWindow, setToTopMost } from '../../core/utils/desktop-shell.ts';
+import { restoreTOWindow, setToTopMost } from '../../core/utils/desktop-shell.ts';
 import { TO_WINDOW_RESOLUTION } from '../../core/utils/phone-window.ts';
 import { stringifyError, withFlags } from '../../core/utils/records.ts';
 import { answerTo } from '../ahead.ts';
@@ -120,5 +120,5 @@ function applyTelephonyMode(): void {
 function restoreTelephonyWindow(): void {
   setToTopMost('mainwindow', false);
   const place = getTOLastScreenPosition(TO_WINDOW_RESOLUTION.mainWindowToken);
-  if (place?.height) resizeTOWindow(place.left, place.top, place.width, place.height);
+  if (place) restoreTOWindow(place);
 }

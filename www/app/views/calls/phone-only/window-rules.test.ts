@@ -38,10 +38,11 @@ test.each([
 test.each([
   ['a screen on the left', -1800, true, -1800],
   ['the first screen, once the one on the left is unplugged', -1800, false, 0],
+  ['the first screen, once the one on the right is unplugged', 2500, false, 0],
   ['beside the edge, as -1 would have it stay where the call was', -1, false, 0],
   ['the edge at which the system has put it', -7, false, -7],
 ])('the window comes back to %s', (_place, left, isExtended, expected) => {
-  vi.stubGlobal('screen', { isExtended });
+  vi.stubGlobal('screen', { width: 1920, height: 1080, isExtended });
   const resizeMainWindow = vi.fn();
   Object.assign(kivo, { resizeMainWindow });
   setTOLastScreenPosition(TO_WINDOW_RESOLUTION.mainWindowToken, { left, top: 40, width: 900, height: 700 });

@@ -1,4 +1,5 @@
 import { CALL_STATE } from '../../../calls/model/constants.ts';
+import { KEEP } from '../../../core/utils/desktop-shell.ts';
 import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
 
 interface FloaterState {
@@ -47,8 +48,6 @@ export function stepsFor(state: number, floater: FloaterState): WindowStep[] {
   }
 }
 
-/** Tells the host to leave a coordinate as it is. */
-export const KEEP = -1;
 const TWO_ROWS = 144;
 const CONFERENCE_HEADER = 71;
 

@@ -6,7 +6,7 @@ import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
 import { ui, type CallUiEvent } from '../../../calls/ui/state.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { slots, type Floater } from '../../../core/slots.ts';
-import { resizeTOWindow, setToTopMost, showMainWindow } from '../../../core/utils/desktop-shell.ts';
+import { KEEP, resizeTOWindow, setToTopMost, showMainWindow } from '../../../core/utils/desktop-shell.ts';
 import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
 import { isCallErrorShown } from '../../../widgets/dialogs/call-error-window.ts';
 import { closeToast } from '../../../widgets/dialogs/ok-dialogs.ts';
@@ -14,7 +14,7 @@ import { tellFloater } from '../in-call/floater.ts';
 import { needsMainWindow } from './buttons.ts';
 import { restorePlace, storedPlace } from './place.ts';
 import type { ReturnButton } from './return-button.ts';
-import { KEEP, midCallBounds, stepsFor, type WindowStep } from './window-rules.ts';
+import { midCallBounds, stepsFor, type WindowStep } from './window-rules.ts';
 
 const CONNECTED = 2;
 /** In ms: the floater has to close before it opens with another face. */
