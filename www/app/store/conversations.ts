@@ -22,7 +22,8 @@ export function summarise(
   summaries: Record<number, ConversationSummary>,
   { message, participants }: Pick<MessageRow, 'message' | 'participants'>,
 ): void {
-  const { convId, from, _messageType: type = '' } = message;
+  // A row that is damaged, as an earlier version's may be, hides no other conversation.
+  const { convId, from, _messageType: type = '' } = message ?? {};
   if (!convId || !from) return;
   const summary = (summaries[convId] ??= { numMessages: 0, numUnread: 0 });
   summary.participants = participants;

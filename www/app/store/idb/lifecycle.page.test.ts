@@ -48,13 +48,14 @@ test("an earlier version's rows come in, without what is damaged or stored alrea
     message: one,
     participants: [],
   }));
-  const damaged = [null, { seqno: null }];
+  const damaged = [null, { seqno: null }, { seqno: 4 }];
   store.onMigrationData(JSON.stringify([...damaged, ...rows]), 'chat_history');
   store.onMigrationData(JSON.stringify([null, { id: 2, additionalId: 3, value: 'v' }]), 'general_store');
   store.onMigrationData('[broken', 'chat_conversations');
   await Promise.allSettled(Object.values(waits).map(({ promise }) => promise));
   expect(Object.values(waits).map(({ state }) => state)).toEqual(['rejected', 'fulfilled', 'fulfilled']);
   expect((await store.getChatMessages(1)).map(({ _id }) => _id)).toEqual(['a', 'b']);
+  expect(await store.getConversationsSummary()).toMatchObject({ 1: { numMessages: 2 } });
   expect(await store.getValue(2, 3)).toBe('v');
 });
 
