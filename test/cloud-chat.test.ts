@@ -499,6 +499,20 @@ test('the tile of a stream that is in no list shows, also when the service was b
     .toBe(1);
 });
 
+test('the tile of a stream outlasts a time in which the service lets its user in nowhere', async () => {
+  const { actions, troubles } = company.servers;
+  const { record } = platform().rooms.stream('Open air', 'PUBLIC', grantFor(findPerson('bob')));
+  const value = { version: 1, type: 5, convId: record.conversationId, name: 'Open air' };
+  actions.setShortcut({ person: 'iris', value: JSON.stringify(value) });
+  const letIn = troubles.make({ at: 'chat', answer: { status: 403 } });
+  const page = await openAs(company, browser, 'iris');
+  await cloudChatsOn(page);
+  await page.evaluate('SHORTCUTS.validateShortcuts()');
+  await roundTrip(page);
+  letIn();
+  await tile(await openAs(company, browser, 'iris'), 'Open air').waitFor();
+});
+
 test('what the service has done counts as done, also when its answer is lost', async () => {
   const { page } = await arrive('farid');
   const { troubles } = company.servers;
