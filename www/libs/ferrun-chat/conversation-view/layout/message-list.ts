@@ -18,7 +18,7 @@ export function messageList(view: View, itemView: ItemView, settings: ItemSettin
   const today = new Date().getDate();
 
   const entry = (message: Message, at: number) => {
-    const isContinuation = !isSearch && isContinuationMessage(message, messages[at - 1]);
+    const isContinuation = !isSearch && isContinuationMessage(messages, at);
     const isSpaced = !isContinuation && !message.wzCompChat_hidden;
     const { messageId, wzCompChat_firstUnread, wzCompChat_isStartOfDay, wzCompChat_hidden } = message;
     return guard(

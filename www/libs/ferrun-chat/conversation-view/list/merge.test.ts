@@ -142,8 +142,15 @@ test.each([
   [message('b', 1, { createdBy: 'ann' }), false],
   [message('b', 1, { contentType: contentTypes.SYSTEMMESSAGE }), false],
 ])('a sender’s group, case %#', (next, continues) =>
-  expect(isContinuationMessage(next, message('a'))).toBe(continues),
+  expect(isContinuationMessage([message('a'), next], 1)).toBe(continues),
 );
+
+test('below a file that isn’t shown yet, its sender’s next message has their name', () => {
+  const file = message('b', 1, { createdBy: 'ann', wzCompChat_hidden: true });
+  const next = message('c', 2, { createdBy: 'ann' });
+  expect(isContinuationMessage([message('a'), file, next], 2)).toBe(false);
+  expect(isContinuationMessage([message('a', 0, { createdBy: 'ann' }), file, next], 2)).toBe(true);
+});
 
 test('a cursor keeps its search, and ends at a link that repeats itself', () => {
   const cursor = new Cursor({ $Top: 40, $Search: 'C%2B%2B' });

@@ -128,7 +128,12 @@ export function reconcile(messages: readonly Message[], pages: number, hasOlder:
   return { messages: messages.filter(stays), spared };
 }
 
-export function isContinuationMessage(message: Message, previous: Message | undefined): boolean {
+/** Whether a message goes on under its author's name above. A hidden one shows no name. */
+export function isContinuationMessage(messages: readonly Message[], at: number): boolean {
+  const message = messages[at]!;
+  let above = at - 1;
+  while (messages[above]?.wzCompChat_hidden) above--;
+  const previous = messages[above];
   if (previous?.createdBy !== message.createdBy || isSystemMessage(previous) !== isSystemMessage(message))
     return false;
   return (
