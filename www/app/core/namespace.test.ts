@@ -21,6 +21,10 @@ test.each<[string, unknown[], string]>([
   expect((text as unknown as { _qdFmt: (...values: unknown[]) => string })._qdFmt(...values)).toBe(expected);
 });
 
+test('a text that the language file lacks is empty, and stops nobody', () => {
+  expect(format(undefined, 'Ann')).toBe('');
+});
+
 test('a failing callback leaves one line in the log, and its caller goes on', () => {
   const lines: string[] = [];
   slots.PLATFORM_PLUGIN = platformWith({

@@ -6,9 +6,12 @@ import { LOG } from './log.ts';
 /** Does nothing. Stands in for operations that are switched off, and handles rejections that may be ignored. */
 export const nullFunc = (..._values: unknown[]): void => {};
 
-/** Replaces each `{n}` by the n-th value, counted from 0. Without a value, the placeholder stays. */
-export function format(text: string, ...values: unknown[]): string {
-  return text.replace(/\{(\d+)\}/g, (placeholder, position) => {
+/**
+ * Replaces each `{n}` by the n-th value, counted from 0. Without a value, the placeholder stays. Language files of other
+ * releases lack texts: such a one is empty.
+ */
+export function format(text: string | undefined, ...values: unknown[]): string {
+  return (text ?? '').replace(/\{(\d+)\}/g, (placeholder, position) => {
     const value = values[Number(position)];
     return value === undefined ? placeholder : String(value);
   });
