@@ -53,7 +53,8 @@ test('without a microphone nothing is dialled and a call rings on; one that is g
   await expect.poll(() => openMicrophones(page)).toBe(0);
   expect(arrivals.of('sip INVITE')).toEqual([]);
 
-  // If the softphone were switched off, the call would ring nowhere.
+  // If the softphone were switched off, the call would ring nowhere. Not every server knows that.
+  actions.setCompany({ softphonesOnline: true });
   await page.evaluate('PSP.shutdown(true)');
   await until('Boolean(USER.getActiveSipPhoneDest())', false);
   await page.evaluate(`void PHONE_UI.makePhoneCall('2002', null, true)`);

@@ -111,6 +111,8 @@ export interface Company {
   callServer: CallServer;
   /** Whether everybody has a softphone besides the desk phone. */
   softphones: boolean;
+  /** Whether a softphone counts as online also while it isn't registered. */
+  softphonesOnline?: boolean;
   /** Whether everybody is an agent. A group's calls are then those of a queue. */
   callCentre?: boolean;
   /** Where people chat. If the cloud is used, all except one have an account there. */

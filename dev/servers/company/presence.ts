@@ -1,4 +1,4 @@
-import { accountOf, standardStatuses, type Status } from './account.ts';
+import { accountOf, softphoneOf, standardStatuses, type Status } from './account.ts';
 import { remoteExtension } from './calls/phone.ts';
 import { findPerson, type Company } from './company.ts';
 import type { Doing, Person } from './people.ts';
@@ -47,9 +47,13 @@ export function presenceRecord(
   if (!details || person !== watcher) return record;
   const numbers = accountOf(company, person).destinations.map(({ number }) => number);
   if (company.callServer === 'KOLBREK_TQ_SEVEN') numbers.push(remoteExtension);
+  const registered = [...(company.phones.get(person) ?? [])].map(({ number }) => number);
+  const isOff = (number: string) => softphoneOf(company, person, number) && !registered.includes(number);
+  const statusOfPhone = (number: string) =>
+    isOff(number) && !company.softphonesOnline ? 'Offline' : 'Online, idle';
   return {
     ...record,
-    devices: { deviceStatus: numbers.map((number) => ({ number, status: 'Online, idle' })) },
+    devices: { deviceStatus: numbers.map((number) => ({ number, status: statusOfPhone(number) })) },
     primaryDestination: 'deskphone',
   };
 }

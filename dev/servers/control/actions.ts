@@ -175,6 +175,7 @@ export function makeActions(company: Company, troubles: Troubles) {
       reportGap?: number;
       sipNumbers?: Company['sipNumbers'];
       longestRegistration?: number;
+      softphonesOnline?: boolean;
       /** For example `enableAddStatus`. */
       adminSettings?: object;
     }): void {

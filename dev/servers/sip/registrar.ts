@@ -2,6 +2,7 @@ import { accountOf } from '../company/account.ts';
 import { touchClaims } from '../company/claims.ts';
 import type { Leg, Phone } from '../company/calls/index.ts';
 import { domain, type Person } from '../company/people.ts';
+import { presenceChanged } from '../company/presence.ts';
 import { Dialog, phoneBehind } from './dialog.ts';
 import { authenticate } from './digest.ts';
 import type { Link } from './link.ts';
@@ -52,6 +53,7 @@ function bind(link: Link, person: Person, number: string): Binding {
   bindings.set(link, binding);
   phones.set(person, (phones.get(person) ?? new Set<Phone>()).add(phone));
   link.closed.onabort = () => unbind(link);
+  presenceChanged(link.company, person);
   return binding;
 }
 
@@ -63,4 +65,5 @@ function unbind(link: Link): void {
   bindings.delete(link);
   touchClaims(link.company, binding.person);
   link.company.phones.get(binding.person)?.delete(binding.phone);
+  presenceChanged(link.company, binding.person);
 }

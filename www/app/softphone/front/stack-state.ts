@@ -53,7 +53,7 @@ export function setStackState(state?: number, busy?: number, claim?: number, sta
     enter(state, stateArg);
   }
   if (readyStateChanged) handlePspStateChange();
-  else if (wasActive && !isPSPActive()) USER.getActiveSipPhoneDest();
+  else if (wasActive !== isPSPActive()) USER.getActiveSipPhoneDest();
   if (claim !== undefined) takeClaim(claim);
   broadcastState(stateChanged, readyStateChanged);
   releaseWaiters();
