@@ -1,3 +1,4 @@
+import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { addCallAction, removeCallAction } from '../model/actions.ts';
 import { isCtiDriven } from '../model/call-states.ts';
@@ -85,17 +86,14 @@ export async function retrieveCtiCall(
  * calls are swapped, the event of one may tell of both.
  */
 function undoing(call: CallV2, session: CtiSession): () => void {
-  const partnersEvent = () => linkedCall(call)?.getFirstSession()?.latestEvent;
-  const isLatest = (known = session.reported) =>
-    known?.latestEvent === session.latestEvent && known.partnersEvent === partnersEvent();
-  const { latestEvent, holdState, latestActiveEvent } = session;
-  if (!isLatest())
-    session.reported = { latestEvent, partnersEvent: partnersEvent(), holdState, latestActiveEvent };
-  const reported = session.reported!;
+  const events = () => [session, linkedCall(call)?.getFirstSession()].map((each) => each?.latestEvent);
+  const isLatest = () => isEqual(session.reported?.events, events());
+  const { holdState, latestActiveEvent } = session;
+  if (!isLatest()) session.reported = { events: events(), state: { holdState, latestActiveEvent } };
+  const { reported } = session;
   return () => {
-    if (!isLatest(reported)) return;
-    const { holdState, latestActiveEvent } = reported;
-    Object.assign(session, { holdState, latestActiveEvent });
+    if (session.reported !== reported || !isLatest()) return;
+    Object.assign(session, reported!.state);
     followSession(call, session);
   };
 }

@@ -29,8 +29,7 @@ export class CtiSession {
   /** While it is held: the last event before the hold. */
   latestActiveEvent?: CtiCallEvent;
   /** What it was by these events, before the server agreed to hold it or to take it back. */
-  reported?: Pick<CtiSession, 'latestEvent' | 'holdState'> &
-    Record<'partnersEvent' | 'latestActiveEvent', CtiCallEvent | undefined>;
+  reported?: { events: unknown[]; state: object };
   /** How many requests to hold it the server hasn't answered yet. */
   unansweredHolds = 0;
   pendingDtmf: PendingDtmf = { isSending: false, sequence: '' };
