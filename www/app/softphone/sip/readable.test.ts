@@ -3,6 +3,7 @@ import { readable } from './readable.ts';
 
 test.each([
   ['SIP/2.0 486', 'SIP/2.0 486 -'],
+  ['\r\nSIP/2.0 200 OK', 'SIP/2.0 200 -'],
   ['SIP/2.0 480 "Not [here]" 100%', 'SIP/2.0 480 -'],
   [
     'INVITE sip:1@here SIP/2.0\r\nv : SIP/2.0/WS a;branch=1,\r\n\tSIP/2.0/UDP b',

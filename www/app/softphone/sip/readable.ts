@@ -24,7 +24,7 @@ const MAY_BRING_SOUND = /^CSeq:.*\b(?:INVITE|ACK|UPDATE)/im;
  * the others is dropped or refused: the phone then doesn't ring, or rings on after the caller has given up.
  */
 export function readable(message: string): string {
-  const [top = '', body = ''] = message.split(/\r\n\r\n(.*)/s);
+  const [top = '', body = ''] = message.trimStart().split(/\r\n\r\n(.*)/s);
   const lines = top
     .replace(/\r\n[ \t]+/g, ' ')
     .split('\r\n')
