@@ -64,6 +64,13 @@ test('a new password is checked, and used from then on; so is a PIN', async () =
   const passwords = ['Current Password', 'New Password', 'Confirm New Password'];
   await settings.go('General', 'Change Password');
   await page.getByText('Must be 6 - 20 characters').waitFor();
+  // The administrator changes a setting for all, and nobody loses what they are typing.
+  await settings.field('Current Password').fill('wr');
+  for (const on of [false, true]) {
+    company.servers.actions.setPrivacy({ on });
+    await expect.poll(() => page.evaluate('USER.isPresencePrivacyActivated()')).toBe(on);
+  }
+  expect(await settings.field('Current Password').inputValue()).toBe('wr');
   await enter(passwords, 'wrong', 'summer-26', 'summer-26');
   await settings.hears('Current password is not correct');
   await enter(passwords, 'pw1', 'bob-26', 'bob-26');

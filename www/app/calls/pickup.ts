@@ -1,4 +1,3 @@
-import { send } from '../core/bus.ts';
 import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
@@ -8,6 +7,7 @@ import { getPrimPhone, obfuscatedNumber } from '../store/contacts/helper.ts';
 import { PHONE_CACHE } from '../store/numbers/phone-index.ts';
 import { createPickupCallNotifiDialog } from '../widgets/notices/banners.ts';
 import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
+import { showSettingsAnew } from '../widgets/dialogs/half-filled.ts';
 import { PHONE_UI } from './dial/phone-ui.ts';
 import { CALL_STATE } from './model/constants.ts';
 import type { CtiCallEvent } from './model/cti-event.ts';
@@ -67,7 +67,7 @@ export const PICKUPCALL = {
     Object.assign(USER.account, { notifyPickupGroupCalls: notify, notificationDelayTime: seconds });
     if (kivo.app.pages.currentPage !== 'settings') return;
     DialogUtils.autoDismissToast(Locale.S.PickupCallSettingsUpdated);
-    send('showPage', { pageName: 'settings' });
+    showSettingsAnew();
   },
 
   /** Saves the user's choice. It holds on this device even when the server refuses it. */

@@ -1,9 +1,9 @@
 import { post, send } from '../../core/bus.ts';
-import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showSettingsAnew } from '../../widgets/dialogs/half-filled.ts';
 import { clearRequests, fetchWhiteListRequests } from './inbox.ts';
 import { clearAllWhiteListMembers, fetchWhiteListMembers } from './members.ts';
 
@@ -58,5 +58,5 @@ export function onEnterprisePresenceSettingReceived(value?: string): void {
   }
   refreshMenus();
   send('refreshToggle', { value });
-  if (kivo.app.pages.currentPage === 'settings') send('showPage', { pageName: 'settings' });
+  showSettingsAnew();
 }

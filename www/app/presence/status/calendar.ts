@@ -1,8 +1,7 @@
 import { lacksAddress } from '../../server/settings/calendar.ts';
 import { isEqual } from 'es-toolkit';
 import { build } from '../../core/build.ts';
-import { post, send } from '../../core/bus.ts';
-import { kivo } from '../../core/kivo.ts';
+import { post } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -14,6 +13,7 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { keep } from '../../store/keep.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { showSettingsAnew } from '../../widgets/dialogs/half-filled.ts';
 import { TAG } from './record.ts';
 
 /** Servers write these as 1 and 0, too. */
@@ -112,9 +112,7 @@ async function sendPasswordAgain({
   const answer = await SERVICES.updateExchangeCredentials(primaryEmailAddr, exchangeUsername, password).catch(
     nullFunc,
   );
-  if (answer?.val === 1 && kivo.app.pages.currentPage === 'settings') {
-    send('showPage', { pageName: 'settings' });
-  }
+  if (answer?.val === 1) showSettingsAnew();
 }
 
 function tellTrouble(record: CalCredentials, reason: string): void {
