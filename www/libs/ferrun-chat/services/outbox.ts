@@ -490,14 +490,15 @@ export class Outbox {
 }
 
 /**
- * What is too much once the other messages make up the whole text, of which each may be a part. Of two with the same
- * time, nobody can tell which one is shown, so both stay.
+ * What is too much once the other messages make up the whole text, of which each may be a part. A text that is split
+ * between two words may lose the blanks there. Of two messages with the same time, nobody can tell which one is shown, so
+ * both stay.
  */
 function copiesAmong(stored: readonly Message[], text: string): Message[] {
   const rest = stored.toSorted(oldestFirst);
   const kept: Message[] = [];
-  for (let left = text; left; left = left.slice(kept.at(-1)!.body.length)) {
-    const next = rest.findIndex(({ body }) => body && left.startsWith(body));
+  for (let left = text.trim(); left; left = left.slice(kept.at(-1)!.body.trim().length).trimStart()) {
+    const next = rest.findIndex(({ body }) => body.trim() && left.startsWith(body.trim()));
     if (next < 0) return [];
     kept.push(...rest.splice(next, 1));
   }
