@@ -12,7 +12,8 @@ test('what was missed is asked for however long the service is away, and the use
   vi.useFakeTimers();
   Object.assign(Locale, en);
   Object.assign(kivo, { app: { networkState: 1 } });
-  const getConversations = vi.fn().mockRejectedValue(503);
+  // While the service is away, a gateway may know no way to it.
+  const getConversations = vi.fn().mockRejectedValueOnce(404).mockRejectedValue(503);
   cloud.chatService = { getConversations } as never;
   cloud.authGate.resolve();
   cloud.servicesGate.resolve();

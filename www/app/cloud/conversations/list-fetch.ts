@@ -11,7 +11,14 @@ import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-conte
 import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
 import { showToast, twoButtonToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { TAG } from '../constants.ts';
-import { Backoff, generateBackoffRandValues, isOutage, isRetryable, logFailure } from '../failures.ts';
+import {
+  Backoff,
+  generateBackoffRandValues,
+  isOutage,
+  isRetryable,
+  logFailure,
+  statusOf,
+} from '../failures.ts';
 import { cloud, isOffline, ownId, whenReady } from '../state.ts';
 import { RetryWindow } from './message-rules.ts';
 import { mergePages, prune } from './merge.ts';
@@ -22,6 +29,10 @@ const PAGE_SIZE = 100;
 const TOAST_DELAY = 5000;
 
 const retryWindow = new RetryWindow();
+
+/** The user's list is never missing: a 404 comes from a gateway that has lost the service behind it. */
+const isPassing = (failure: unknown) => isOutage(failure) || statusOf(failure) === 404;
+
 const askToWait = new holdoff(() => showToast(Locale.S.AskUserToWaitWhileRefresh, Locale.S.ChatError));
 
 /** Keeps one of the two tables in step with the service. */
@@ -106,7 +117,7 @@ class List<Item> {
     if (isRetryable(failure)) retryWindow.noteFailure(performance.now(), isRetry);
     if (isRetry) askToWait.delay(TOAST_DELAY);
     else if (retryWindow.isStopped) tellSyncIssue();
-    else if (isOutage(failure)) this.retryLater();
+    else if (isPassing(failure)) this.retryLater();
   }
 
   private retryLater(): void {
@@ -130,7 +141,7 @@ class List<Item> {
       if (this.catchUpBackoff.isJustSpent)
         showToast(Locale.S.FerrunProblemCommunicatingWithChat, Locale.S.ChatError);
       // Nothing else would bring what was missed, however long the service is away.
-      if (isOutage(failure))
+      if (isPassing(failure))
         pause(this.catchUpBackoff.next(), signal).then(() => this.catchUp(since), nullFunc);
       return;
     }
