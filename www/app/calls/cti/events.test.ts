@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { desk, startCalls, type Stage } from '../calls.fixture.ts';
 import type { CtiCallEvent } from '../model/cti-event.ts';
 
@@ -88,6 +88,17 @@ test.each<[string, before: Step[], steps: Step[], says: string, calls: string[]]
   play(steps);
   expect(stage.events.map(({ type }) => type).join(' ')).toBe(says);
   expect(stage.calls()).toEqual(calls);
+});
+
+test('a call whose server sets its clock back is held and fetched back', () => {
+  play([['Established 71_1 ACTIVE', at]]);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  vi.setSystemTime(Date.now() + 3000);
+  play(['Held 71_1 HELD HardHoldInvoked']);
+  expect(stage.calls()).toEqual(['71 ACTIVE LOCAL_HOLD']);
+  play(['Retrieved 71_1 ACTIVE RetrieveInvoked']);
+  expect(stage.calls()).toEqual(['71 ACTIVE']);
 });
 
 test('a brief event takes neither the name nor the buttons of a call away', async () => {

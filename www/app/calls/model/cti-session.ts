@@ -25,7 +25,9 @@ export class CtiSession {
   state: CallState = CALL_STATE.CONNECTING;
   holdState: HoldState = HOLD_STATE.NO_HOLD;
   direction: CallDirection = CALL_DIRECTION.UNKNOWN;
-  latestEvent: CtiCallEvent;
+  #latestEvent!: CtiCallEvent;
+  /** When the latest event came, in ms since 1970 on the device's clock. */
+  heardAt = 0;
   /** While it is held: the last event before the hold. */
   latestActiveEvent?: CtiCallEvent;
   /** What it was by these events, before the server agreed to hold it or to take it back. */
@@ -41,6 +43,15 @@ export class CtiSession {
   constructor(event: CtiCallEvent = {}) {
     this.sessionId = event.SESSION_ID ?? '';
     this.latestEvent = event;
+  }
+
+  get latestEvent(): CtiCallEvent {
+    return this.#latestEvent;
+  }
+
+  set latestEvent(event: CtiCallEvent) {
+    this.#latestEvent = event;
+    this.heardAt = Date.now();
   }
 
   /** Whether the server offers one of the features now, or on demand did so before the hold. */

@@ -1,4 +1,5 @@
 import { LOG } from '../../core/log.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 import { USER } from '../../server/user/index.ts';
 import { mergeWithServer, mergeWithSoftphone } from '../merge/partner.ts';
 import { attachPspCall, attachSession, findCtiCall, findPspCall } from './call-list.ts';
@@ -92,9 +93,13 @@ function isFirstAnswer({ EVENT__NAME: name }: CtiCallEvent, { state }: CtiSessio
   return name === 'CallEstablishedEvent' && unanswered.includes(state);
 }
 
-function isStale(event: CtiCallEvent, { latestEvent: latest, state }: CtiSession): boolean {
+/** In ms. No event comes so long after a newer one: the server's clock has been set back. */
+const LATEST_ARRIVAL = 2000;
+
+function isStale(event: CtiCallEvent, { latestEvent: latest, heardAt, state }: CtiSession): boolean {
   const [time, before] = [timeOf(event), timeOf(latest)];
   if (before > time) {
+    if (msSince(heardAt) > LATEST_ARRIVAL) return false;
     LOG.w(
       TAG,
       `getCallBySessionId() invalid event due to expired EVENT_TIME! previous: ${before}, new: ${time}`,
