@@ -10,6 +10,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
+import { isTrue } from '../../../core/utils/records.ts';
 import { FULLSCREEN } from '../../../core/view/fullscreen.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
@@ -124,7 +125,7 @@ function hostMessages(screen: InCallScreen): Handlers {
       if (screen.primary?.fAnswer) controls.answer(isHotkey ? undefined : USER.activeSipPhoneDest);
     },
     hotkeyKeypadAdd: () => screen.call && screen.keypad.openByHotkey(controls.buttons.elementOf('keypad')),
-    WPcallmuted: ({ value }) => build.ios && unattended(CALL_UI.doToggleMute(screen.call, value === 'true')),
+    WPcallmuted: ({ value }) => build.ios && unattended(CALL_UI.doToggleMute(screen.call, isTrue(value))),
     appBackgrounded: () => floater()?.backgrounded(true),
     appForegrounded: () => floater()?.backgrounded(false),
     appPaused: () => build.android && video.suspend('enableVideoOnForeground', true),
