@@ -89,6 +89,6 @@ export function getMobileNotify(): NotifyParams {
 export function handOverToken(): void {
   const { token } = push.ordinary;
   if (!token) return;
-  if (build.ios) slots.IOS_PLUGIN?.handleEvent(IOSPushHandler.registrationSucceeded, token);
+  if (build.ios) slots.IOS_PLUGIN?.handleEvent(IOSPushHandler.registrationSucceeded, [token]);
   else if (isAndroidPushEnabled()) AndroidPushHandler.refreshToken();
 }

@@ -89,10 +89,10 @@ test('an iPhone hands each token to the cloud’s SDK once, under the name of it
   const { slots } = await import('../../core/slots.ts');
   const { build } = await import('../../core/build.ts');
   const { getMobileNotify } = await import('./adapters.ts');
-  const handlers = new Map<string, (value: unknown) => void>();
+  const handlers = new Map<string, (...values: unknown[]) => void>();
   const plugin = {
     registerEventHandler: handlers.set.bind(handlers),
-    handleEvent: (name: string, value: unknown) => handlers.get(name)?.(value),
+    handleEvent: (name: string, values: unknown[]) => handlers.get(name)?.(...values),
   };
   Object.assign(slots, { IOS_PLUGIN: plugin });
   const heard: string[] = [];
