@@ -62,7 +62,7 @@ function takeReport(reported: boolean): void {
 export async function dialNative(number: string, asksFirst = true): Promise<void> {
   if (isDesktopHost()) kivo.alert(`dial ${number}`);
   else if (build.android) await slots.PLATFORM_PLUGIN?.makePhoneCall(number, asksFirst);
-  else kivo.externalUrl(`tel:${number}`);
+  else kivo.externalUrl(`tel:${number.replaceAll('#', '%23')}`);
 }
 
 /** From outside, the company's own short numbers are reached by way of the office's number. */
