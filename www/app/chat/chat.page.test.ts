@@ -3,6 +3,8 @@ import { en } from '../../lang/en.ts';
 import { build } from '../core/build.ts';
 import { send } from '../core/bus.ts';
 import { settings } from '../core/settings/tree.ts';
+import { slots } from '../core/slots.ts';
+import type { PlatformPlugin } from '../device/platform-plugin.ts';
 import { WSP } from '../server/socket/index.ts';
 import { held } from '../server/user/state.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
@@ -368,6 +370,24 @@ test('a group’s text that comes by push waits for the link, which brings the g
   await hear(group('1'), join('1', 'bob'), join('1', 'cid'), pushed);
   await pass(2000);
   expect(await histories()).toEqual(['bob & cid: bob joined | cid joined | a']);
+});
+
+test('an iPhone that never says that it has handed over all texts keeps no later one back', async () => {
+  const kept = text('1', 'bob', 'slept through');
+  const replaySavedChatMessages = (take: (message: object) => void) => {
+    take({ source: 'chat', service: kept[0], message: kept[1] });
+    return new Promise(() => {});
+  };
+  const plugin = { replaySavedChatMessages, log() {} } as unknown as PlatformPlugin;
+  vi.spyOn(slots, 'PLATFORM_PLUGIN', 'get').mockReturnValue(plugin);
+  vi.spyOn(slots, 'IOS_PLUGIN', 'get').mockReturnValue(plugin);
+  await hear(room('1', 'bob'));
+  CHATMODEL.pullFromBackground();
+  await vi.advanceTimersByTimeAsync(500);
+  const later = hear(text('1', 'bob', 'awake'));
+  await vi.advanceTimersByTimeAsync(5000);
+  await later;
+  expect(await histories()).toEqual(['bob: slept through | awake']);
 });
 
 test('the user hears of somebody who was added and never came', async () => {

@@ -3,6 +3,7 @@ import { nullFunc } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
 import type { RoomId } from '../core/utils/chat-rows.ts';
 import { holdoff } from '../core/utils/holdoff.ts';
+import { within } from '../core/utils/waiting.ts';
 import { WSP } from '../server/socket/index.ts';
 import type { ServerMessage } from '../server/socket/messages.ts';
 import { constants, TAG } from './constants.ts';
@@ -97,6 +98,8 @@ export function onWspNotification({ service = '', message }: ServerMessage): voi
 
 /** In ms: requests that follow each other within this time are one, as a wake-up asks several times. */
 const PULL_PAUSE = 500;
+/** In ms: all other chat waits behind what the native part hands over, and that may never say that it is done. */
+const LONGEST_PULL = 5000;
 const pull = new holdoff(nullFunc);
 
 /** Hands over what an iPhone's native part has kept while the app slept. */
@@ -104,8 +107,9 @@ export function pullFromBackground(handler: (message: ServerMessage) => void = o
   pull.delay(PULL_PAUSE, () => {
     if (!slots.IOS_PLUGIN) return;
     LOG.d(TAG, 'Pulling chat websocket messages saved while the app was backgrounded');
+    const replay = async () => slots.PLATFORM_PLUGIN?.replaySavedChatMessages(handler);
     chat.waiter
-      .enqueue(() => slots.PLATFORM_PLUGIN?.replaySavedChatMessages(handler))
+      .enqueue(() => within(LONGEST_PULL, replay()))
       .catch(logFailure('Saved messages were not replayed'));
   });
 }
