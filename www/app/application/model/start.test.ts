@@ -73,10 +73,30 @@ test.each([
   expect(MODEL.isStarted()).toBe(false);
 });
 
-test('what the device holds keeps nobody out when it is broken', async () => {
-  broken = 'GROUPS.onStart';
-  await MODEL.start();
-  expect(asked).toContain('PHONE.start');
+test.each(['android', 'ios'])(
+  'what the device holds keeps nobody out of %s when it is broken',
+  async (name) => {
+    const { build } = await import('../../core/build.ts');
+    const { DATASTORE } = await import('../../store/datastore.ts');
+    Object.assign(build, { android: false, [name]: true });
+    Object.assign(DATASTORE, { dbConnectionStatus: () => true });
+    broken = 'GROUPS.onStart';
+    await MODEL.start();
+    expect(asked).toContain('PHONE.start');
+  },
+);
+
+test('an iPhone that takes the database away from a start gets its lists once that is open again', async () => {
+  const { build } = await import('../../core/build.ts');
+  const { DATASTORE } = await import('../../store/datastore.ts');
+  Object.assign(build, { android: false, ios: true });
+  Object.assign(DATASTORE, { dbConnectionStatus: () => asked.includes('DATASTORE.onStart') });
+  vi.useFakeTimers();
+  const start = MODEL.start();
+  await vi.advanceTimersByTimeAsync(6000);
+  vi.useRealTimers();
+  await start;
+  expect(asked.filter((each) => each === 'GROUPS.onStart')).toHaveLength(2);
 });
 
 test('shortcuts that don’t come keep nobody out', async () => {

@@ -114,7 +114,6 @@ async function startEachModel(clean: boolean): Promise<void> {
 
 /** Has the models load what the device holds. A broken record keeps nobody out: the server has what is missing. */
 async function startLocally(clean: boolean): Promise<void> {
-  if (build.ios) return localStartInTime(clean);
   const start = async ({ name, method }: Step) => {
     try {
       await method();
@@ -122,7 +121,8 @@ async function startLocally(clean: boolean): Promise<void> {
       LOG.e('model', `The local start of the ${name} failed: ${stringifyError(error)}`);
     }
   };
-  await Promise.all(localStart(clean).map(start));
+  const load = () => Promise.all(localStart(clean).map(start));
+  await (build.ios ? localStartInTime(load, clean) : load());
 }
 
 /** Asks the server what has changed, for every model. The user is at work meanwhile. */
