@@ -4,7 +4,7 @@ import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { noticeSettings } from '../../core/notice-kinds.ts';
 import { slots } from '../../core/slots.ts';
-import { msSince } from '../../core/utils/waiting.ts';
+import { msSince, within } from '../../core/utils/waiting.ts';
 import { isAndroidPushEnabled, oneNumberServiceActive } from '../user/gates.ts';
 import { USER } from '../user/index.ts';
 import { connection } from './connection.ts';
@@ -120,10 +120,13 @@ async function findSipUserName(): Promise<void> {
   }
 }
 
+/** In ms: all later registrations wait for this one, also the one that ends the pushes. */
+const BADGE_TIME = 2000;
+
 /** The number on the app's icon; the empty text where the platform has none. */
 async function badge(): Promise<number | ''> {
   try {
-    return (await slots.PLATFORM_PLUGIN?.applicationBadgeValue()) ?? '';
+    return (await within(BADGE_TIME, Promise.resolve(slots.PLATFORM_PLUGIN?.applicationBadgeValue()))) ?? '';
   } catch {
     return '';
   }
