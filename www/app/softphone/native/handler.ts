@@ -20,7 +20,7 @@ export class PspHandler extends PspStack {
   readonly PropertiesAlreadyMapped = true;
   mLogLevel = MOST_DETAILED;
   /** A host whose stack asks for callers' names adds it. */
-  matchNameRequestAnswer?: (name: string, uniqueId: number) => void;
+  matchNameRequestAnswer?: (name: string, uniqueId: number | string) => void;
 
   init(): void {
     if (this.mBusy > 0 || (this.mState > PSP.PSP_Uninitialized && this.mState < PSP.PSP_Ready)) {

@@ -20,7 +20,8 @@ import { allowed, broadcast, front, media, PspUseFlags } from '../../front/state
 import { completePurpose, onPSPInitialized, shutdown } from '../../front/start-stop.ts';
 import { PSP_HANDLER } from '../handler.ts';
 import { PSP_NAMES } from '../ids.ts';
-import { isTrue } from '../../../core/utils/records.ts';
+import { getDisplayString } from '../../../core/utils/names.ts';
+import { asText, isTrue } from '../../../core/utils/records.ts';
 import { isFalse, type PspCallback } from '../message.ts';
 import { handleCallStateChange } from './call-updates.ts';
 
@@ -123,17 +124,21 @@ function onHotdeskChanged(cause: number, label = ''): void {
 }
 
 interface NameRequest {
-  number: string;
-  uniqueid: number;
+  number?: string | number | null;
+  uniqueid: number | string;
 }
 
 /** The system's call screen on iOS asks who is calling. */
 function matchNumber({ number, uniqueid }: NameRequest): void {
-  const contact = PHONE_CACHE.getContact(number.split('@')[0]);
+  const contact = PHONE_CACHE.getContact(asText(number).split('@')[0]);
   if (!contact) return LOG.e('PSP', 'Unable to find a contact match for the caller');
-  const call = build.ios && findPspCall(uniqueid);
+  const call = build.ios && findPspCall(Number(uniqueid));
   if (!call) return;
   const groupName = USER.account.pbxType === 'KOLBREK_TQ_SEVEN' ? call.groupName : '';
-  const name = getGroupSuffixed(`${contact.firstName} ${contact.lastName}`, call.groupNumber, groupName);
+  const name = getGroupSuffixed(
+    getDisplayString(contact.firstName, contact.lastName),
+    call.groupNumber,
+    groupName,
+  );
   PSP_HANDLER.matchNameRequestAnswer?.(name, uniqueid);
 }
