@@ -20,7 +20,10 @@ const types: Record<string, string> = {
   '.mp3': 'audio/mpeg',
 };
 
-export type Platform = 'browser' | 'android' | 'osx' | 'win10';
+export type Platform = 'browser' | 'android' | 'ios' | 'osx' | 'win10';
+
+/** What an iPhone's host changes in the phone's build record. */
+const onIphone: Partial<BuildRecord> = { android: false, ios: true, iOSCallKit: true, os: 'IOS' };
 
 /** Gives what a host changes in the build record. It depends on the address at which the page was requested. */
 export type RecordChanges = (origin: string) => Partial<BuildRecord>;
@@ -38,14 +41,15 @@ export function pageHandler(
     let path = normalize(decodeURIComponent(new URL(request.url ?? '/', 'http://page').pathname));
     if (path === '/') path = '/index.html';
     const isStart = path === '/start.js';
-    if (isStart && platform !== 'browser') path = `/start.${platform}.js`;
+    if (isStart && platform !== 'browser') path = `/start.${platform === 'ios' ? 'android' : platform}.js`;
     let body = await firstFile([join('dist/www', path), join('dist/dev', path)]);
     if (!body) {
       response.writeHead(404).end();
       return;
     }
-    if (isStart && changes) {
-      const record = JSON.stringify(changes(`http://${request.headers.host}`));
+    if (isStart) {
+      const changed = changes?.(`http://${request.headers.host}`);
+      const record = JSON.stringify({ ...(platform === 'ios' && onIphone), ...changed });
       body = Buffer.concat([body, Buffer.from(`\nObject.assign(build, ${record});\n`)]);
     }
     if (path === '/index.html') {

@@ -1,7 +1,8 @@
 import { deploymentOf } from '../dev/servers/company/company.ts';
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { phoneAgent } from '../tools/chromium.ts';
+import type { Platform } from '../dev/page-server.ts';
+import { iphoneAgent, phoneAgent } from '../tools/chromium.ts';
 import { overEnglish } from '../tools/tables.ts';
 import { chooseLanguage } from '../www/app/core/language.ts';
 import { en } from '../www/lang/en.ts';
@@ -16,6 +17,11 @@ export function textsFor(locale = 'en') {
   const translation = translations[chooseLanguage(locale.split('-'), Object.keys(translations))];
   return translation ? overEnglish(translation).S : en.S;
 }
+
+const phoneScreens: Partial<Record<Platform, BrowserContextOptions>> = {
+  android: phoneScreen,
+  ios: { ...phoneScreen, userAgent: iphoneAgent },
+};
 
 interface Visit extends BrowserContextOptions {
   /** Called before the page loads, to install a clock, a script or a listener. */
@@ -35,7 +41,7 @@ export async function openAs(
   { prepare, keepsTour, ...options }: Visit = {},
 ): Promise<Page> {
   const person = company.servers.company.names.get(login)!;
-  const page = await browser.newPage({ ...(company.platform === 'android' && phoneScreen), ...options });
+  const page = await browser.newPage({ ...phoneScreens[company.platform], ...options });
   const S = textsFor(options.locale);
   await prepare?.(page);
   await page.goto(company.address);

@@ -35,6 +35,10 @@ export const everyHostAt = (port: number): string[] => [
 export const phoneAgent =
   'Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36';
 
+/** That of an app on an iPhone. The chat has other ways there with the keyboard and with files. */
+export const iphoneAgent =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_4 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148';
+
 /** The browser that DRAVIX_CHROMIUM names, or the first one on the PATH. */
 export function findChromium(): string | undefined {
   if (process.env.DRAVIX_CHROMIUM) return process.env.DRAVIX_CHROMIUM;

@@ -8,12 +8,16 @@ import type { Platform } from '../dev/page-server.ts';
 import { chatModes, deploymentOf } from '../dev/servers/company/company.ts';
 import { fullCompany, startCompany, type Running } from '../dev/servers/start.ts';
 import { buildChatPage, buildGallery, buildPage, buildShell } from './build.ts';
-import { everyHostAt, findChromium, phoneAgent } from './chromium.ts';
+import { everyHostAt, findChromium, iphoneAgent, phoneAgent } from './chromium.ts';
 
 const usage =
-  'npm start -- [--port 4280] [--contacts 12] [--chat cloud|server|both] [--conversations 0] [--platform android|osx|win10] [--store idb|sql] [--no-open]';
-const platforms: Platform[] = ['browser', 'android', 'osx', 'win10'];
-const windowSizes: Partial<Record<Platform, string>> = { android: '400,860', win10: '1440,960' };
+  'npm start -- [--port 4280] [--contacts 12] [--chat cloud|server|both] [--conversations 0] [--platform android|ios|osx|win10] [--store idb|sql] [--no-open]';
+const platforms: Platform[] = ['browser', 'android', 'ios', 'osx', 'win10'];
+const windowSizes: Partial<Record<Platform, string>> = {
+  android: '400,860',
+  ios: '400,860',
+  win10: '1440,960',
+};
 const openers: Partial<Record<string, string[]>> = { darwin: ['open'], win32: ['cmd', '/c', 'start', '""'] };
 
 /** Builds the app and starts it in a development company, until Ctrl-C. */
@@ -88,6 +92,7 @@ function shellArgs(platform: Platform, port: number): string[] {
     `--user-data-dir=${mkdtempSync(join(tmpdir(), 'dravix-'))}`,
     '--no-first-run',
     ...(platform === 'android' ? [`--user-agent=${phoneAgent}`] : []),
+    ...(platform === 'ios' ? [`--user-agent=${iphoneAgent}`] : []),
     `--window-size=${windowSizes[platform] ?? '1320,860'}`,
     `--app=https://uc.test/${platform === 'win10' ? 'desktop.html' : ''}`,
   ];

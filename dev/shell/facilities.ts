@@ -12,12 +12,14 @@ import { addressBook } from './facilities/address-book.ts';
 import { androidVersion } from './facilities/android-version.ts';
 import { chatFiles } from './facilities/chat-files.ts';
 import { collaboration } from './facilities/collaboration/index.ts';
+import { iphone } from './facilities/iphone.ts';
 import { nativeLayers } from './facilities/layers.ts';
 import { network } from './facilities/network.ts';
 import { outsideApps } from './facilities/outside-apps.ts';
 import { location } from './facilities/location.ts';
 import { mediaDevices } from './facilities/softphone/devices.ts';
 import { softphone } from './facilities/softphone/index.ts';
+import { systemCalls } from './facilities/system-calls.ts';
 
 /** In the order in which they are installed and shown. */
 export const facilities: Facility[] = [
@@ -28,6 +30,7 @@ export const facilities: Facility[] = [
   collaboration,
   outsideApps,
   androidVersion,
+  iphone,
   dialler,
   addressBook,
   desktopOptions,
@@ -44,4 +47,5 @@ export const facilities: Facility[] = [
   push,
   mediaDevices,
   softphone,
+  systemCalls,
 ];

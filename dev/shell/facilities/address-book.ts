@@ -49,7 +49,7 @@ function writeContact(json: string): boolean {
 /** The phone's own contacts. They are kept when the app starts again. */
 export const addressBook: Facility = {
   name: 'Address book',
-  platforms: ['android'],
+  platforms: ['android', 'ios'],
   install() {
     const { hasPermissions } = (globalThis as unknown as { zamPlugin: typeof permissions }).zamPlugin;
     shell.hands.addressBook = { entries };

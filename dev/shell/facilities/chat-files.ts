@@ -14,7 +14,7 @@ const recording = () => btoa(Array.from(silence(), (byte) => String.fromCharCode
 /** The native functions for the chat library's elements. */
 export const chatFiles: Facility = {
   name: 'Files and recordings of chats',
-  platforms: ['android', 'osx'],
+  platforms: ['android', 'ios', 'osx'],
   install() {
     shell.hands.chatFiles = hands;
     provide('zamPlugin', {

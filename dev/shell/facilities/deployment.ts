@@ -8,7 +8,7 @@ const showCamera = (text: string) => void (inFrontOfCamera = text);
 
 export const scanner: Facility = {
   name: 'Scanner',
-  platforms: ['android'],
+  platforms: ['android', 'ios'],
   install() {
     provide('zamPlugin', { scanBarcode: () => answer(() => page.kivo.barcodeCallback(inFrontOfCamera)) });
     shell.hands.scanner = { show: showCamera };

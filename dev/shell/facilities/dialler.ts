@@ -1,4 +1,6 @@
 import { html, nothing, render } from 'lit/html.js';
+import { build } from '../../../www/app/core/build.ts';
+import { quendar } from '../../../www/host/quendar.ts';
 import { provide, type Facility } from '../shell.ts';
 
 const look = {
@@ -17,9 +19,19 @@ let sheet: HTMLElement | undefined;
 /** The phone's own dialler, which gets numbers from the app. It only shows them. */
 export const dialler: Facility = {
   name: 'Dialler',
-  platforms: ['android'],
-  install: () => provide('zamPlugin', { nativeCallAvailable: () => true, makeCall }),
+  platforms: ['android', 'ios'],
+  install() {
+    provide('zamPlugin', { nativeCallAvailable: () => true, makeCall });
+    if (build.ios) provide('Quendar', { externalUrl });
+  },
 };
+
+/** An iPhone dials what an address of calls has as its path. */
+function externalUrl(url: string): void {
+  const { protocol, pathname } = new URL(url);
+  if (protocol === 'tel:') makeCall(pathname);
+  else quendar.externalUrl(url);
+}
 
 function makeCall(address: string): void {
   const number = decodeURIComponent(address.replace(/^tel:/, ''));

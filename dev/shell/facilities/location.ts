@@ -53,7 +53,7 @@ function onPlace(event: Event): void {
 
 export const location: Facility = {
   name: 'Location',
-  platforms: ['android'],
+  platforms: ['android', 'ios'],
   install() {
     const others = { ...plugin() };
     shell.hands.location = { state, change, goTo };

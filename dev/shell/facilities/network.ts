@@ -25,7 +25,7 @@ const onWindows = {
 
 export const network: Facility = {
   name: 'Network',
-  platforms: ['android', 'win10'],
+  platforms: ['android', 'ios', 'win10'],
   install() {
     if (build.win10) for (const [name, members] of Object.entries(onWindows)) provide(name, members);
     addEventListener('load', () => {

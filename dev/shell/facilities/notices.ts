@@ -46,7 +46,8 @@ function activate({ type, id, options: { convId, isStream, collatedId } }: Notic
   clearNotification(type, id);
   answer(() => {
     // Android keeps what belongs to a notice as texts.
-    if (build.android) app.kivo.app._onLocalNotifAction({ type, convId: convId && String(convId), isStream });
+    if (build.android || build.ios)
+      app.kivo.app._onLocalNotifAction({ type, convId: convId && String(convId), isStream });
     else app.NOTIFICATIONS.handleNotifyActivated({ type, convId, notifyId: collatedId ?? id });
   });
 }

@@ -1,4 +1,5 @@
 import { html } from 'lit/html.js';
+import { build } from '../../../www/app/core/build.ts';
 import { app } from '../app.ts';
 import { start } from '../../../www/host/start.ts';
 import { allWritten } from '../../../www/host/text-files.ts';
@@ -44,12 +45,39 @@ function register(token = localStorage.getItem(TOKEN) ?? crypto.randomUUID()): v
     if (!state.isAsleep) handOverQueued();
   });
   change({ token, isListening: false });
-  answer(() => app.kivo.app._pushRegistered(token));
+  if (build.ios) tellApple(token);
+  else answer(() => app.kivo.app._pushRegistered(token));
 }
+
+/** An iPhone has a token for ordinary pushes and one for calls, and tells each with the app that it is for. */
+function tellApple(token: string): void {
+  const common = { type: 'pushToken', env: 'production', teamIdApple: 'TEAM000001', useAppleVoipV2: 'true' };
+  const tokens = [
+    { iosType: 'APNV', token: `${token}-voip`, appId: 'com.dravix.phone.voip' },
+    { iosType: 'APN', token, appId: 'com.dravix.phone' },
+  ];
+  for (const each of tokens) answer(() => app.PSP_PLUGIN.callback({ ...common, ...each }));
+}
+
+/** An iPhone's part for the cloud's SDK. The app finds it in its slot. */
+const apple = {
+  handlers: new Map<string, ((...values: unknown[]) => void)[]>(),
+  registerEventHandler(name: string, handler: () => void) {
+    apple.handlers.set(name, [...(apple.handlers.get(name) ?? []), handler]);
+  },
+  handleEvent: (name: string, values: unknown[]) =>
+    apple.handlers.get(name)?.forEach((handler) => handler(...values)),
+  manageBadges() {},
+  setIncomingEHDUNotification() {},
+  refreshNewSettings() {},
+};
 
 function receive(payload: string): void {
   if (state.isAsleep) change({ shown: [...state.shown, JSON.parse(payload)] });
-  else app.ANDROID_PLUGIN.wz_onNotificationListenerCallback?.({ getData: () => ({ payload }) });
+  else if (build.ios) {
+    const push = { getData: () => ({}), getMessage: () => payload, getPushType: () => null };
+    apple.handleEvent('notificationReceivedForeground', [push]);
+  } else app.ANDROID_PLUGIN.wz_onNotificationListenerCallback?.({ getData: () => ({ payload }) });
 }
 
 function handOverQueued(): void {
@@ -85,6 +113,8 @@ async function startBy(payload: CloudPush): Promise<void> {
 }
 
 function onModelLoaded(): void {
+  // An iPhone's app is registered whether it asks or not.
+  if (build.ios) register();
   const tapped = sessionStorage.getItem(TAPPED);
   sessionStorage.removeItem(TAPPED);
   if (tapped) answer(() => app.onStdLoad('push', ['en'], tapped, '', ''));
@@ -101,9 +131,10 @@ const changeToken = () => register(crypto.randomUUID());
 
 export const push: Facility = {
   name: 'Push',
-  platforms: ['android'],
+  platforms: ['android', 'ios'],
   install() {
     shell.hands.push = { state, sleep, wake, tap, startBy, changeToken, refuse };
+    if (build.ios) provide('IOS_PLUGIN', apple);
     provide('zamPlugin', {
       isVorlundSupportingPushOnDevice: () => true,
       setFerrunTokenAndCloud: (token: string, tenant: string) => change({ cloud: { token, tenant } }),

@@ -47,7 +47,7 @@ function useOwnLine(isOnOwnLine: boolean): void {
 
 export const ownLine: Facility = {
   name: 'The phone’s own line',
-  platforms: ['android'],
+  platforms: ['android', 'ios'],
   install() {
     shell.hands.ownLine = { use: useOwnLine };
     provide('zamPlugin', { getPhoneActiveState: () => state.isOnOwnLine });

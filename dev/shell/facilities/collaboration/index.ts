@@ -7,7 +7,7 @@ import { account, report, sdk } from './sdk.ts';
 /** The collaboration service's native SDK: the user's account, a view for channels and one for a meeting. */
 export const collaboration: Facility = {
   name: 'Channels and meets',
-  platforms: ['android'],
+  platforms: ['android', 'ios'],
   install() {
     provide('zamPlugin', { ...account, ...channelMembers(), ...meetMembers() });
     shell.hands.collaboration = { report, setSilent: (isSilent: boolean) => (sdk.isSilent = isSilent) };

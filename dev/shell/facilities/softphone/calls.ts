@@ -1,16 +1,16 @@
-import { build } from '../../../../www/app/core/build.ts';
 import type { SipCall } from '../../../../www/app/softphone/sip/sip-call.ts';
 import type { SoftPhone } from '../../../../www/app/softphone/sip/sip-phone.ts';
 import type { CallOptions, CallStateName, PhoneListeners } from '../../../../www/app/softphone/sip/types.ts';
+import { shell } from '../../shell.ts';
 import { closeMicrophone, speaker } from './devices.ts';
-import { codes, E, emit, emitOnLine, M, P, tell, type Asked, type Handlers } from './wire.ts';
+import { codes, E, emit, emitOnLine, isPhone, M, P, tell, type Asked, type Handlers } from './wire.ts';
 
 const [IDLE, RINGING, CALLING, ACTIVE] = [0, 1, 3, 4];
 const holdStates: Partial<Record<CallStateName, number>> = { Connected: 0, OnHold: 1, RemoteHold: 2 };
 const BUSY = 486;
 const UNAVAILABLE = 503;
 
-interface Call {
+export interface Call {
   id: string;
   sip: SipCall;
   state: number;
@@ -23,6 +23,7 @@ interface Call {
 const calls = new Map<string, Call>();
 const callOf = (sipId: number) => [...calls.values()].find(({ sip }) => sip.callId === sipId);
 export const hasCalls = (): boolean => calls.size > 0;
+export const callList = (): Call[] => [...calls.values()];
 let takesCalls = true;
 let isMuted = false;
 
@@ -30,7 +31,7 @@ let isMuted = false;
 export const ringer = Object.assign(new Audio(), { loop: true });
 
 function ring(): void {
-  if (!build.android) return;
+  if (!isPhone) return;
   ringer.src = `resources/ringtones/${calls.size > 1 ? 'call_waiting' : 'offering'}.wav`;
   // Fails if it is stopped before it has begun.
   ringer.play().catch(() => {});
@@ -53,6 +54,7 @@ const REPEATED: number[] = [E.incoming, E.ringing, E.answered, E.accepted, E.cha
 function report(event: number, call: Call, more: Record<number, unknown> = {}): void {
   if (![...calls.values()].some(({ state }) => state === RINGING)) ringer.pause();
   const { id, state, hold, told } = call;
+  shell.changed();
   const party = Object.fromEntries(Object.entries(partyOf(call)).filter(([, value]) => value));
   call.told = JSON.stringify(party);
   const news = call.told === told ? {} : party;
@@ -101,7 +103,7 @@ function onNew(sip: SipCall, isIncoming: boolean): void {
   const call = { id: String(id), sip, state: isIncoming ? RINGING : CALLING, hold: 0 };
   calls.set(call.id, call);
   // A phone's stack tells of a dialled call only when it rings over there.
-  if (isIncoming || !build.android) report(isIncoming ? E.incoming : E.outgoing, call);
+  if (isIncoming || !isPhone) report(isIncoming ? E.incoming : E.outgoing, call);
   if (isIncoming) ring();
 }
 
@@ -128,7 +130,7 @@ function onEnd(call: Call, hasFailed: boolean): void {
   if (speaker.srcObject === sip.remoteMediaStream) speaker.srcObject = null;
   if (calls.size) return;
   closeMicrophone();
-  if (isMuted) emit(E.microphone, { [P.flag]: (isMuted = false) });
+  if (isMuted) tellMicrophone(false);
   if (speaker.muted) muteSpeaker(false);
 }
 
@@ -153,8 +155,11 @@ const hold = (on: boolean) =>
 const mute = (on: boolean) =>
   onCall(({ sip }) => {
     if (on !== isMuted) sip.toggleMute();
-    emit(E.microphone, { [P.flag]: (isMuted = on) });
+    tellMicrophone(on);
   });
+
+/** As a number: stacks write flags in two ways. */
+const tellMicrophone = (on: boolean) => emit(E.microphone, { [P.flag]: Number((isMuted = on)) });
 
 const muteSpeaker = (on: boolean) => emit(E.speaker, { [P.flag]: (speaker.muted = on) });
 
@@ -216,7 +221,7 @@ export const callHandlers: Handlers = {
   [M.digits]: onCall(sendDigits),
   [M.mute]: mute(true),
   [M.unmute]: mute(false),
-  [M.microphone]: () => emit(E.microphone, { [P.flag]: isMuted }),
+  [M.microphone]: () => tellMicrophone(isMuted),
   [M.muteSpeaker]: () => muteSpeaker(true),
   [M.unmuteSpeaker]: () => muteSpeaker(false),
   [M.speaker]: () => muteSpeaker(speaker.muted),

@@ -7,7 +7,7 @@ import { callHandlers, ringer } from './calls.ts';
 import { speaker } from './devices.ts';
 import { C, disconnect, line, lineHandlers } from './line.ts';
 import { serviceHandlers } from './services.ts';
-import { codes, E, emit, emitOnLine, LINE, M, P, tell, type Asked, type Handlers } from './wire.ts';
+import { codes, E, emit, emitOnLine, isPhone, LINE, M, P, tell, type Asked, type Handlers } from './wire.ts';
 import { hasConnectionService } from '../android-version.ts';
 
 /** The stages of the stack. Each accepts the requests of the stages before it, and more. */
@@ -40,8 +40,8 @@ const engineHandlers: Handlers = {
 const stackHandlers: Handlers = {
   ...lineHandlers,
   ...callHandlers,
-  [M.audioPaths]: () => emit(E.audioPaths, { [P.text]: build.android ? '1,2' : '1' }),
-  [M.videoInputs]: () => emit(E.videoInputs, { [P.text]: build.android ? '1,2' : '1' }),
+  [M.audioPaths]: () => emit(E.audioPaths, { [P.text]: isPhone ? '1,2' : '1' }),
+  [M.videoInputs]: () => emit(E.videoInputs, { [P.text]: isPhone ? '1,2' : '1' }),
   [M.audioPath]: () => emit(E.audioPath, { [P.audioPath]: media.audioPath }),
   [M.videoInput]: () => emit(E.videoInput, { [P.videoInput]: media.videoInput }),
   [M.setAudioPath]: ({ [P.audioPath]: path = '1' }) =>
@@ -97,7 +97,7 @@ const plugin: NativePlugin = {
       emit(E.disconnected, { [P.flag]: true });
     }, ms);
   },
-  canMakeNativeEmergencyCalls: () => build.android,
+  canMakeNativeEmergencyCalls: () => isPhone,
   // These do nothing, as a page can't switch them. The calls are recorded.
   setSelfVideo() {},
   setPushFeature() {},
@@ -107,7 +107,10 @@ const plugin: NativePlugin = {
   stopForegroundService() {},
 };
 
-/** Allows the microphone, as a desktop's program has it from its installation. The browser asks at the first call. */
+/**
+ * Allows the microphone, as a desktop's program has it from its installation, and an iPhone's user has said yes. The
+ * browser asks at the first call.
+ */
 function grantMicrophone(): void {
   // All other permissions are left to other facilities.
   const { hasPermissions } = zamPlugin();
@@ -120,7 +123,7 @@ const hotdesk = (cause: number, label = '') => emitOnLine(E.hotdesk, { [P.intege
 /** The host's SIP stack. It makes real calls, with the SIP phone of the browser's softphone. */
 export const softphone: Facility = {
   name: 'Softphone',
-  platforms: ['android', 'osx', 'win10'],
+  platforms: ['android', 'ios', 'osx', 'win10'],
   install() {
     provide('pspPlugin', plugin);
     if (!build.android) grantMicrophone();

@@ -1,4 +1,3 @@
-import { build } from '../../../../www/app/core/build.ts';
 import { SoftPhone } from '../../../../www/app/softphone/sip/sip-phone.ts';
 import type {
   ConferenceMode,
@@ -7,7 +6,7 @@ import type {
 } from '../../../../www/app/softphone/sip/types.ts';
 import { callListeners, dial, hasCalls } from './calls.ts';
 import { openMicrophone } from './devices.ts';
-import { E, emitOnLine, M, P, type Asked, type Handlers } from './wire.ts';
+import { E, emitOnLine, isPhone, M, P, type Asked, type Handlers } from './wire.ts';
 
 /** The keys of the line's configuration. */
 export const C = { registrar: 1000, user: 1002, password: 1003, pbx: 1031, conference: 1036, expires: 1039 };
@@ -105,7 +104,7 @@ function configOf(account: Asked): PhoneConfig {
     staticExtensionHeaders: emergencyHeaders,
     extensionHeaderNames: [],
     // On other platforms, the app plays this tone.
-    soundResources: build.android ? { Ringback: 'resources/ringtones/ringback.wav' } : {},
+    soundResources: isPhone ? { Ringback: 'resources/ringtones/ringback.wav' } : {},
     openMicrophone,
     allowReferral: async () => ({}),
     mediaStatsInterval: 30_000,

@@ -1,3 +1,4 @@
+import { build } from '../../../../www/app/core/build.ts';
 import { app } from '../../app.ts';
 import { answer } from '../../shell.ts';
 
@@ -40,6 +41,8 @@ export const M = {
 export const codes = { started: 1, stopped: 2, message: 3, video: 4, error: 999 } as const;
 
 export const LINE = '50';
+
+export const isPhone = build.android || build.ios;
 
 export type Asked = Partial<Record<number, string>>;
 /** Handlers by request. `isRefused` is set if a test wants this one to fail. */
