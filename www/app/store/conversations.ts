@@ -13,7 +13,7 @@ const chatTexts = new Set(['msg', 'chatMessage', 'chat_conv_cleared']);
 /** Brings a stored conversation into the current form: earlier versions kept only the latest room. */
 export function inCurrentForm(conversation: ChatConversation): ChatConversation {
   const { latestRoomId, roomIds } = conversation;
-  const rooms = typeof latestRoomId === 'number' ? [latestRoomId] : (roomIds ?? []);
+  const rooms = typeof latestRoomId === 'number' ? [latestRoomId] : [roomIds ?? []].flat();
   return { ...conversation, roomIds: rooms, latestRoomId: greatestRoomId(rooms) };
 }
 

@@ -57,6 +57,10 @@ test("an earlier version's rows come in, without what is damaged or stored alrea
   expect((await store.getChatMessages(1)).map(({ _id }) => _id)).toEqual(['a', 'b']);
   expect(await store.getConversationsSummary()).toMatchObject({ 1: { numMessages: 2 } });
   expect(await store.getValue(2, 3)).toBe('v');
+
+  store.onMigrationData('[{ "id": 1, "participants": ["ann"], "roomIds": "5" }]', 'chat_conversations');
+  await waits.chat_conversations.promise;
+  expect(await store.getAllChatConversations()).toMatchObject([{ id: 1, roomIds: ['5'] }]);
 });
 
 test("the chat library's database stays for its user, and goes when another comes", async () => {
