@@ -292,9 +292,20 @@ test('who looks for their channels after a long outage finds them at once', asyn
   await expect.poll(() => page.clock.runFor(60_000).then(tries)).toBeGreaterThan(6);
   actions.setChannelFaults({ refusesTokens: false });
   const ann = channelsOf(page);
+  // The categories still can't be read.
+  company.servers.troubles.make({ at: 'GET /svc/me/categories', answer: { status: 503 } });
   await ann.go('Messages');
   await ann.tab('Classic Streams');
-  await ann.channel('Sales').waitFor();
+  await press(ann.channel('Sales'));
+  await ann.shows('Sales').waitFor();
+
+  // Who only looks at a channel's details leaves it in its category.
+  await ann.fromPaneMenu('Edit');
+  await ann.done(ann.pane);
+  const editors = () => page.locator('.channel-editor').count();
+  await expect.poll(() => page.clock.runFor(1000).then(editors)).toBe(0);
+  const { members } = channelNamed('Sales')!;
+  expect(members.find(({ person }) => person.login === 'ann')!.category).toBe(1);
 });
 
 test('a guest has channels from her first invitation, and can neither make one nor invite', async () => {

@@ -73,7 +73,7 @@ class ChannelEditor {
     const { S } = Locale;
     this.view = view;
     this.channel = channel;
-    this.category = { ...DAVAVA.DEFAULT_CATEGORY, id: channel?.category ?? 0 };
+    this.category = { id: channel?.category ?? 0, name: '' };
     const frame = (this.frame = ViewUtils.initElement(container, templates.davavaCreateChannel));
     const people = members ?? [{ user: me, type: DAVAVA.CHANNEL_OWNER, status: DAVAVA.CHANNEL_MEMBER }];
     const membership = people.find(({ user }) => user.id === me.id);
@@ -128,13 +128,18 @@ class ChannelEditor {
     if (address) Object.assign(this.frame.channelImage, { src: address, hidden: false });
   }
 
-  /** Lists the categories. The choice stays, unless its category is gone or the user has just made a new one. */
+  /**
+   * Lists the categories. The choice stays, unless its category is gone or the user has just made a new one. Without an
+   * answer, none is gone.
+   */
   private async loadCategories(): Promise<void> {
     const known = this.categories.optionList;
-    const options = [DAVAVA.DEFAULT_CATEGORY, ...(await DAVAVA.getCategoryList().catch(() => []))];
+    const listed = await DAVAVA.getCategoryList().catch(nullFunc);
+    const options = [DAVAVA.DEFAULT_CATEGORY, ...(listed ?? [])];
     const added =
       known.length > 0 ? options.findLast(({ id }) => !known.some((each) => each.id === id)) : undefined;
-    this.category = added ?? options.find(({ id }) => id === this.category.id) ?? DAVAVA.DEFAULT_CATEGORY;
+    const chosen = added ?? options.find(({ id }) => id === this.category.id);
+    this.category = chosen ?? (listed ? DAVAVA.DEFAULT_CATEGORY : this.category);
     this.categories.updateOptions(options, options.indexOf(this.category), this.category.name);
   }
 
