@@ -126,7 +126,8 @@ export interface Outsider {
   sn: string;
   company: string;
   mail: string;
-  tel: string;
+  /** A directory may know several numbers of a kind. */
+  tel: string[];
 }
 
 /** People of other companies. Only the search of other directories finds them. */
@@ -135,7 +136,8 @@ export function makeOutsiders(count = 60, seed = 7): Outsider[] {
   return Array.from({ length: count }, (_, index) => {
     const [gn, sn, company] = [pick(next, firstNames), pick(next, lastNames), pick(next, partners)];
     const host = `${plain(company)}.example`;
-    return { gn, sn, company, mail: `${plain(gn)}.${plain(sn)}@${host}`, tel: `+4930555${7000 + index}` };
+    const tel = [`+4930555${7000 + index}`, `+4917155570${10 + index}`];
+    return { gn, sn, company, mail: `${plain(gn)}.${plain(sn)}@${host}`, tel };
   });
 }
 

@@ -150,7 +150,7 @@ test('whatever stands where a contact should be, the rest of the list is read', 
 });
 
 test('a hit of the directory search takes its fields from where the mapping says', () => {
-  const hit = { gn: 'Ann', tel: '52 01', cell: '0171', job: 'Head', town: 'Berlin' };
+  const hit = { gn: 'Ann', tel: '52 01', cell: ['0171', 172], job: 'Head', town: 'Berlin' };
   const mapping = { firstName: 'gn', Softphone: 'tel', EHDU: 'cell', title: 'job', location: 'town' };
   const target = { isExternal: true, id: 'External_ann_#0' } as ExternalContact;
   ContactHelper.setContactSearchString(hit, target, mapping);
@@ -162,8 +162,9 @@ test('a hit of the directory search takes its fields from where the mapping says
     phones: [
       { number: '52 01', name: 'Work' },
       { number: '0171', name: 'Mobile' },
+      { number: '172', name: 'Mobile' },
     ],
     accountAdditionalInfo: { title: 'Head', location: 'Berlin' },
-    _searchString: 'ann 5201 0171 berlin',
+    _searchString: 'ann 5201 0171 172 berlin',
   });
 });

@@ -1,5 +1,5 @@
 import { Locale } from '../../core/locale.ts';
-import { asText } from '../../core/utils/records.ts';
+import { asList, asText } from '../../core/utils/records.ts';
 import { USER } from '../../server/user/index.ts';
 import type { ContactFull, ContactLite, ContactSearchEntry, ExternalContact, SearchKind } from './types.ts';
 import { prefixPhones } from '../numbers/peer-prefixes.ts';
@@ -126,12 +126,13 @@ export function addSearchEntries(source: ContactFull, target: ContactLite, prefi
 /** Makes a contact of a hit of the server's directory search, whose fields stand where the mapping says. */
 export function addExternalEntries(source: object, target: ExternalContact, mapping: ExternalMapping): void {
   const entries = new Entries();
-  const value = (field: ExternalField): string => {
+  // A directory may have several values of one kind, as two numbers.
+  const values = (field: ExternalField): string[] => {
     const key = mapping[field];
-    return key && Object.hasOwn(source, key)
-      ? shortText(asText((source as Record<string, unknown>)[key]))
-      : '';
+    const held = key && Object.hasOwn(source, key) ? (source as Record<string, unknown>)[key] : [];
+    return asList(held).map((each) => shortText(asText(each)));
   };
+  const value = (field: ExternalField): string => values(field).find(Boolean) ?? '';
 
   target.firstName = value('firstName');
   target.lastName = value('lastName');
@@ -150,10 +151,10 @@ export function addExternalEntries(source: object, target: ExternalContact, mapp
   const labels = { Softphone: WorkField, Deskphone: WorkField, EHDU: MobileField, phone: MobileField };
   target.phones = [];
   for (const [field, name] of Object.entries(labels)) {
-    const number = value(field as ExternalField);
-    if (!number) continue;
-    entries.add(number, 'phone', { label: name });
-    target.phones.push({ number, name });
+    for (const number of values(field as ExternalField).filter(Boolean)) {
+      entries.add(number, 'phone', { label: name });
+      target.phones.push({ number, name });
+    }
   }
 
   target.accountAdditionalInfo = {};
