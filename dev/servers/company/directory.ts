@@ -13,9 +13,9 @@ export function contactRecord(person: Person): object {
     lastName: person.lastName,
     companyName: 'Northlight',
     ...(!person.isOffCloud && { ferrunGuid: person.guid }),
-    // The picture's address, if there is a picture.
+    // The picture's address, if there is a picture. The next one has the same.
     ...(person.picture !== undefined && {
-      pictureUrl: `https://uc.test/kvt/fs/contact/${person.id}/image${version(person)}`,
+      pictureUrl: `https://uc.test/kvt/fs/contact/${person.id}/image`,
     }),
     ...(person.id !== WITHOUT_MAIL && {
       primaryEmail: person.address,
@@ -138,12 +138,4 @@ export function changeList(company: Company, stamp?: unknown): object {
 export function removals(company: Company, since: number): object {
   const gone = [...company.removed].filter(([, at]) => at > since).map(([id]) => id);
   return gone.length ? { deletion: true, deleted: { contactId: gone } } : {};
-}
-
-/**
- * The version of a person's picture. It is part of the address, as nobody would load a new picture from the old
- * one.
- */
-function version({ picture, pictureChanged }: Person): string {
-  return Buffer.isBuffer(picture) ? `?v=${pictureChanged.getTime()}` : '';
 }

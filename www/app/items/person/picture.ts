@@ -16,7 +16,7 @@ export async function pictureOf(
   const contact = refresh ? self.refreshContact() : self.person;
   if (!contact) return 'person';
   const address = newAddress || contact.pictureUrl || contact.devicePictureUrl || '';
-  if (!refresh && address && address === self.currentImageUrl) return shown(self);
+  if (!refresh && !newAddress && address && address === self.currentImageUrl) return shown(self);
   if (!contact.pictureUrl && !contact.devicePictureUrl) return null;
   if (newAddress) contact.checkedImageUpdate = false;
 

@@ -1,5 +1,6 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import { build } from '../../core/build.ts';
+import { post } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -68,6 +69,11 @@ export async function sendPicture(dataUrl: string): Promise<boolean> {
     return false;
   }
   LOG.i(TAG, 'changePictureCallback() - Account profile picture set successfully.');
+  if (dataUrl && USER.contact) {
+    // It may have the address of the one before: the server's news of the contact would then tell nobody.
+    SETTINGS.set('oldPictureUrl', '');
+    post(USER.CHANGE_MESSAGE, { type: USER.CONTACT_UPDATED, contact: USER.contact });
+  }
   if (build.browser && DAVAVA.isEnabled()) {
     DAVAVA.uploadUserProfilePicture(dataUrl).catch((error) =>
       LOG.e('Davava', `The picture was not taken: ${error}`),
