@@ -1,6 +1,6 @@
 import { shortText } from '../../core/text/long-text.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
-import { asList, asText, isRecord, withNumbers } from '../../core/utils/records.ts';
+import { asList, asText, asTime, isRecord, withNumbers } from '../../core/utils/records.ts';
 import type { ContactLite, HighlightSection } from '../../store/contacts/types.ts';
 
 /** A voice or fax message, as the server sends it. */
@@ -9,7 +9,7 @@ export interface VoicemailMessage {
   /** "****" when it was withheld. */
   callerID?: string;
   callerDisplayName?: string;
-  /** A text that sorts as time does. */
+  /** In UTC, or empty. Such texts sort as time does. */
   receivedDate: string;
   read?: 0 | 1 | true;
   /** In seconds. */
@@ -39,6 +39,7 @@ export function messagesIn(received: readonly unknown[]): VoicemailMessage[] {
 const isFalse = (flag: unknown) => /^(false|0)$/i.test(String(flag));
 
 function messageOf({ child, read, fax, ...received }: Record<string, unknown>): VoicemailMessage {
+  const time = asTime(received.receivedDate);
   return {
     ...withNumbers(received, 'length'),
     // Only a message of which that is said is unread.
@@ -47,7 +48,7 @@ function messageOf({ child, read, fax, ...received }: Record<string, unknown>): 
     recordingID: String(received.recordingID),
     callerID: shortText(String(received.callerID ?? '')),
     callerDisplayName: shortText(String(received.callerDisplayName ?? '')),
-    receivedDate: String(received.receivedDate ?? ''),
+    receivedDate: Number.isNaN(time) ? '' : new Date(time).toISOString(),
     child: messagesIn(asList(child)),
   };
 }

@@ -282,6 +282,19 @@ test.each([
   expect(VOICEMAIL.getVoicemailCount()).toBe(1);
 });
 
+test('messages are listed by time, also in the hour that comes twice, and with times as numbers', () => {
+  const dates = {
+    a: '2026-10-25T02:50:00+02:00',
+    b: '2026-10-25T02:10:00+01:00',
+    c: String(Date.UTC(2026, 9, 26)),
+  };
+  const received = Object.entries(dates).map(([recordingID, receivedDate]) => ({
+    recordingID,
+    receivedDate,
+  }));
+  expect(messagesIn(received).map(({ recordingID }) => recordingID)).toEqual(['c', 'b', 'a']);
+});
+
 test('a message is unread, and a fax, however the mailbox writes that', () => {
   const read = (fields: object) => messagesIn([{ recordingID: 1, ...fields }])[0]!;
   expect(

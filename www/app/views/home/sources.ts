@@ -62,7 +62,7 @@ const missedCalls = afterDirectory({
   read: () =>
     CALL_LOGS.getCallLogsByType('MISSED').map((call) => ({
       key: `MISSED ${call.sessionUuid}`,
-      time: timeOf(call.date),
+      time: call.time || 0,
       makeRow: () => makeContent(call, 'CALL', 'LINE'),
       refresh: (row) => row.updateContent(call),
       matches(text, query) {
