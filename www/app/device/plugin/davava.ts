@@ -75,6 +75,7 @@ export const davava = {
     zamPlugin().setDavavaLocaleStrings(Locale.S.MinimizeSharing, Locale.S.ReturnToCall);
   },
 
+  stopDavavaMeetBannerCallTimer: (): void => zamPlugin().stopDavavaMeetBannerCallTimer?.(),
   blockDavavaVoip: (on: unknown): void => zamPlugin().blockDavavaVoip?.(on),
   davavaUnlinkAccount(): void {
     logCall('davavaUnlinkAccount');

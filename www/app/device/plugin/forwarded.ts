@@ -17,7 +17,6 @@ export const forwarded = forward(zamPlugin, {
   closeAppAfterPSPRegistration: 0,
   setServerUriAndAuth: 2,
   sendCallStartedTimeToDavavaMeet: 1,
-  stopDavavaMeetBannerCallTimer: 0,
   davavaOpenCurrentMeet: 0,
 });
 

@@ -47,6 +47,12 @@ test.each<[string, () => unknown, unknown[]]>([
   expect(calls.filter(([name]) => name !== 'hasPermissions')).toEqual([call]);
 });
 
+test('a native part without the meeting’s timer or voice is asked for neither', () => {
+  Object.assign(globalThis, { zamPlugin: {} });
+  plugin.stopDavavaMeetBannerCallTimer();
+  plugin.blockDavavaVoip(true);
+});
+
 test('native views lie above each other, and the lowest place stays free', () => {
   plugin.removeDavavaPlugin('none');
   plugin.addDavavaPlugin('chat');

@@ -85,9 +85,9 @@ export interface ZamPlugin {
   davavaInvokeOnSwipeActionListener(action: number): void;
   setDavavaLocaleStrings(minimizeSharing: string, returnToCall: string): void;
   sendCallStartedTimeToDavavaMeet(time: number): void;
-  stopDavavaMeetBannerCallTimer(): void;
   davavaOpenCurrentMeet(): void;
   // Not every native part has these.
+  stopDavavaMeetBannerCallTimer?(): void;
   blockDavavaVoip?(on: unknown): void;
   davavaUnlinkAccount?(): void;
   davavaJoinMeet?(meetId: string | null, displayName: string | null): void;
