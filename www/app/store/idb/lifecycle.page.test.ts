@@ -16,13 +16,17 @@ beforeAll(() => {
 });
 afterEach(() => void vi.restoreAllMocks());
 
-async function openAs(version: number): Promise<IDBDatabase> {
+/** Opens the database as a later version of the app, which may have given a store up. */
+async function openAs(version: number, lacking?: string): Promise<IDBDatabase> {
   const request = indexedDB.open('vorlund', version);
-  request.onupgradeneeded = () => request.result.createObjectStore('later');
+  request.onupgradeneeded = () => {
+    if (lacking) request.result.deleteObjectStore(lacking);
+    else request.result.createObjectStore('later');
+  };
   return result(request);
 }
 
-test("a later version's database is replaced, and whoever waited gets the new one", async () => {
+test("a later version's database that lacks stores is replaced, and whoever waited gets the new one", async () => {
   (await openAs(6)).close();
   const waiting = store.getInitPromise().then(() => store.getValue(1));
   await expect(store.setValue(1, 0, 'too early')).rejects.toThrow('not open');
@@ -119,12 +123,18 @@ test('a full disk is told of once in a window, and keeps nobody out', async () =
   expect(notice()).toBe(false);
 });
 
-test('another window may replace the database; a second later version in a run is left alone', async () => {
+test("a later version in another window takes the database over, and leaves the user's data to this one", async () => {
+  await store.setValue(4, 0, 'kept');
   const other = await openAs(7);
   expect(store.dbConnectionStatus()).toBe(false);
   await expect.poll(() => document.body.textContent).toContain(en.S.DatabaseError);
   await expect(store.getValue(4)).rejects.toThrow('not open');
   other.close();
+  await store.onStart();
+  expect(await store.getValue(4)).toBe('kept');
+
+  // The second database of the run that this version can't use.
+  (await openAs(8, 'psp_data')).close();
   await expect(store.onStart()).rejects.toHaveProperty('name', 'VersionError');
   await expect(store.getInitPromise()).rejects.toHaveProperty('name', 'VersionError');
 });

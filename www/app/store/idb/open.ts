@@ -1,5 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
+import { storeNames } from '../datastore.ts';
 import { NO_STORAGE } from '../starts.ts';
 import { upgrade } from './schema.ts';
 
@@ -22,10 +23,13 @@ const heldElsewhere = new Error('Another window keeps the database from opening'
  */
 let replaced = false;
 
-/** Opens the database, in place of one that a later version of the app has left behind. */
+/**
+ * Opens the database. One that a later version of the app has left behind is used as it is, since it may hold the only
+ * copy of chats; only where it lacks a store is it replaced.
+ */
 export async function openDatabase(): Promise<IDBDatabase> {
   try {
-    return await openOnce();
+    return await openOnce(VERSION).catch(openNewer);
   } catch (error) {
     // Any other error comes from the browser's settings: the login page tells the user.
     if (!isNewer(error)) throw build.browser && error !== heldElsewhere ? NO_STORAGE : error;
@@ -55,13 +59,21 @@ export async function deleteDatabase(): Promise<boolean> {
   return false;
 }
 
+async function openNewer(error: unknown): Promise<IDBDatabase> {
+  if (!isNewer(error)) throw error;
+  const database = await openOnce();
+  if (storeNames.every((name) => database.objectStoreNames.contains(name))) return database;
+  database.close();
+  throw error;
+}
+
 function isNewer(error: unknown): boolean {
   return error instanceof DOMException && error.name === 'VersionError';
 }
 
-function openOnce(): Promise<IDBDatabase> {
+function openOnce(version?: number): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
-    const request = indexedDB.open(NAME, VERSION);
+    const request = indexedDB.open(NAME, version);
     let isGivenUp = false;
     const giveUp = (error: Error) => {
       clearTimeout(timer);
