@@ -35,7 +35,10 @@ export function collaborationServer(company: Company): Server {
       const bearer = /^Bearer (.+)/.exec(incoming.headers.authorization ?? '')?.[1];
       const person = holderOf(service, (inQuery && incoming.query.get('access_token')) || bearer);
       if (person) return route(person, incoming, params);
-      return inQuery ? json({ error: 'invalid_token' }, 401) : json({ code: 'RESPONSE_ERROR_INVALID_TOKEN' });
+      if (inQuery) return json({ error: 'invalid_token' }, 401);
+      // Each method has its own way to say so.
+      const isRead = incoming.method === 'GET';
+      return json(isRead ? { error: 'invalid_token' } : { code: 'RESPONSE_ERROR_INVALID_TOKEN' });
     };
 
   const routes = routesOf<Route>({

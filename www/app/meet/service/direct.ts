@@ -75,7 +75,8 @@ async function send(
 function contentOf(text: string): unknown {
   if (!text.trim()) return null;
   const answer = fromJson(text);
-  return String(Object(answer).code).startsWith('RESPONSE_ERROR') ? undefined : answer;
+  const { code, error } = Object(answer);
+  return error || String(code).startsWith('RESPONSE_ERROR') ? undefined : answer;
 }
 
 /** Not every request is in the catalogue of usage metrics. */
