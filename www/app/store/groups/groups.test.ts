@@ -109,6 +109,11 @@ test('a new group has its members, also when they were told before the group was
   list.resolve({ result: { corpContactGroup: [crew] } });
   await listed;
   await vi.waitFor(() => expect(GROUPS.getMemberListSync(crew.id)).toEqual(['a']));
+
+  // A server may answer a change with nothing: that takes nobody away.
+  Object.assign(SERVICES, { editGroupMembers: async () => ({ result: {} }) });
+  await expect(GROUPS.editGroupMembers(crew, ['b'])).rejects.toThrow();
+  expect(GROUPS.getMemberListSync(crew.id)).toEqual(['a']);
 });
 
 const crew = { id: 9, name: 'Crew' };

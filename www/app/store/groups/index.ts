@@ -179,8 +179,8 @@ async function editGroupMembers(
   removed: readonly string[] = [],
 ): Promise<void> {
   const id = _getId(group);
-  const answer = membersOf(id).change(SERVICES.editGroupMembers(id, added, removed));
-  await takeMembers(id, await orNothing(answer.then((reply) => membersIn(reply, id))));
+  const reply = await membersOf(id).change(SERVICES.editGroupMembers(id, added, removed));
+  await takeMembers(id, membersIn(reply, id));
   LOG.d('comms', `Server response received for 'Edit Group members' request for group Id ${id}`);
 }
 
