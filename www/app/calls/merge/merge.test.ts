@@ -212,6 +212,13 @@ test('of two calls with the same person, the softphone’s is the one on its lin
   expect(pairs()).toEqual(['72+1', '71+0']);
 });
 
+test('of two calls from one number, the softphone’s is the one that nobody has answered yet', () => {
+  serverSays('Established 71_1 ACTIVE', '2002', { THIS_DEVICE_NUM: desk.number });
+  serverSays('Received 72_1 RING', '2002', { THIS_DEVICE_NUM: desk.number });
+  softphoneSays('2002');
+  expect(pairs()).toEqual(['71+0', '72+1']);
+});
+
 test('a call that another phone has fetched is shown although the user has just hung up here', () => {
   const call = softphoneSays('2002', { callState: 4 });
   serverSays('Established 71_1 ACTIVE', '2002');

@@ -52,6 +52,11 @@ export function isSameDirection({ psp, cti }: Pair): boolean {
   return psp.isOutgoing === (cti.direction === CALL_DIRECTION.OUTGOING);
 }
 
+/** Whether somebody talks on both, or on neither. */
+export function isAnsweredAlike({ psp, cti }: Pair): boolean {
+  return (psp.callState === CALL_STATE.ACTIVE) === (cti.state === CALL_STATE.ACTIVE);
+}
+
 /** Whether the two were reported at about the same time, in either order. */
 export function isCloseInTime({ record, cti }: Pair, withinMs = 10_000): boolean {
   return Math.abs((record?.timeInit ?? Date.now()) - cti.timeInit) < withinMs;

@@ -9,7 +9,7 @@ import type { CallLookup } from '../model/find-call.ts';
 import type { PspCall } from '../model/psp-call.ts';
 import { calls } from '../model/state.ts';
 import { mergeCalls } from './merge.ts';
-import { isCloseInTime, isOnLine, pairOf, type Pair } from './pair.ts';
+import { isAnsweredAlike, isCloseInTime, isOnLine, pairOf, type Pair } from './pair.ts';
 import { rules, type Rule } from './rules.ts';
 
 // A call on the softphone is reported twice, in either order. Here each report finds the other.
@@ -71,7 +71,7 @@ export function mergeWithSoftphone(cti: CallV2, reason: string, lookup: CallLook
 
 /**
  * Looks for a softphone's call among the server's. Of several that ring at once, both report the oldest first. Older ones
- * may have been left behind.
+ * may have been left behind, and another phone may have answered one.
  */
 export function mergeWithServer(
   record: CallV2 | null,
@@ -80,7 +80,11 @@ export function mergeWithServer(
   pspCall?: PspCall,
 ): CallV2 | null {
   const pairs = calls.currentCtiCalls.flatMap((cti) => pairOf(record, cti, pspCall) ?? []);
-  return join(sortBy(pairs, [(pair) => !isCloseInTime(pair)]), reason, lookup);
+  return join(
+    sortBy(pairs, [(pair) => !isCloseInTime(pair), (pair) => !isAnsweredAlike(pair)]),
+    reason,
+    lookup,
+  );
 }
 
 /** A call that has lost its softphone part may belong to another one. */
