@@ -20,12 +20,17 @@ test.each([
   expect(answerDestsOf(call).map(({ id }) => id)).toEqual([line]);
 });
 
-test('a softphone without a connection answers only the call that it has itself', async () => {
+test('a softphone without a connection answers only the call that it has itself; one that registers gets it', async () => {
   const { USER } = await new Device().start();
   const { answerDestsOf } = await import('./phones.ts');
+  const { front } = await import('../../../softphone/front/state.ts');
+  const { PSP_Offline, PSP_RegisteringSlot } = (await import('../../../softphone/constants.ts')).stackStates;
   const own = { id: 'own' };
   Object.assign(USER, { activeSipPhoneDest: own });
-  const answerable = (pspCall?: object) =>
-    answerDestsOf({ getDestinations: () => [own], pspCall } as unknown as CallV2);
-  expect([answerable({}), answerable()]).toEqual([[own], []]);
+  const answerable = (state: number, pspCall?: object) => {
+    front.state = state;
+    return answerDestsOf({ getDestinations: () => [own], pspCall } as unknown as CallV2);
+  };
+  expect([answerable(PSP_Offline, {}), answerable(PSP_Offline)]).toEqual([[own], []]);
+  expect(answerable(PSP_RegisteringSlot)).toEqual([own]);
 });

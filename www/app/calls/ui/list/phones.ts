@@ -54,8 +54,10 @@ function isAnswerable(call: CallV2, destination: Destination): boolean {
   const device = activeDevice();
   const ringsEverywhere = !device || device.includes('ALL');
   if (!isDeskPhone(destination)) {
-    // One that has lost its connection, and with that the call, still rings for the server.
-    const mayRingHere = Boolean(call.pspCall) || PSP.isPSPReady();
+    // One that has lost its connection, and with that the call, still rings for the server. One that is woken by the
+    // call has it once it has registered.
+    const isComing = PSP.isPSPReady() || PSP.getStackState() === PSP.PSP_RegisteringSlot;
+    const mayRingHere = Boolean(call.pspCall) || isComing;
     const isOwn = destination === USER.activeSipPhoneDest && mayRingHere;
     return isOwn && (ringsEverywhere || isOwnSoftphone(device));
   }
