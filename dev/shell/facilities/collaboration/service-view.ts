@@ -1,3 +1,4 @@
+import { build } from '../../../../www/app/core/build.ts';
 import { registerView } from '../layers.ts';
 
 type Handlers = Record<string, (event: Record<string, unknown>) => void>;
@@ -26,6 +27,8 @@ export class ServiceView {
 
   /** Opens a page in place of the last one. The handlers get the page's messages. */
   open(address: string, opening: () => object, handlers: Handlers): void {
+    // An iPhone's part adds its views by itself.
+    if (build.ios) Object.assign(this.element.style, { visibility: '', display: '' });
     this.close();
     const frame = (this.frame = document.createElement('iframe'));
     Object.assign(frame, {
