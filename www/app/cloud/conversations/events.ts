@@ -1,6 +1,7 @@
 import type { Publication } from '../../../libs/ferrun-sdk.bundle/notifications/records.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
+import { lateLooks } from '../../core/utils/late-looks.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
@@ -8,6 +9,7 @@ import type { Wish } from '../channel/notification-service.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure, outlasting } from '../failures.ts';
 import { broadcast, cloud, ownId, updateBadge } from '../state.ts';
+import { lookForNews } from './list-fetch.ts';
 import { hasLeft } from './merge.ts';
 import { deservesAutoReply } from './message-rules.ts';
 import { sendMessage } from './messages.ts';
@@ -17,6 +19,9 @@ import * as tables from './tables.ts';
 /** In ms: until a new member may write, and until the service's records no longer show what was deleted. */
 const GREETING_DELAY = 2000;
 const DELETION_LAG = 15_000;
+
+/** For news of a conversation that the service refuses to show: it may have been made just now. */
+const lookLater = lateLooks(() => lookForNews());
 
 /** The changes to subscribe to, each with what handles it. */
 function webSocketSubscriptions(): Wish[] {
@@ -37,6 +42,9 @@ export async function createWebSocketSubscriptions(): Promise<void> {
     webSocketSubscriptions().map((wish) => cloud.notificationService?.subscribeToWebSocket(wish)),
   );
 }
+
+/** Nothing also when the service didn't answer for long. */
+const find = (id: string) => outlasting(() => tables.getConversation(id)).catch(() => undefined);
 
 async function conversationChanged(content: unknown): Promise<void> {
   const record = readConversation(content);
@@ -71,8 +79,8 @@ async function participantChanged(participant: any): Promise<void> {
   const hasJoined =
     !conversation && isStreamByConvId(conversationId) && timeOf(createdOn) === timeOf(modifiedOn);
   // The service is asked, as a list that is on its way may be older than this change.
-  conversation ??= await outlasting(() => tables.getConversation(conversationId));
-  if (!conversation) return;
+  conversation ??= await find(conversationId);
+  if (!conversation) return lookLater();
   conversation.participantChangedHandler(participant);
   tables.updateStoredCopy(conversation);
   if (hasJoined) await greet(conversationId);
@@ -100,9 +108,8 @@ async function messageChanged(content: unknown): Promise<void> {
     `Message changed message received for conversationId ${conversationId}: ${messageId} by ${createdBy} on ${createdOn}`,
   );
   if (!conversationId) return;
-  const conversation =
-    tables.cached(conversationId) ?? (await outlasting(() => tables.getConversation(conversationId)));
-  if (!conversation) return;
+  const conversation = tables.cached(conversationId) ?? (await find(conversationId));
+  if (!conversation) return lookLater();
   const isNew = conversation.messageChangeHandler(message);
   tables.updateStoredCopy(conversation);
   if (!isNew || !isBasicUser()) return;
