@@ -4,6 +4,10 @@ import { LOG } from './log.ts';
 import { readResource } from './utils/resource.ts';
 import { reportException } from './namespace.ts';
 import { readTable } from './text/table-file.ts';
+import { within } from './utils/waiting.ts';
+
+/** In ms: the page stays empty until it has its texts. */
+const PATIENCE = 5000;
 
 /** Languages for which there is no table, each with the table that is used for it. The first match counts. */
 const fallbacks: readonly [code: string, devices: readonly string[]][] = [
@@ -42,29 +46,23 @@ export async function installLanguage(device: readonly string[], read = readReso
   LOG.i('App', `getLang returning:${codes.split(/[_,]/)[0]}`);
   kivo.appLang = chooseLanguage(device, locales);
   LOG.i('App', `loading locale ${codes}`);
-  for (const code of new Set([kivo.appLang, 'en'])) {
-    const table = await loadTable(code, read);
-    if (table) {
-      Object.assign(Locale, table);
-      document.documentElement.lang = code.replace('_', '-');
-      return;
-    }
-  }
-  Object.assign(Locale, keysAsTexts);
+  const own = loadTable(kivo.appLang, read);
+  // A request may hang. On a line that is only slow, the own language still comes first.
+  const english = within(PATIENCE, own).catch(() => loadTable('en', read));
+  const [table, code] = await Promise.any([own, english]).catch(() => [keysAsTexts, 'en'] as const);
+  Object.assign(Locale, table);
+  document.documentElement.lang = code.replace('_', '-');
 }
 
-async function loadTable(code: string, read: typeof readResource): Promise<LocaleTable | null> {
+/** Gives a language's table, and its code. Rejects where there is none. */
+async function loadTable(code: string, read: typeof readResource) {
   const path = `lang/base.${code.replace('_', '.')}.locale`;
   const file = await read(path);
-  if (!file) {
-    LOG.e('App', `loadLocale: ${path} not found`);
-    return null;
-  }
   try {
-    return readTable(file);
+    return [readTable(file), code] as const;
   } catch (error) {
-    LOG.e('App', `loadLocale: ${path} can't be read: ${error}`);
-    return null;
+    LOG.e('App', `loadLocale: ${path} ${file ? `can't be read: ${error}` : 'not found'}`);
+    throw error;
   }
 }
 
