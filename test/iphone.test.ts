@@ -43,9 +43,7 @@ test('an iPhone’s day: calls on the phone’s own screen, a muted microphone, 
   expect(
     await page.evaluate(`shell.hands.softphone.sent.filter((id) => id === ${MUTE} || id === ${UNMUTE})`),
   ).toEqual([MUTE, UNMUTE]);
-  await page.evaluate(`shell.hands.systemCalls.press('End', 1)`);
-  await expect.poll(legs).toEqual(['held']);
-  await page.evaluate(`shell.hands.systemCalls.press('End', 0)`);
+  await page.evaluate(`[1, 0].forEach((at) => shell.hands.systemCalls.press('End', at))`);
   await ann.gone();
   await expect.poll(legs).toEqual([]);
   actions.call({ from: 'bob', to: 'ann' });

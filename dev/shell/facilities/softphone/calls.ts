@@ -208,7 +208,7 @@ export const callHandlers: Handlers = {
   [M.answer]: answer,
   [M.answerAudio]: answer,
   [M.reject]: onCall(({ sip }) => sip.decline()),
-  [M.terminate]: onCall(({ sip }) => sip.hangup()),
+  [M.terminate]: onCall(({ sip }) => sip.decline()),
   [M.deflect]: onCall(({ sip }, asked) =>
     succeeds(false, () => sip.blindTransfer(asked[P.transferNumber] ?? '')),
   ),
