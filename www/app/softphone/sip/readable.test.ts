@@ -11,6 +11,10 @@ test.each([
   ],
 ])('%j reads as %j', (head, expected) => expect(readable(`${head}\r\n\r\n`)).toBe(`${expected}\r\n\r\n`));
 
+test.each(['\r\n\r\n', '\r\n'])('a keep-alive and its answer stay apart: %j', (text) =>
+  expect(readable(text)).toBe(text),
+);
+
 test('of several challenges those stay that the phone can answer, by its password alone', () => {
   const challenges = [
     'Digest algorithm=SHA-256, realm="a"',

@@ -24,6 +24,8 @@ const MAY_BRING_SOUND = /^CSeq:.*\b(?:INVITE|ACK|UPDATE)/im;
  * the others is dropped or refused: the phone then doesn't ring, or rings on after the caller has given up.
  */
 export function readable(message: string): string {
+  // The library answers a keep-alive, but not the answer to one.
+  if (!message.trim()) return message;
   const [top = '', body = ''] = message.trimStart().split(/\r\n\r\n(.*)/s);
   const lines = top
     .replace(/\r\n[ \t]+/g, ' ')
