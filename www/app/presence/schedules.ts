@@ -6,7 +6,7 @@ import { ServerCopy } from '../core/utils/server-copy.ts';
 import {
   checkHasResult,
   ObjectNotFoundError,
-  orNothing,
+  orGone,
   thenCheckHasList,
   TooManySchedulesError,
 } from '../server/errors.ts';
@@ -35,7 +35,7 @@ const MOST_SCHEDULES = 25;
 let schedules: Record<number, Schedule> | undefined;
 /** The same without those changes that the server hasn't taken yet. */
 let taken: Record<number, Schedule> = {};
-const atServer = new ServerCopy<unknown>();
+const atServer = new ServerCopy<Schedule[]>();
 
 /** The user's statuses by time. */
 export const SCHEDULES = {
@@ -108,8 +108,8 @@ async function startSync(): Promise<void> {
 
 async function getSchedules(force = false): Promise<Readonly<Record<number, Schedule>>> {
   if (schedules && !force) return schedules;
-  const answer = atServer.read(() => SERVICES.getStatusAlarms(timeZone()));
-  takeList(await orNothing(answer.then(thenCheckHasList<Schedule>('statusAlarm'))));
+  const ask = () => SERVICES.getStatusAlarms(timeZone()).then(thenCheckHasList<Schedule>('statusAlarm'));
+  takeList(await atServer.read(() => orGone(ask, heldSchedules())));
   save();
   return schedules!;
 }

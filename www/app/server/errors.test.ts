@@ -1,8 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { logFailure } from '../cloud/failures.ts';
 import { slots } from '../core/slots.ts';
 import { platformWith } from '../core/platform.fixture.ts';
-import { CommsFailError, orNothing, thenCheckHasList } from './errors.ts';
+import { CommsFailError, orGone, thenCheckHasList } from './errors.ts';
 
 test('a failure says what and where; what the server wrote stands in its data only', () => {
   const failure = new CommsFailError({ status: 409, statusText: '', body: 'Dear Ann' });
@@ -18,13 +18,19 @@ test('a failure says what and where; what the server wrote stands in its data on
   expect(lines).toEqual(['No token: status 409']);
 });
 
-test.each<[reply: object, known: unknown[] | undefined, outcome: unknown]>([
-  [{ result: {} }, undefined, []],
-  [{ result: { call: null } }, [], []],
-  [{ result: {} }, ['one'], 'failed'],
-  [{ result: { call: [] } }, ['one'], []],
-  [{}, [], 'failed'],
-])('the list in %j is, for who knows of %j, %j', async (reply, known, outcome) => {
-  const list = Promise.resolve(reply).then(thenCheckHasList('call'));
-  expect(await orNothing(list, known).catch(() => 'failed')).toEqual(outcome);
+test.each<[replies: object[], known: unknown[], outcome: unknown]>([
+  [[{ result: {} }], [], []],
+  [[{ result: { call: null } }], [], []],
+  [[{ result: {} }, { result: {} }], ['one'], []],
+  [[{ result: {} }, { result: { call: ['one'] } }], ['one'], ['one']],
+  [[{ result: { call: [] } }], ['one'], []],
+  [[{}], [], 'failed'],
+])('the list in %j is, for who knows of %j, %j', async (replies, known, outcome) => {
+  vi.useFakeTimers();
+  const left = [...replies];
+  const ask = async () => thenCheckHasList('call')(left.shift());
+  const list = orGone(ask, known).catch(() => 'failed');
+  await vi.runAllTimersAsync();
+  expect([await list, left]).toEqual([outcome, []]);
+  vi.useRealTimers();
 });

@@ -1,5 +1,6 @@
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
+import { pause } from '../core/utils/waiting.ts';
 import { asList, fromJson, isObject, stringifyError } from '../core/utils/records.ts';
 
 /** The kinds of failure that models and screens tell apart. */
@@ -119,18 +120,32 @@ export function thenCheckHasList<Entry = unknown>(member: string): (reply: unkno
   return (reply) => checkHasResultList<Entry>(reply, member);
 }
 
+const isLeftOut = (error: unknown): boolean =>
+  error instanceof UnexpectedResponseError && isObject(resultOf(error.data));
+
 /**
  * For somebody who has nothing, a server may leave the list out of its answer. That is no reason to give up what is
  * known of something that nobody is without.
  */
-export async function orNothing<Entry>(
-  list: Promise<Entry[]>,
-  known: readonly unknown[] = [],
-): Promise<Entry[]> {
+export async function orNothing<Entry>(list: Promise<Entry[]>, known: readonly unknown[]): Promise<Entry[]> {
   return list.catch((error) => {
-    const isLeftOut = error instanceof UnexpectedResponseError && isObject(resultOf(error.data));
-    if (isLeftOut && known.length === 0) return [];
+    if (isLeftOut(error) && known.length === 0) return [];
     throw error;
+  });
+}
+
+/** In ms: how long a server may take after its start to read what it keeps. */
+const READING_TIME = 10_000;
+
+/** The same for what may be gone. A server that has just started may not know it yet, so it has to say that twice. */
+export async function orGone<Entry>(
+  ask: () => Promise<Entry[]>,
+  known: readonly unknown[],
+): Promise<Entry[]> {
+  return orNothing(ask(), known).catch(async (error) => {
+    if (!isLeftOut(error)) throw error;
+    await pause(READING_TIME);
+    return orNothing(ask(), []);
   });
 }
 

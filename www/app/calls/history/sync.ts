@@ -7,7 +7,7 @@ import { isRecord } from '../../core/utils/records.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { askAgain } from '../../server/ask-again.ts';
-import { orNothing } from '../../server/errors.ts';
+import { orGone, orNothing } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { CallLogItem, handOut, isStoredAlike, type CallListType, type CallRecord } from './entry.ts';
@@ -87,8 +87,9 @@ async function fetchList(type: CallListType, force: boolean): Promise<boolean> {
 
 async function request(type: CallListType, since: string | undefined): Promise<CallLogItem[]> {
   try {
-    const answer = since ? SERVICES.getCallLogsByDate(type, since) : SERVICES.getCallLogs(type);
-    const calls = callsIn(await orNothing(answer), type);
+    const calls = since
+      ? callsIn(await orNothing(SERVICES.getCallLogsByDate(type, since), []), type)
+      : await callsOnServer(type, lists[type]);
     setFailed(type, false);
     return calls;
   } catch (error) {
@@ -158,18 +159,17 @@ async function catchUp(): Promise<void> {
   await fetchAllCallLogsForDelete();
 }
 
-async function sessionsOnServer(type: CallListType): Promise<Set<string>> {
-  return new Set(
-    callsIn(await orNothing(SERVICES.getCallLogs(type)), type).map(({ sessionUuid }) => sessionUuid),
-  );
+async function callsOnServer(type: CallListType, known: readonly CallLogItem[]): Promise<CallLogItem[]> {
+  return callsIn(await orGone(() => SERVICES.getCallLogs(type), known), type);
 }
 
 async function reconcile(type: CallListType, known: readonly string[]): Promise<CallLogItem[]> {
   const asked = lists[type];
-  const onServer = await sessionsOnServer(type).catch((error) => askAgain(catchUp, error));
-  const deleted = asked.filter(({ sessionUuid }) =>
-    onServer ? !onServer.has(sessionUuid) : known.includes(sessionUuid),
-  );
+  const isKnown = ({ sessionUuid }: CallLogItem) => known.includes(sessionUuid);
+  const left = asked.filter((call) => !isKnown(call));
+  const calls = await callsOnServer(type, left).catch((error) => askAgain(catchUp, error));
+  const onServer = calls && new Set(calls.map(({ sessionUuid }) => sessionUuid));
+  const deleted = asked.filter((call) => (onServer ? !onServer.has(call.sessionUuid) : isKnown(call)));
   if (!onServer && deleted.length === 0) return [];
   lists[type] = recent(unlisted(lists[type], deleted));
   if (type === 'MISSED') {

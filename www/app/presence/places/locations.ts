@@ -5,7 +5,7 @@ import { nullFunc, reportException } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { withNumbers } from '../../core/utils/records.ts';
-import { ObjectNotFoundError, orNothing, TooManyLocationsError } from '../../server/errors.ts';
+import { ObjectNotFoundError, orGone, TooManyLocationsError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
@@ -103,7 +103,9 @@ function refreshGeofences(): void {
 }
 
 export async function fetchCorpLocations(): Promise<StatusLocation[]> {
-  const answer = atServer.read(() => orNothing(SERVICES.getCorporateLocations()));
+  const answer = atServer.read(() =>
+    orGone(() => SERVICES.getCorporateLocations(), Object.values(places.corporate)),
+  );
   const [listed] = await Promise.all([answer, load()]);
   const choices = new Map(places.choices.map((choice) => [choice.id, choice]));
   places.corporate = {};

@@ -7,7 +7,7 @@ import { nullFunc, reportException } from '../../core/namespace.ts';
 import { _getId } from '../../core/utils/enums.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { executePromiseList, makeTimeLoggingFunc } from '../../core/utils/steps.ts';
-import { orNothing } from '../../server/errors.ts';
+import { orGone } from '../../server/errors.ts';
 import { askAgain } from '../../server/ask-again.ts';
 import { entriesAtServer } from '../../server/lost-answers.ts';
 import type { Identified } from '../../server/services/define.ts';
@@ -106,7 +106,8 @@ async function fetchContactGroups(): Promise<ContactGroup[]> {
 }
 
 async function fetchList(): Promise<ContactGroup[]> {
-  const groups = await listAtServer.read(() => orNothing(SERVICES.getGroupsList().then(groupsIn)));
+  const ask = () => SERVICES.getGroupsList().then(groupsIn);
+  const groups = await listAtServer.read(() => orGone(ask, table.groupList() ?? []));
   changeList(() => table.updateGroupList(groups));
   return groups;
 }
@@ -163,7 +164,7 @@ function getGroupMembers(group: Identified): readonly string[] | undefined {
 
 async function fetchGroupMembers(id: number): Promise<void> {
   const ask = () => SERVICES.getGroupMembers(id).then((reply) => membersIn(reply, id));
-  await takeMembers(id, await membersOf(id).read(() => orNothing(ask())));
+  await takeMembers(id, await membersOf(id).read(() => orGone(ask, table.groupMembers(id) ?? [])));
   LOG.d('comms', `Server response received for 'get Group members' request for group Id ${id}`);
 }
 
