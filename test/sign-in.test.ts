@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { grantFor } from '../dev/servers/company/cloud.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { logIn, openSignIn, skipTour } from './visit.ts';
@@ -121,6 +122,19 @@ test('who has lost the answer to a renewal, whose token serves once, is signed i
   const back = page.waitForRequest(/[?]code=/);
   await page.evaluate('void WZAUTHMODEL.refreshWzAuthToken(true).catch(() => {})');
   await back;
+  await person(page, 'Carla Mendes').waitFor();
+});
+
+test('whom the platform takes for somebody else, who is signed in there, is asked at the next attempt', async () => {
+  const page = await openLogin();
+  const somebody = grantFor(company.servers.company.names.get('bob')!);
+  const cookie = { name: 'signed-in', value: platform().tokens.remembered.add(somebody, 3600) };
+  const place = { domain: 'signin.dravix.example', path: '/signin', secure: true, sameSite: 'None' as const };
+  await page.context().addCookies([{ ...cookie, ...place }]);
+  await nameField(page).fill('carla');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await signIn(page);
   await person(page, 'Carla Mendes').waitFor();
 });
 

@@ -149,6 +149,8 @@ export class SignInForm extends LoginForm {
     });
     this.doLogin(server, user, secret, (reason) => {
       if (reason === 'wpassword') {
+        // The cloud's page may have known somebody else: with their token, the next attempt would end like this one.
+        WZAUTHMODEL.resetForNewLogin();
         this.password.setValue('');
         this.password.setInvalid(true);
         if (this.known?.canReset === false) void this.doubtPassword();
