@@ -69,7 +69,7 @@ export async function sendPicture(dataUrl: string): Promise<boolean> {
     return false;
   }
   LOG.i(TAG, 'changePictureCallback() - Account profile picture set successfully.');
-  if (dataUrl && USER.contact) {
+  if (dataUrl && USER.contact?.pictureUrl) {
     // It may have the address of the one before: the server's news of the contact would then tell nobody.
     SETTINGS.set('oldPictureUrl', '');
     post(USER.CHANGE_MESSAGE, { type: USER.CONTACT_UPDATED, contact: USER.contact });
