@@ -284,7 +284,7 @@ test('what somebody writes before their sign-in isn’t sent as by whoever was s
 
 test('what is sent on a new device before its first sign-in has ended is in the field after a reload', async () => {
   const room = newStream();
-  company.servers.troubles.make({ at: 'GET /kvt/rest/api/v1/me/ferrun/token', hold: true });
+  const signIn = company.servers.troubles.make({ at: 'GET /kvt/rest/api/v1/me/ferrun/token', hold: true });
   const page = await open('ann', room, { saveInput: true });
   const field = page.getByRole('textbox', { name: 'Type a message' });
   for (const text of ['One', 'Two']) {
@@ -294,6 +294,19 @@ test('what is sent on a new device before its first sign-in has ended is in the 
   await field.fill('Three');
   await page.reload();
   await expect.poll(() => field.innerText()).toBe('Three\nOne\nTwo');
+
+  // A hidden page stores it again. Once it is sent, no later page has it in the field, however this one ends.
+  const drafts = () => page.evaluate(`sessionStorage.getItem('wzComponentChatInputs')`);
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+    Reflect.deleteProperty(document, 'hidden');
+  });
+  expect(await drafts()).toContain('Three');
+  signIn();
+  await field.press('Enter');
+  await expect.poll(() => stored(room)).toEqual(['Hello', 'Three\nOne\nTwo']);
+  expect(await drafts()).toBe('{}');
 });
 
 test('an answer to a single message, which no list shows, is read with its conversation', async () => {

@@ -57,6 +57,8 @@ export async function sendTypedMessage(view: View): Promise<void> {
   log.debug('chat.component.sendTypedMessage()');
   const uploads = composer.takeUploads();
   composer.clear();
+  // A page that was hidden meanwhile has stored what is sent now.
+  composer.save();
   // Files without words can answer a message, too.
   const words = typed.trim()
     ? await wordsOf(view, { input: typed, quote }, id)
