@@ -528,14 +528,14 @@ test('the tile of a stream outlasts a time in which the service lets its user in
   const { actions, troubles } = company.servers;
   const { record } = platform().rooms.stream('Open air', 'PUBLIC', grantFor(findPerson('bob')));
   const value = { version: 1, type: 5, convId: record.conversationId, name: 'Open air' };
-  actions.setShortcut({ person: 'iris', value: JSON.stringify(value) });
+  const { page } = await arrive('ann');
   const letIn = troubles.make({ at: 'chat', answer: { status: 403 } });
-  const page = await openAs(company, browser, 'iris');
-  await cloudChatsOn(page);
-  await page.evaluate('SHORTCUTS.validateShortcuts()');
+  const asked = page.waitForResponse((response) => response.url().includes(record.conversationId));
+  actions.setShortcut({ person: 'ann', value: JSON.stringify(value) });
+  await asked;
   await roundTrip(page);
   letIn();
-  await tile(await openAs(company, browser, 'iris'), 'Open air').waitFor();
+  await tile(await openAs(company, browser), 'Open air').waitFor();
 });
 
 test('what the service has done counts as done, also when its answer is lost', async () => {

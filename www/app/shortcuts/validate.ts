@@ -90,10 +90,11 @@ function checkStream(entry: ShortcutEntry): void {
   if (!Ferrun.isSyncDone()) return;
   if (Ferrun.getConversation(convId, true)) return mark(entry, true);
   once(entry, async () => {
-    // While the service lets the user in nowhere, that says nothing of this stream. Their lists then fail, too.
-    await Ferrun.getStreams();
-    mark(entry, Boolean(await outlasting(() => Ferrun.getConversation(convId))));
-    if (!entry.invalid) return;
+    const isFound = Boolean(await outlasting(() => Ferrun.getConversation(convId)));
+    // While the service lets the user in nowhere, that says nothing of this stream.
+    if (!isFound) await Ferrun.askForStreams();
+    mark(entry, isFound);
+    if (isFound) return;
     LOG.i(TAG, `Marking shortcut as invalid since no conversation was found for convId: ${convId}`);
     await deleteShortcutsAndUpdateIndices([entry]);
   });

@@ -197,6 +197,11 @@ export function getStreams(
   return streamList.get(fetch, waitWhenEmpty);
 }
 
+/** Asks for the user's newest streams. Rejects where the service doesn't give them. */
+export async function askForStreams(): Promise<void> {
+  await streamList.merge(true);
+}
+
 const lastTime = ({ lastChatMessage }: CloudContent): number => lastChatMessage?.getTime() ?? 0;
 
 /** When the newest known message was written, in ms since 1970. */
