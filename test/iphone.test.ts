@@ -13,6 +13,7 @@ const company = useCompany({
   softphones: true,
   selfDeployment: 'nobody',
   chat: 'both',
+  channels: true,
   conversations: true,
   people: 30,
 });
@@ -23,6 +24,7 @@ const [MUTE, UNMUTE] = [3009, 3010];
 
 test('an iPhone’s day: calls on the phone’s own screen, a muted microphone, its dialler, and a push that starts the app', async () => {
   const { actions, company: all } = company.servers;
+  actions.setMeetType({ meetType: 'DAVAVA_MEET' });
   const page = await openAs(company, browser, 'ann', { prepare: (fresh) => giveVoice(fresh, 'ann') });
   const until = (question: string) => expect.poll(() => page.evaluate(question)).toBe(true);
   const legs = () => legsOf(all, all.names.get('ann')!).map(({ state }) => state);
@@ -34,6 +36,8 @@ test('an iPhone’s day: calls on the phone’s own screen, a muted microphone, 
 
   actions.call({ from: 'bob', to: 'ann' });
   await answer('Bob Hale');
+  // A meeting must not hear the call.
+  await until(`shell.callsOf('zamPlugin.blockDavavaVoip').at(-1)?.[0] === true`);
   await ann.use(ann.button('Mute'));
   await until('PSP.isMicMuted()');
   await ann.use(ann.button('Mute'));

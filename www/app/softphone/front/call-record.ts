@@ -232,6 +232,8 @@ const userPart = (address = ''): string => address.replace(/^(sips?|tel):/i, '')
 /** The call has sound: its page takes the place of the one that rings. */
 export function becameLive(call: PSPCall): void {
   note('PSPCallBecameLive');
+  // It may have been accepted on the phone's own screen, or by a headset.
+  blockMeetingVoice(true);
   call.analyticsTimestamp = Date.now();
   broadcast({ type: messages.CALL_BECOME_LIVE, call });
   send('removeInboundCallPage', { sessionId: null, notPSP: false });
