@@ -117,17 +117,17 @@ describe('on a phone', () => {
     const page = await openAs(company, browser, 'ann', { prepare });
     await cloudChatsOn(page);
 
-    // The phone subscribes also after an outage in which it has given up.
+    // The phone subscribes also after a time in which a gateway has refused that.
     const { troubles, arrivals } = company.servers;
     const list = 'notifications GET /subscriptions';
-    const mend = troubles.make({ at: list, answer: { status: 503, body: '{}' } });
+    const mend = troubles.make({ at: list, answer: { status: 403 } });
     const before = arrivals.of(list).length;
     await page.evaluate('shell.hands.push.refuse(false)');
     const after = (question: () => unknown) => async () => {
       await page.clock.fastForward(10_000);
       return question();
     };
-    await expect.poll(after(() => arrivals.of(list).length - before)).toBeGreaterThan(3);
+    await expect.poll(after(() => arrivals.of(list).length - before)).toBeGreaterThan(1);
     mend();
     await expect.poll(after(() => page.evaluate('Ferrun.isSubscribedToPush()'))).toBe(true);
     await tokenOf(page);

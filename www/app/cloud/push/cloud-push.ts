@@ -4,7 +4,7 @@ import { get as getSetting } from '../../core/settings/lookup.ts';
 import { lookOut } from '../../core/utils/looking.ts';
 import { msSince, within } from '../../core/utils/waiting.ts';
 import { STATUS } from '../../presence/status/index.ts';
-import { FEW_RETRIES, isOutage, logFailure, outlasting } from '../failures.ts';
+import { FEW_RETRIES, logFailure, outlasting } from '../failures.ts';
 import { usesPush } from '../session/authenticate.ts';
 import { cloud, getIsEnabled, ownId } from '../state.ts';
 import { push, TAG } from './state.ts';
@@ -24,8 +24,6 @@ let asked: boolean | undefined;
 /** In ms since 1970. */
 let askedAt = 0;
 let lastChange: Promise<unknown> = Promise.resolve();
-/** Whether an outage has ended the last one. A phone that sleeps would get nothing until the next status or start. */
-let isOwed = false;
 /** Ends the last change's retries. */
 let retries = new AbortController();
 
@@ -37,7 +35,8 @@ export function isSubscribedToPush(): boolean {
 export async function setUpCloudPush(): Promise<void> {
   if (!usesPush() || !push.ordinary.token || !getIsEnabled()) return;
   LOG.i(TAG, 'Triggered ferrun push setup');
-  if (!isSetUp) lookOut({ isNeeded: () => isOwed, newest: nullFunc, look: followPushSettings });
+  // Without its pushes, a phone that sleeps would get nothing until the next status or start.
+  if (!isSetUp) lookOut({ isNeeded: () => asked === undefined, newest: nullFunc, look: followPushSettings });
   isSetUp = true;
   await followPushSettings();
   push.cloudIsSetUp.resolve();
@@ -88,12 +87,8 @@ function change(isWanted: boolean): Promise<void> {
     // A retry after that time would undo a later change.
     await within(PATIENCE, outlasting(attempt, FEW_RETRIES, own.signal)).finally(() => own.abort());
     isSubscribed = isWanted;
-    isOwed = false;
     LOG.i(TAG, isWanted ? 'subscribed to push' : 'unsubscribed from push');
   });
-  lastChange = changed.catch((failure) => {
-    asked = undefined;
-    isOwed = isOutage(failure);
-  });
+  lastChange = changed.catch(() => void (asked = undefined));
   return changed;
 }
