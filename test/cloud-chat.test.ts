@@ -469,6 +469,30 @@ test.each([
   },
 );
 
+test.each([
+  ['bob', 403],
+  ['jonas', 503],
+])(
+  '%s gets what came in an outage, after which the lists were answered with %i for minutes',
+  async (login, status) => {
+    const { page, row, menuItem } = await arrive(login);
+    await press(menuItem);
+    const { actions, arrivals, troubles } = company.servers;
+    const reopen = troubles.make({ at: 'notifications socket', cut: true });
+    actions.cutCloudSockets();
+    act('iris', login, 'write', 'Missed');
+    const mend = troubles.make({ at: 'chat', answer: { status } });
+    reopen();
+    const refused = () =>
+      arrivals.of('chat GET /conversations').filter((each) => each.status === status).length;
+    const passTime = () => page.clock.fastForward(5000);
+    await expect.poll(() => passTime().then(refused)).toBeGreaterThan(0);
+    for (let minutes = 0; minutes < 3; minutes += 1 / 12) await passTime();
+    mend();
+    await expect.poll(() => passTime().then(() => row('Missed').count()), { timeout: 30_000 }).toBe(1);
+  },
+);
+
 test('a list that never came says so, until it does', async () => {
   act('kim', 'grace', 'write', 'For Grace');
   const mend = company.servers.troubles.make({ at: 'chat GET /users/:/conversations', ...refusal });

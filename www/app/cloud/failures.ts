@@ -57,11 +57,6 @@ export class Backoff {
     return this.base > MAX_RETRY_DELAY;
   }
 
-  /** Whether the short waits have only just been used up: the time to tell the user. */
-  get isJustSpent(): boolean {
-    return this.base === 2 * MAX_RETRY_DELAY;
-  }
-
   /** In ms. */
   next(): number {
     const delay = Math.min(this.base, LONGEST_WAIT) + generateBackoffRandValues();

@@ -13,7 +13,7 @@ import { LOG } from '../../core/log.ts';
 import { onReturn } from '../../core/steady-clock.ts';
 import { lookOut } from '../../core/utils/looking.ts';
 import { timeOf } from '../conversations/records.ts';
-import { lookForNews, newestTime } from '../conversations/list-fetch.ts';
+import { isBehind, lookForNews, newestTime } from '../conversations/list-fetch.ts';
 import { logFailure } from '../failures.ts';
 import { cloudSdk } from '../sdk.ts';
 import { cloud } from '../state.ts';
@@ -74,7 +74,7 @@ export class FerrunNotificationService implements Channel {
       if (connectivity === 'disconnected') this.onDisconnected();
     });
     onReturn(() => this.connectAnew());
-    lookOut({ isNeeded: () => !this.hearsAll, newest: newestTime, look: lookForNews });
+    lookOut({ isNeeded: () => !this.hearsAll || isBehind(), newest: newestTime, look: lookForNews });
   }
 
   get websocketConnected(): boolean {
