@@ -69,7 +69,10 @@ test('who signs out has to sign in at the platform again', async () => {
 
   await skipTour(page);
   await person(page, 'Carla Mendes').click();
+  const [known] = await page.context().cookies('https://signin.dravix.example/signin/password');
   await page.getByRole('button', { name: 'Logout' }).click();
+  await nameField(page).waitFor();
+  expect(platform().tokens.remembered.get(known!.value)).toBeUndefined();
   await goToPlatform(page);
   await page.getByLabel('Password').waitFor();
   expectExchanged(0);

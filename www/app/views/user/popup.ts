@@ -7,6 +7,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { WZAUTHMODEL } from '../../deploy/cloud-sign-in/index.ts';
 import { imageBlock } from '../../items/person/image-block.ts';
+import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { deleteChatDatabase } from '../../store/owner.ts';
@@ -132,7 +133,9 @@ function askToLogOut(): void {
 }
 
 function logOut(): void {
-  void leaveBehind(new SpinnerDialog(Locale.S.Logout, ''), () => {
+  void leaveBehind(new SpinnerDialog(Locale.S.Logout, ''), async () => {
+    // The cloud's page would go on knowing the user, whoever comes next.
+    if (SETTINGS.isWZAuthEnable()) await WZAUTHMODEL.logoutUser();
     WZAUTHMODEL.resetForNewLogin();
     deleteChatDatabase();
     kivo.app.restart();
