@@ -94,4 +94,15 @@ test('a cloud user’s typed login finds her configuration with her token', asyn
   await signIn(page, await popup);
   await page.getByRole('button', { name: 'Carla Mendes' }).first().waitFor();
   expect(await page.evaluate('SETTINGS.isDeployed() && SETTINGS.isWZAuthEnable()')).toBe(true);
+
+  // She logs out, of which the platform's page doesn't hear. It asks whoever comes next all the same.
+  company.servers.troubles.make({ at: 'GET /signin/logout', times: 1, answer: { status: 503 } });
+  const restart = page.waitForEvent('load');
+  await page.evaluate('void SETTINGS.factoryReset(true)');
+  await restart;
+  await page.evaluate(openPopup);
+  await page.getByLabel('Enter Email or Login ID').fill('carla@uc.test');
+  const next = page.waitForEvent('popup');
+  await page.keyboard.press('Enter');
+  await (await next).getByLabel('Password').waitFor();
 });

@@ -28,7 +28,6 @@ export async function factoryReset(logout = false): Promise<void> {
   LOG.clearLogFiles();
   LOG.d('settings', `Starting factory reset Logout=${logout}`);
   Ferrun.deleteComponentCacheDB();
-  if (await qd$.getNetworkStatus()) localStorage.removeItem('wzAuthUserAuthenticated');
   // The user ends the connection: nobody has to be told that it is lost.
   send('removeServerConnectionBanner');
   WSP.sendDisconnectSession();
