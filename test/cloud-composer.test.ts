@@ -111,6 +111,12 @@ test('Enter takes whom the typed name means, also before the directory has answe
   company.servers.troubles.make({ at: 'admin GET /users', hold: true });
   await mention(page, 'carl', /Carla/);
   await expect.poll(() => fieldOf(page).textContent()).toMatch(/^@Carla /);
+  // Elin isn't among those who were offered for the at sign alone.
+  await page.keyboard.type('@');
+  await highlighted(page, /Bob/).waitFor();
+  await page.keyboard.type('elin');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => last(room)).toBe(`@${grant('carla').userId} @elin`);
 
   // The same happens if a button is being pressed when the answer comes.
   await fieldOf(page).fill('');

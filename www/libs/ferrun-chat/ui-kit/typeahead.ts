@@ -52,12 +52,13 @@ export class Typeahead<Row> {
    * Until it ends, the rows stay that fit: Enter may come first, and must not take somebody else.
    */
   async offer(lookup: Promise<Row[] | void>, fits: (row: Row) => boolean, beside?: Range): Promise<void> {
-    const attempt = ++this.#attempt;
     const fitting = this.#rows.filter(fits);
-    if (fitting.length && fitting.length < this.#rows.length) {
+    if (!fitting.length) this.close();
+    else if (fitting.length < this.#rows.length) {
       this.#rows = fitting;
       this.#highlight(0);
     }
+    const attempt = ++this.#attempt;
     const rows = await lookup;
     await this.#press;
     if (attempt !== this.#attempt || !rows) return;

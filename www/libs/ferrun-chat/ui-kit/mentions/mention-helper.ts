@@ -34,6 +34,9 @@ interface Editable {
   redraw(): void;
 }
 
+/** The text without what a directory's search overlooks. */
+const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+
 /** Gives an editable element its mention list, its emoji picker and its emoticons. */
 export class MentionHelper {
   readonly list: Typeahead<Candidate>;
@@ -130,10 +133,10 @@ export class MentionHelper {
     const query = hideMentions || smsMode ? undefined : this.#query();
     if (!query) return this.list.close();
     const lookup = fetchMentions(query.text, this.#owner.participants());
-    const typed = query.text.toLowerCase();
+    const typed = plain(query.text).split(/\s+/);
     void this.list.offer(
       lookup.catch(log.failure(`${this.#owner.name}.fetchMentions(): Error`)),
-      ({ displayName, email }) => `${displayName} ${email}`.toLowerCase().includes(typed),
+      ({ displayName, email }) => typed.every((word) => plain(`${displayName} ${email}`).includes(word)),
       query.range,
     );
   }
