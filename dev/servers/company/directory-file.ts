@@ -22,11 +22,11 @@ export async function writeDirectoryFile(company: Company): Promise<DirectoryFil
   return { revision, zip: await zipOf('contacts.json', Buffer.from(JSON.stringify(records))) };
 }
 
-/** The file has plain lists, and another name for the kind of presence. */
+/** The file has plain lists, one address as that address, and another name for the kind of presence. */
 function inFile(record: any): object {
   const { phones, emails, presences } = record;
   const presence = presences.presence.map((each: object) => ({ ...each, presenceType: 'VORLUND_RAD' }));
-  return { ...record, phones: phones.phone, emails: emails?.email, presences: { presence } };
+  return { ...record, phones: phones.phone, emails: emails?.email[0], presences: { presence } };
 }
 
 /** The changes to send with the file: everybody who has changed or left after it was written. */

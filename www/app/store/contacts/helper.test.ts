@@ -130,16 +130,20 @@ test('whatever stands where a contact should be, the rest of the list is read', 
     id: 'c',
     firstName: 12,
     phones: [{ number: 5201 }, null],
-    emails: [{ address: 'c@uc.test' }],
+    emails: { address: 'c@uc.test' },
   };
-  const other = { id: 'd', presences: { presence: [{ login: 'd', presenceType: 'VORLUND_RAD' }] } };
+  const other = {
+    id: 'd',
+    emails: [{ address: 'd@uc.test' }],
+    presences: { presence: [{ login: 'd', presenceType: 'VORLUND_RAD' }] },
+  };
   const made = readContacts([...broken, odd, other]).map((contact) => ContactHelper.processContact(contact));
   expect(made.map(({ id, _searchString, login }) => [id, _searchString, login])).toEqual([
     ['5', '', undefined],
     ['a', '', undefined],
     ['b', '', undefined],
     ['c', '12 c@uc.test 5201', undefined],
-    ['d', 'd', 'd'],
+    ['d', 'd@uc.test d', 'd'],
   ]);
   expect(readContacts('<html>')).toEqual([]);
   for (const published of ['false', 0, false]) {

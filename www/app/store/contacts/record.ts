@@ -43,8 +43,10 @@ function readContact(record: Loose): ContactFull {
 }
 
 function listIn(value: unknown, name: string): Loose[] {
-  const list = Array.isArray(value) ? value : isRecord(value) && value[name];
+  const list = Array.isArray(value) || isEntry(value) ? value : isRecord(value) && value[name];
   return [list].flat().filter(isRecord);
 }
+
+const isEntry = (value: unknown): boolean => isRecord(value) && partsOfEntries.some((part) => part in value);
 
 const hasId = ({ id }: Loose): boolean => asText(id) !== '';
