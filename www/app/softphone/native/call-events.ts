@@ -20,10 +20,10 @@ export function onCallMessage(line: CallHandler, eventId: number, properties: Pr
   const name = PSP_NAMES.Events[eventId]!;
   const id = properties.CallId ?? '';
   const isLast = name === 'CallFailed' || name === 'CallTerminated';
-  const isOver = line.mRetiredIds.get(id);
-  if (isOver !== undefined) {
-    if (begins(line, name, isOver, properties)) line.mRetiredIds.delete(id);
-    else if (isLast && !isOver) return line.retire(id, true);
+  const endedAt = line.mRetiredIds.get(id);
+  if (endedAt !== undefined) {
+    if (begins(line, name, endedAt, properties)) line.mRetiredIds.delete(id);
+    else if (isLast && endedAt === Infinity) return line.retire(id, true);
     else if (!isLast) return;
   }
   const known = line.callById(id);
@@ -91,14 +91,17 @@ function setCallState(line: CallHandler, call: StackCall, state: number, force =
 }
 
 const UNDER_WAY: number[] = [PSP.Call_Calling, PSP.Call_Active];
+/** How long a stack may still say that an ended call was answered, in ms. */
+const LATE_WORDS = 2000;
 const FIRST_WORDS: EventName[] = ['CallOutgoing', 'CallOutgoingRinging', 'CallTransferred'];
 
 /** Whether the event is of a new call with a former one's id: stacks may number their calls, and give a number again. */
-function begins(line: CallHandler, name: EventName, isOver: boolean, properties: Properties): boolean {
+function begins(line: CallHandler, name: EventName, endedAt: number, properties: Properties): boolean {
   const isDialling = line.mConnectingCalls.size > 0;
-  if (name === 'CallIncoming') return true;
-  if (!isOver) return isDialling && name === 'CallOutgoing';
   const isIdle = parseInt(properties.CallState ?? '') === PSP.Call_Idle;
+  if (name === 'CallIncoming') return true;
+  if (name === 'CallIncomingAnswered') return !isIdle && Date.now() - endedAt > LATE_WORDS;
+  if (endedAt === Infinity) return isDialling && name === 'CallOutgoing';
   return (
     FIRST_WORDS.includes(name) || (isDialling && !isIdle && name in adopting && mayBeFirst(name, properties))
   );

@@ -42,10 +42,10 @@ export abstract class CallHandler {
   /** Dialled calls by their numbers, until the stack gives them an id. */
   readonly mConnectingCalls = new Map<string, StackCall>();
   /**
-   * Calls that have ended or were replaced, and whether the stack has said its last word of them. What it says late must
-   * not bring them back.
+   * Calls that have ended or were replaced, and when the stack has said its last word of them, in ms; `Infinity` until
+   * then. What it says late must not bring them back.
    */
-  readonly mRetiredIds = new Map<string, boolean>();
+  readonly mRetiredIds = new Map<string, number>();
 
   constructor(parent: PspStack) {
     this.mParent = parent;
@@ -97,7 +97,7 @@ export abstract class CallHandler {
 
   retire(id: string, isOver = false): void {
     this.mCallsById.delete(id);
-    this.mRetiredIds.set(id, isOver);
+    this.mRetiredIds.set(id, isOver ? Date.now() : Infinity);
     if (this.mRetiredIds.size > REMEMBERED) this.mRetiredIds.delete(this.mRetiredIds.keys().next().value!);
   }
 

@@ -456,6 +456,7 @@ test('the stack may use the id of a declined call again, for either direction', 
 
 test.each([
   ['rings here', [3000], false],
+  ['was answered on the phone’s own screen', [3014], false],
   ['was dialled by the host', [3002], false],
   ['was dialled here, and is first heard of when it is answered', [3003], true],
   ['was dialled here, and is busy at once', [3004], true],
@@ -463,11 +464,13 @@ test.each([
   wire.talk();
   wire.event(3005, { 4: 'a' });
   wire.event(3005, { 4: 'a' });
+  vi.setSystemTime(Date.now() + 3000);
   wire.notices.length = 0;
   if (isDialled) wire.stack.makeCall('2003', false, false);
   for (const event of events) wire.event(event, { 4: 'a', 2: '2003' });
-  const { CN_CallFailed, CN_IncomingCall, CN_OutgoingCall } = wire.PSP;
-  const first = { 3000: CN_IncomingCall, 3004: CN_CallFailed }[events[0]!] ?? CN_OutgoingCall;
+  const { CN_CallFailed, CN_IncomingCall, CN_IncomingCallAnswered, CN_OutgoingCall } = wire.PSP;
+  const others = { 3000: CN_IncomingCall, 3004: CN_CallFailed, 3014: CN_IncomingCallAnswered };
+  const first = others[events[0] as keyof typeof others] ?? CN_OutgoingCall;
   expect(wire.notices[0]).toBe(first);
 });
 
