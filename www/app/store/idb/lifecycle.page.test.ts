@@ -16,18 +16,18 @@ beforeAll(() => {
 });
 afterEach(() => void vi.restoreAllMocks());
 
-/** Opens the database as a later version of the app, which may have given a store up. */
-async function openAs(version: number, lacking?: string): Promise<IDBDatabase> {
+/** Opens the database as a later version of the app, which has changed its stores. */
+async function openAs(version: number, change: (database: IDBDatabase) => void): Promise<IDBDatabase> {
   const request = indexedDB.open('vorlund', version);
-  request.onupgradeneeded = () => {
-    if (lacking) request.result.deleteObjectStore(lacking);
-    else request.result.createObjectStore('later');
-  };
+  request.onupgradeneeded = () => change(request.result);
   return result(request);
 }
 
-test("a later version's database that lacks stores is replaced, and whoever waited gets the new one", async () => {
-  (await openAs(6)).close();
+test("a later version's database with other keys is replaced, and whoever waited gets the new one", async () => {
+  const withoutKeys = (database: IDBDatabase) => {
+    for (const name of storeNames) database.createObjectStore(name);
+  };
+  (await openAs(6, withoutKeys)).close();
   const waiting = store.getInitPromise().then(() => store.getValue(1));
   await expect(store.setValue(1, 0, 'too early')).rejects.toThrow('not open');
 
@@ -125,7 +125,7 @@ test('a full disk is told of once in a window, and keeps nobody out', async () =
 
 test("a later version in another window takes the database over, and leaves the user's data to this one", async () => {
   await store.setValue(4, 0, 'kept');
-  const other = await openAs(7);
+  const other = await openAs(7, (database) => database.createObjectStore('later'));
   expect(store.dbConnectionStatus()).toBe(false);
   await expect.poll(() => document.body.textContent).toContain(en.S.DatabaseError);
   await expect(store.getValue(4)).rejects.toThrow('not open');
@@ -134,7 +134,7 @@ test("a later version in another window takes the database over, and leaves the 
   expect(await store.getValue(4)).toBe('kept');
 
   // The second database of the run that this version can't use.
-  (await openAs(8, 'psp_data')).close();
+  (await openAs(8, (database) => database.deleteObjectStore('psp_data'))).close();
   await expect(store.onStart()).rejects.toHaveProperty('name', 'VersionError');
   await expect(store.getInitPromise()).rejects.toHaveProperty('name', 'VersionError');
 });

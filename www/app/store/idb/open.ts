@@ -1,8 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { storeNames } from '../datastore.ts';
 import { NO_STORAGE } from '../starts.ts';
-import { upgrade } from './schema.ts';
+import { fits, upgrade } from './schema.ts';
 
 const TAG = 'IndexedDB';
 const NAME = 'vorlund';
@@ -25,7 +24,7 @@ let replaced = false;
 
 /**
  * Opens the database. One that a later version of the app has left behind is used as it is, since it may hold the only
- * copy of chats; only where it lacks a store is it replaced.
+ * copy of chats; only where its stores have changed is it replaced.
  */
 export async function openDatabase(): Promise<IDBDatabase> {
   try {
@@ -62,7 +61,7 @@ export async function deleteDatabase(): Promise<boolean> {
 async function openNewer(error: unknown): Promise<IDBDatabase> {
   if (!isNewer(error)) throw error;
   const database = await openOnce();
-  if (storeNames.every((name) => database.objectStoreNames.contains(name))) return database;
+  if (fits(database)) return database;
   database.close();
   throw error;
 }

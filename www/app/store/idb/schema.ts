@@ -42,3 +42,16 @@ export function upgrade(database: IDBDatabase, { oldVersion, newVersion }: IDBVe
     }
   }
 }
+
+/** Whether a later version's database takes and finds the rows of this one: otherwise nothing would ever be stored. */
+export function fits(database: IDBDatabase): boolean {
+  if (!storeNames.every((name) => database.objectStoreNames.contains(name))) return false;
+  const stores = database.transaction(storeNames);
+  return storeNames.every((name) => {
+    const { keyPath = null, indexes = {} } = shapes[name];
+    const store = stores.objectStore(name);
+    return (
+      store.keyPath === keyPath && Object.keys(indexes).every((index) => store.indexNames.contains(index))
+    );
+  });
+}
