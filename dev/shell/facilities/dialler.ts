@@ -26,11 +26,13 @@ export const dialler: Facility = {
   },
 };
 
+const openPage = quendar.externalUrl;
+
 /** An iPhone dials what an address of calls has as its path. */
 function externalUrl(url: string): void {
   const { protocol, pathname } = new URL(url);
   if (protocol === 'tel:') makeCall(pathname);
-  else quendar.externalUrl(url);
+  else openPage(url);
 }
 
 function makeCall(address: string): void {
