@@ -136,7 +136,7 @@ function matchNumber({ number, uniqueid }: NameRequest): void {
   if (!call) return;
   const groupName = USER.account.pbxType === 'KOLBREK_TQ_SEVEN' ? call.groupName : '';
   const name = getGroupSuffixed(
-    getDisplayString(contact.firstName, contact.lastName),
+    getDisplayString(contact.firstName, contact.lastName, call.getDisplayString()),
     call.groupNumber,
     groupName,
   );
