@@ -1,23 +1,40 @@
-import { expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { cloud } from '../state.ts';
-import { getConversationsSinceDowntime, isBehind } from './list-fetch.ts';
+import { getConversations, getConversationsSinceDowntime, isBehind, lookForNews } from './list-fetch.ts';
+import { mergePages } from './merge.ts';
 
 const showToast = vi.hoisted(() => vi.fn());
 vi.mock('../../widgets/dialogs/ok-dialogs.ts', async (original) => ({ ...(await original()), showToast }));
+vi.mock('./merge.ts', { spy: true });
 
-test('what was missed stays wanted however long the service is away, and the user hears of that once', async () => {
+beforeAll(() => {
   vi.useFakeTimers();
   Object.assign(Locale, en);
   Object.assign(kivo, { app: { networkState: 1 } });
-  const getConversations = vi.fn().mockRejectedValue(503);
-  cloud.chatService = { getConversations } as never;
   cloud.authGate.resolve();
   cloud.servicesGate.resolve();
+});
+
+test('what was missed stays wanted however long the service is away, and the user hears of that once', async () => {
+  const getConversations = vi.fn().mockRejectedValue(503);
+  cloud.chatService = { getConversations } as never;
   void getConversationsSinceDowntime(1);
   await vi.advanceTimersByTimeAsync(600_000);
   expect(showToast).toHaveBeenCalledOnce();
   expect(isBehind()).toBe(true);
+});
+
+test('while a long list is on its way over a slow line, a look for news asks for its first page only', async () => {
+  Object.assign(cloud, { enabledFlag: true, syncDone: true, chatService: {} });
+  const asked = vi.mocked(mergePages).mockReset();
+  asked.mockReturnValue(new Promise(() => {}));
+  void getConversations(true);
+  await vi.advanceTimersByTimeAsync(30_000);
+  void lookForNews();
+  await vi.advanceTimersByTimeAsync(30_000);
+  const ofConversations = asked.mock.calls.filter(([ofStreams]) => !ofStreams);
+  expect(ofConversations.map(([, , onlyFirst]) => Boolean(onlyFirst))).toEqual([false, true]);
 });

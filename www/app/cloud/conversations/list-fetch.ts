@@ -32,6 +32,8 @@ class List<Item> {
   private catchingUp = new AbortController();
   /** Whether the last attempt has brought all that there is. Undefined until one has ended. */
   isWhole: boolean | undefined;
+  /** Whether all pages are being fetched. On a slow line, a long list takes minutes. */
+  private isOnItsWay = false;
   /** Whether the service has ever answered: without that, an empty table says nothing. Undefined until a fetch has ended. */
   hasAnswered: boolean | undefined;
 
@@ -80,13 +82,16 @@ class List<Item> {
     }
   }
 
-  async load(onlyNewest = this.isWhole): Promise<void> {
+  async load(onlyNewest = this.isWhole || this.isOnItsWay): Promise<void> {
     const client = await whenReady();
     const { ofStreams } = this;
     const query = { $Expand: 'conversation', $Filter: `stream eq ${ofStreams}`, $Top: PAGE_SIZE };
     const ask = (next: object) => client.getUserConversations({ userId: ownId(), ...next, ...query });
     const askedAt = performance.now();
-    const { listed, isWhole } = await mergePages(ofStreams, ask, onlyNewest);
+    this.isOnItsWay ||= !onlyNewest;
+    const { listed, isWhole } = await mergePages(ofStreams, ask, onlyNewest).finally(() => {
+      if (!onlyNewest) this.isOnItsWay = false;
+    });
     retryWindow.noteSuccess();
     this.noteOutcome(true);
     // A list whose links lead in a circle has no more to give.
