@@ -411,24 +411,33 @@ test('somebody else’s token opens nothing and is not kept; the next start has 
   expect(await page.getByRole('option', { name: 'Not for Iris' }).count()).toBe(0);
 });
 
-test('the session comes back by itself: after an outage at the start, and when it has run out', async () => {
-  const { troubles, arrivals } = company.servers;
-  act('kim', 'lena', 'write', 'For Lena');
-  const claims = 'authentication GET /token';
-  const asked = arrivals.of(claims).length;
-  const mend = troubles.make({ at: claims, cut: true });
-  const prepare = (opened: Page) => opened.clock.install();
-  const page = await openAs(company, browser, 'lena', { prepare });
-  await expect.poll(() => arrivals.of(claims).length).toBeGreaterThan(asked);
-  mend();
-  const row = page.getByRole('option', { name: 'For Lena' });
-  const shows = async () => (await page.clock.fastForward(1000), row.isVisible());
-  await expect.poll(shows, { timeout: 30_000 }).toBe(true);
+test.each([
+  ['an outage', 'lena', { cut: true }],
+  // A gateway that has lost the service behind it.
+  ['refusals', 'grace', { answer: { status: 404 } }],
+])(
+  'the session comes back by itself: after %s at the start, and when it has run out',
+  async (_, login, trouble) => {
+    const { troubles, arrivals } = company.servers;
+    act('kim', login, 'write', `For ${login}`);
+    const claims = 'authentication GET /token';
+    const asked = arrivals.of(claims).length;
+    const mend = troubles.make({ at: claims, ...trouble });
+    const prepare = (opened: Page) => opened.clock.install();
+    const page = await openAs(company, browser, login, { prepare });
+    // After seven attempts, whoever waits for the session is told.
+    const attempts = async () => (await page.clock.fastForward(5000), arrivals.of(claims).length - asked);
+    await expect.poll(attempts, { timeout: 30_000 }).toBeGreaterThan(7);
+    mend();
+    const row = page.getByRole('option', { name: `For ${login}` });
+    const shows = async () => (await page.clock.fastForward(5000), row.isVisible());
+    await expect.poll(shows, { timeout: 30_000 }).toBe(true);
 
-  platform().tokens.endSessions();
-  const whoAmI = `ferrun.Config.authentication.whoAmI().then(({ principalId }) => principalId, () => 'nobody')`;
-  await expect.poll(() => page.evaluate(whoAmI), { timeout: 30_000 }).toBe(idOf('lena'));
-});
+    platform().tokens.endSessions();
+    const whoAmI = `ferrun.Config.authentication.whoAmI().then(({ principalId }) => principalId, () => 'nobody')`;
+    await expect.poll(() => page.evaluate(whoAmI), { timeout: 30_000 }).toBe(idOf(login));
+  },
+);
 
 test('who has no notifications of the cloud still gets the news, and a notice of it', async () => {
   company.servers.troubles.make({ at: 'notifications socket', cut: true });

@@ -57,11 +57,11 @@ export class Backoff {
     return this.base > MAX_RETRY_DELAY;
   }
 
-  /** In ms. */
-  next(): number {
-    const delay = Math.min(this.base, LONGEST_WAIT) + generateBackoffRandValues();
-    this.base *= 2;
-    return delay;
+  /** In ms, as is the longest wait. */
+  next(longest = LONGEST_WAIT): number {
+    const delay = Math.min(this.base, longest);
+    this.base = 2 * delay;
+    return delay + generateBackoffRandValues();
   }
 
   reset(): void {

@@ -8,6 +8,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { roof } from '../../core/roof.ts';
 import { pause, within } from '../../core/utils/waiting.ts';
 import { refreshWzAuthToken } from '../../deploy/cloud-sign-in/refresh.ts';
+import { isServerError } from '../../server/errors.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { FerrunNotificationService } from '../channel/notification-service.ts';
@@ -16,7 +17,7 @@ import { createWebSocketSubscriptions } from '../conversations/events.ts';
 import { getConversations, getStreams } from '../conversations/list-fetch.ts';
 import { findUnanswered, followDirectory, getClientCacheConversation } from '../conversations/tables.ts';
 import { convertTagsToVisibilityProperty } from '../conversations/visibility.ts';
-import { Backoff, isOutage, logFailure, statusOf } from '../failures.ts';
+import { Backoff, isOutage, logFailure } from '../failures.ts';
 import { syncAvatarWithFerrun } from '../profile.ts';
 import { cloudSdk, hasSdk } from '../sdk.ts';
 import { broadcast, cloud, isOffline, networkReturns, renewAuthGate } from '../state.ts';
@@ -28,6 +29,9 @@ const SUBSCRIPTIONS_FIRST = 2000;
 
 /** In ms. So long a phone's start waits for its push token. */
 const TOKEN_FIRST = 10_000;
+
+/** In ms: the longest wait between two attempts that the platform refuses. */
+const RAREST = 3600_000;
 
 const backoff = new Backoff();
 
@@ -99,14 +103,16 @@ async function signIn(gate: Deferred, signal: AbortSignal): Promise<void> {
 
 /**
  * Plans another start, and answers whether those who wait for the session should wait for it. An outage ends at some
- * time: after a minute of it they are told, and the attempts go on. What is refused again and again stays refused.
+ * time: after a minute of it they are told, and the attempts go on. So they do after a refusal by the platform, ever more
+ * rarely, as it may come from a gateway. What the company's server refuses again and again stays refused, and so does a
+ * token that is somebody else's: each attempt ends that person's session.
  */
 async function retryStart(failure: unknown, signal: AbortSignal): Promise<boolean> {
-  const isRefusal = failure === FOREIGN_TOKEN || [401, 403].includes(statusOf(failure));
+  const isRefusal = !isOutage(failure);
   const { isSpent } = backoff;
-  if (isRefusal ? isSpent : !isOutage(failure)) return false;
+  if (isSpent && (failure === FOREIGN_TOKEN || (isRefusal && isServerError(failure)))) return false;
   await STORAGE.clearFerrunToken().catch(logFailure('Retry startup error!'));
-  const delay = backoff.next();
+  const delay = backoff.next(isRefusal ? RAREST : undefined);
   LOG.i(TAG, `retryStart -> Retrying in ${delay / 1000} s`);
   pause(delay, signal).then(start, nullFunc);
   return !isSpent;
