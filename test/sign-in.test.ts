@@ -139,6 +139,14 @@ test('whom the platform takes for somebody else, who is signed in there, is aske
   await page.getByRole('button', { name: 'OK' }).click();
   await signIn(page);
   await person(page, 'Carla Mendes').waitFor();
+
+  // The company's server may refuse everybody for a while. Nobody has to sign in anew for that.
+  const body = JSON.stringify({ code: 'AUTHENTICATION_FAILED', message: {} });
+  company.servers.troubles.make({ at: 'attach', times: 1, answer: { body } });
+  await page.reload();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'Next' }).click();
+  await person(page, 'Carla Mendes').waitFor();
 });
 
 test('any number of refused requests lead to one new token', async () => {

@@ -7,7 +7,7 @@ import { isSigningIn, parseAuthCode } from './exchange.ts';
 import { stopSpinner } from './failure.ts';
 import { setManualLogin, setManualServer, setManualUser } from './log-in.ts';
 import { refreshWzAuthToken } from './refresh.ts';
-import { reLoginWithToken, resetModel, setLoginFlowFinish, setServer } from './relogin.ts';
+import { isRelogin, reLoginWithToken, resetModel, setLoginFlowFinish, setServer } from './relogin.ts';
 import { reloginRequired } from './renewal-timer.ts';
 import { resetForNewLogin } from './reset.ts';
 import { logoutUser } from './sign-out.ts';
@@ -20,6 +20,7 @@ export const WZAUTHMODEL = {
   getWZURL,
   parseAuthCode,
   isSigningIn,
+  isRelogin,
   reLoginWithToken,
   reloginRequired,
   refreshWzAuthToken,

@@ -29,6 +29,11 @@ export function setLoginFlowFinish(): void {
   isInProgress = false;
 }
 
+/** Whether the login under way is that of a known user, whose token was renewed for it. */
+export function isRelogin(): boolean {
+  return isInProgress;
+}
+
 /** Forgets everything about the sign-in: nobody is signed in any more. */
 export function resetModel(): void {
   resetForNewLogin();

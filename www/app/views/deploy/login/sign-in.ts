@@ -150,7 +150,7 @@ export class SignInForm extends LoginForm {
     this.doLogin(server, user, secret, (reason) => {
       if (reason === 'wpassword') {
         // The cloud's page may have known somebody else: with their token, the next attempt would end like this one.
-        WZAUTHMODEL.resetForNewLogin();
+        if (!WZAUTHMODEL.isRelogin()) WZAUTHMODEL.resetForNewLogin();
         this.password.setValue('');
         this.password.setInvalid(true);
         if (this.known?.canReset === false) void this.doubtPassword();
