@@ -113,6 +113,25 @@ test('a stop ends also when the registrar is silent; a wrong password and a line
   await until(`[PSP.getStackState(), SETTINGS.get('general.use_softphone')]`, [0, false]);
 });
 
+test('who dials with a softphone that can’t connect chooses another phone, or reads that there is none', async () => {
+  const { actions, troubles } = company.servers;
+  actions.setCompany({ softphonesOnline: false });
+  troubles.make({ at: 'sip', cut: true });
+  actions.cutSoftphones({ person: 'ann' });
+  await until('PSP.isPSPReady()', false);
+  const chooser = page.getByRole('dialog', { name: 'Place Call With:' });
+  await page.evaluate(`void PHONE_UI.makePhoneCall('2002')`);
+  await chooser.getByRole('option', { name: 'Softphone (82001) - Not available', disabled: true }).waitFor();
+  expect(legs()).toEqual([]);
+  await press(chooser.getByRole('option', { name: 'Desk (2001)' }));
+  await expect.poll(() => legs().map(({ phone }) => phone.number)).toContain('2001');
+  actions.hangUp({ person: 'ann' });
+
+  // Only the softphone can show a picture.
+  await page.evaluate(`void PHONE_UI.overridePSPVideoCall('2002')`);
+  await dismiss('Call Error');
+});
+
 test('the tone of a failed call ends when another one begins', async () => {
   await page.evaluate(`{
     const { playSound, stopSound } = kivo;

@@ -25,7 +25,7 @@ export function updateDialablesBasedOnStatus(
 ): Destination[] {
   const log = (text: string) => LOG.d('utils', `updateDialablesBasedOnStatus << ${text}`);
   if (!quiet) log(LOG.stringifyRedacted(destinations));
-  const reports = getCachedPresence(USER.getUserLogin())?.notification?.devices?.deviceStatus ?? [];
+  const reports = reportsOfPhones();
   log(LOG.stringifyRedacted(reports));
 
   const dialable = new Set<Destination>();
@@ -45,6 +45,15 @@ export function updateDialablesBasedOnStatus(
     LOG.d('phone', `updateDialablesBasedOnStatus() filtered: ${LOG.stringifyRedacted(filtered)}`);
   }
   return filtered;
+}
+
+const reportsOfPhones = (): readonly DeviceReport[] =>
+  getCachedPresence(USER.getUserLogin())?.notification?.devices?.deviceStatus ?? [];
+
+/** Whether the call server reports which phones are online, and this one isn't among them. */
+export function isKnownOffline(phone: Destination): boolean {
+  const reports = reportsOfPhones();
+  return USER.isTelephonyPresenceEnabled() && reports.length > 0 && !onlineOf([phone], reports).length;
 }
 
 /** The destinations that are reported online, in the order of the reports. Of a report's statuses the first counts. */
