@@ -104,6 +104,7 @@ test('mentions, lines, emoji and a reply outlast a switch and a reload, and arri
 test('Enter takes whom the typed name means, also before the directory has answered', async () => {
   const room = newStream();
   cloud().rooms.join(room, grant('carla').userId, grant('bob'));
+  Object.assign(company.servers.company.names.get('bob')!, { address: undefined });
   const page = await ready(await open('ann', room));
   await fieldOf(page).click();
   await page.keyboard.type('@');
@@ -111,12 +112,12 @@ test('Enter takes whom the typed name means, also before the directory has answe
   company.servers.troubles.make({ at: 'admin GET /users', hold: true });
   await mention(page, 'carl', /Carla/);
   await expect.poll(() => fieldOf(page).textContent()).toMatch(/^@Carla /);
-  // Elin isn't among those who were offered for the at sign alone.
+  // Fin isn't among those who were offered for the at sign alone.
   await page.keyboard.type('@');
   await highlighted(page, /Bob/).waitFor();
-  await page.keyboard.type('elin');
+  await page.keyboard.type('fin');
   await page.keyboard.press('Enter');
-  await expect.poll(() => last(room)).toBe(`@${grant('carla').userId} @elin`);
+  await expect.poll(() => last(room)).toBe(`@${grant('carla').userId} @fin`);
 
   // The same happens if a button is being pressed when the answer comes.
   await fieldOf(page).fill('');

@@ -136,7 +136,7 @@ export class MentionHelper {
     const typed = plain(query.text).split(/\s+/);
     void this.list.offer(
       lookup.catch(log.failure(`${this.#owner.name}.fetchMentions(): Error`)),
-      ({ displayName, email }) => typed.every((word) => plain(`${displayName} ${email}`).includes(word)),
+      ({ displayName, email = '' }) => typed.every((word) => plain(`${displayName} ${email}`).includes(word)),
       query.range,
     );
   }
