@@ -74,7 +74,12 @@ export class FerrunNotificationService implements Channel {
       if (connectivity === 'disconnected') this.onDisconnected();
     });
     onReturn(() => this.connectAnew());
-    lookOut({ isNeeded: () => !this.hearsAll || isBehind(), newest: newestTime, look: lookForNews });
+    lookOut({
+      isNeeded: () => !this.hearsAll || isBehind(),
+      // What the channel brings doesn't make a long list that keeps failing worth another look.
+      newest: () => this.hearsAll || newestTime(),
+      look: lookForNews,
+    });
   }
 
   get websocketConnected(): boolean {
