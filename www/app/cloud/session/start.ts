@@ -31,7 +31,7 @@ const SUBSCRIPTIONS_FIRST = 2000;
 const TOKEN_FIRST = 10_000;
 
 /** In ms: the longest wait between two attempts that the platform refuses. */
-const RAREST = 3600_000;
+const RAREST = 300_000;
 
 const backoff = new Backoff();
 
