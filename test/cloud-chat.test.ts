@@ -568,7 +568,17 @@ test('the tile of a stream outlasts a time in which the service lets its user in
   await asked;
   await roundTrip(page);
   letIn();
-  await tile(await openAs(company, browser), 'Open air').waitFor();
+  // That time may end between two requests.
+  const headers = { 'access-control-allow-origin': '*' };
+  const refuse = (opened: Page) =>
+    opened.route(
+      `**/conversations/${record.conversationId}*`,
+      (route) => route.fulfill({ status: 403, headers }),
+      {
+        times: 1,
+      },
+    );
+  await tile(await openAs(company, browser, 'ann', { prepare: refuse }), 'Open air').waitFor();
 });
 
 test('what the service has done counts as done, also when its answer is lost', async () => {

@@ -90,9 +90,9 @@ function checkStream(entry: ShortcutEntry): void {
   if (!Ferrun.isSyncDone()) return;
   if (Ferrun.getConversation(convId, true)) return mark(entry, true);
   once(entry, async () => {
-    const isFound = Boolean(await outlasting(() => Ferrun.getConversation(convId)));
-    // While the service lets the user in nowhere, that says nothing of this stream.
-    if (!isFound) await Ferrun.askForStreams();
+    const find = () => outlasting(() => Ferrun.getConversation(convId));
+    // While the service lets the user in nowhere, that says nothing of this stream. Once it does, its answer counts.
+    const isFound = Boolean((await find()) ?? (await Ferrun.askForStreams().then(find)));
     mark(entry, isFound);
     if (isFound) return;
     LOG.i(TAG, `Marking shortcut as invalid since no conversation was found for convId: ${convId}`);
