@@ -115,6 +115,25 @@ test('two people write to each other and in a group, through a cut link, a lost 
   await Promise.all([ann.page.close(), bob.page.close()]);
 });
 
+test('on a new device, a chat can be written in although its room was told before the directory came', async () => {
+  const { actions, troubles } = company.servers;
+  const before = await arrive('ann');
+  actions.write({ from: 'dev', to: 'ann', text: 'Are you there?' });
+  await before.page.close();
+  const release = troubles.make({ at: 'synchronizeDirectoryContacts', hold: true });
+  const page = await openAs(company, browser, 'ann', { viewport: { width: 1440, height: 900 } });
+  await expect.poll(() => page.evaluate('CHATMODEL.getRegistered()')).toBe(true);
+  release();
+  await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
+  actions.write({ from: 'dev', to: 'ann', text: 'And now?' });
+  const ann = chatsOn(page);
+  await press(ann.menuItem);
+  await press(ann.row('And now?'));
+  await ann.write('Yes');
+  await ann.bubble('Yes').getByRole('img', { name: 'Delivered' }).waitFor();
+  await page.close();
+});
+
 test('what is written in a new conversation before it has its room is there again after a look elsewhere', async () => {
   const { page, menuItem, field, pick } = await arrive('ann');
   const begin = async () => {

@@ -16,11 +16,11 @@ export function loginAs(login: string): string {
   return isSameAddress(login, ownLogin()) ? ownLogin() : (CONTACTS.getContactByLogin(login)?.login ?? login);
 }
 
-/** The logins of these people, each once, in whichever case, and sorted as text. */
+/** The logins of these people, each once, as the app writes them, and sorted as text. */
 export function loginsOf(people: People): string[] {
   const list = typeof people === 'string' ? people.split(',') : people;
-  const logins = list.map((person) => (typeof person === 'string' ? person : person?.login) ?? '');
-  return [...new Map(logins.filter(Boolean).map((login) => [addressKey(login), login])).values()].sort();
+  const logins = list.flatMap((person) => (typeof person === 'string' ? person : person?.login) || []);
+  return [...new Map(logins.map((login) => [addressKey(login), loginAs(login)])).values()].sort();
 }
 
 /** Stored lists may name people as the server did before the directory was there. */
