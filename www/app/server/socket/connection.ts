@@ -2,7 +2,6 @@ import { roof } from '../../core/roof.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
-import { asText } from '../../core/utils/records.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
@@ -312,9 +311,10 @@ export class Connection {
       if ('nonce' in message) return void this.attach(socket).catch(reportException);
       if (message.message?.code) return this.takeResponse(socket, message);
     }
-    const number = asText(message.wspSeq);
-    if (number) {
-      this.sequence.number = Number(number);
+    // The server counts from 1. What it doesn't repeat has no number, or 0.
+    const number = Number(message.wspSeq);
+    if (number > 0) {
+      this.sequence.number = number;
       this.acknowledgement.delay(QUIET);
     }
     this.handOn(message);

@@ -102,8 +102,15 @@ test('numbered messages are acknowledged once, after a second of quiet', async (
 
 test('a killed server’s client comes back, and every message once', async () => {
   await client.login();
+  await until(() => client.messages.some(({ source }) => source === 'callNotif'));
   push('a');
   await until(() => client.notifications().length === 1);
+  await vi.advanceTimersByTimeAsync(1000);
+  await until(() => frames('proxy ping').length);
+  // What the server doesn't repeat says nothing of what has arrived.
+  const unrepeated = { source: 'notif', command: 2006, message: { id: 'once' }, wspSeq: 0 };
+  for (const { link } of servers.company.sessions) link!.send(JSON.stringify(unrepeated));
+  await until(() => client.notifications().length === 2);
   await servers.stop();
   await until(() => client.WSP.getStatus() === client.WSP.WSP_ConnectionRetrying);
   push('b', 'c');
@@ -112,10 +119,10 @@ test('a killed server’s client comes back, and every message once', async () =
   await settle();
   await servers.listen();
   await vi.advanceTimersByTimeAsync(5000);
-  await until(() => client.notifications().length === 3);
-  push('d');
   await until(() => client.notifications().length === 4);
-  expect(client.notifications()).toEqual(['a', 'b', 'c', 'd']);
+  push('d');
+  await until(() => client.notifications().length === 5);
+  expect(client.notifications()).toEqual(['a', 'once', 'b', 'c', 'd']);
   expect(client.statuses).toEqual([[1, 'detached'], [-3], [1, 'attached']]);
   await vi.advanceTimersByTimeAsync(0);
   expect(client.announced).toEqual([1, -3, 1]);
