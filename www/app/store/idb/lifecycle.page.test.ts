@@ -25,6 +25,8 @@ async function openAs(version: number, change: (database: IDBDatabase) => void):
 
 test("a later version's database with other keys is replaced, and whoever waited gets the new one", async () => {
   const withoutKeys = (database: IDBDatabase) => {
+    // Other tests in this browser may have left theirs.
+    for (const name of database.objectStoreNames) database.deleteObjectStore(name);
     for (const name of storeNames) database.createObjectStore(name);
   };
   (await openAs(6, withoutKeys)).close();
