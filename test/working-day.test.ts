@@ -183,6 +183,9 @@ async function missHisCall(ann: Desk, bob: Desk): Promise<void> {
   await expect.poll(async () => (await ann.names())[0]).toContain('Bob Hale');
   await ann.check('history');
   await ann.tab('Voicemail');
+  // The mailbox may list his message when an older one is open already.
+  await expect.poll(async () => (await ann.names())[0]).toContain('Bob Hale');
+  await press(ann.rows().first());
   await ann.pane.getByRole('slider').waitFor();
   await ann.pane.getByText('Bob Hale').waitFor();
   await ann.calls.use(ann.pane.getByRole('button', { name: 'Play', disabled: false }));
