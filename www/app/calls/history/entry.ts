@@ -4,6 +4,7 @@ import { shortText } from '../../core/text/long-text.ts';
 import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { asText, asTime, isTrue } from '../../core/utils/records.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
+import { longestExtension } from '../../server/user/account-record.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite, HighlightSection } from '../../store/contacts/types.ts';
@@ -79,7 +80,8 @@ export class CallLogItem {
     const prefixed = withPeerPrefix(plain, contactId);
     const contact = prefixed && CONTACTS.getContactById(contactId);
     if (contact && CONTACTS.getPhones(contact).includes(prefixed)) return prefixed;
-    const number = prefixed ? phoneNumber.replace(plain, prefixed) : phoneNumber;
+    const isExtension = prefixed && prefixed.length <= longestExtension(user.account);
+    const number = isExtension ? phoneNumber.replace(plain, prefixed) : phoneNumber;
     const isLiteral = user.account.pbxType === 'VORLUND_7710' ? type === 'OUTGOING' : isMinServer('7.3.');
     return isLiteral ? `-${number}` : number;
   }
@@ -96,7 +98,7 @@ export class CallLogItem {
   }
 }
 
-/** The extension of somebody on another node as it is dialled from here; empty for any other number. */
+/** The number behind the prefix of the contact’s node; empty without one, or if it can’t be an extension. */
 function withPeerPrefix(number: string, contactId: string): string {
   const prefix = CONTACTS.getPNI(contactId);
   const longest = user.account.extensionLength || Infinity;

@@ -111,6 +111,15 @@ test.each<[CallServerKind, string, CallListType, string, string | undefined, str
   },
 );
 
+test('a colleague at another node is called back on their mobile where the server doesn’t tell how long extensions are', () => {
+  user.account = { pbxType: 'VORLUND_8820' };
+  setPeerPrefixes({ N: '8' });
+  const dialled = ['202', '+4917155510009'].map((phoneNumber) =>
+    call({ phoneNumber, contactId: peer.id }).getNumber(),
+  );
+  expect(dialled).toEqual(['-8202', '-+4917155510009']);
+});
+
 test('having dialled an unpublished number doesn’t tell whose it is', () => {
   setUnpublished('5550', true);
   const dialled = call({ type: 'OUTGOING', phoneNumber: '5550', firstName: 'Grace', contactId: peer.id });
