@@ -19,19 +19,28 @@ interface Source {
   before: Partial<States>;
 }
 
-/** The call from which this app has asked for a consultation that wasn't reported yet. */
-export function consultingCall(): CallV2 | undefined {
-  return calls.currentCtiCalls.find((call) => call.hasAction(CONSULT) && !call.consultLink);
+/** The other call from which this app has asked for a consultation that wasn't reported yet. */
+function consultingCall(call: CallV2): CallV2 | undefined {
+  return calls.currentCtiCalls.find((each) => each !== call && each.hasAction(CONSULT) && !each.consultLink);
+}
+
+/** Whether this must be the consultation that this app has asked for, whatever cause the server names. */
+export function wasAskedFor({ call, session }: Occurrence): boolean {
+  return session.isFeatureAllowed(CALL_FEATURES.CANCEL_CONSULTATION) && consultingCall(call) !== undefined;
 }
 
 /**
  * Links a call that was dialled as a consultation with the call that was put aside for it. Returns that one if its
  * change is still to be announced, as this app hasn't asked for the consultation.
  */
-export function startConsultation({ call, event }: Occurrence): Source | undefined {
-  call.updateContacts(true, true);
+export function startConsultation(occurrence: Occurrence): Source | undefined {
+  occurrence.call.updateContacts(true, true);
+  return linkWithSource(occurrence);
+}
+
+function linkWithSource({ call, event }: Occurrence): Source | undefined {
   if (call.consultLink) return undefined;
-  const source = primaryCall(call, event) ?? consultingCall();
+  const source = primaryCall(call, event) ?? consultingCall(call);
   if (!source) {
     LOG.w(
       TAG,
@@ -59,9 +68,11 @@ export function followConsultation(occurrence: Occurrence, handler: string): Sou
   const { call, sessionId } = occurrence;
   // The start of a consultation clears the contact, and only a change of the number would look it up again.
   if (!call.contact && call.updateContacts()) occurrence.lookup.callDataChanged = true;
+  // The event of its start may come later than this one, and then counts for nothing.
+  const source = wasAskedFor(occurrence) ? linkWithSource(occurrence) : undefined;
   if (!call.consultLink) return checkLinkedCall(occurrence);
   if (!call.hasAction(CONSULT)) holdSource(call, `${handler}(${sessionId})`);
-  return undefined;
+  return source;
 }
 
 function holdSource(consulted: CallV2, where: string): void {
@@ -114,6 +125,6 @@ function checkLinkedCall({ call, session, sessionId, event, cause }: Occurrence)
     LOG.i(TAG, `checkLinkedCall(${sessionId}) this is a hand-off of ${source.ctiCallId}`);
     return { call: source, before: {} };
   }
-  link(source, call, true);
+  link(source, call, cause !== 'ConsCallInvoked');
   return hold(source);
 }

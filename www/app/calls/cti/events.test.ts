@@ -129,6 +129,26 @@ test('where the server has names of its own for all causes, a consultation ends,
   expect(stage.call('71').confParticipants).toHaveLength(2);
 });
 
+test.each([
+  ['the app', primary],
+  ['the app', {}],
+  ['the phone', primary],
+])(
+  'a consultation from %s whose start is told late outlasts a return to the first call: %j',
+  async (where, more) => {
+    play(talking);
+    if (where === 'the app') await stage.CALLS.startCtiConsultationCall(stage.session('71_1'), null, '2004');
+    play([
+      'Held 71_1 ASIDE ConsHoldInvoked',
+      ['Delivered 72_1 C_RING ConsCallInvoked', more],
+      ['Originated 72_1 C_DIAL ConsCallInvoked', { ...more, EVENT_TIME: '1' }],
+      ['Established 72_1 C_ACTIVE ConsCallInvoked', more],
+    ]);
+    await stage.CALLS.retrieveCtiCall(stage.session('71_1'));
+    expect(stage.requests.at(-1)).toBe('AlternateCall 71_1');
+  },
+);
+
 test('a conference lists the others, and is a plain call with the one who stays', () => {
   play(conference);
   const call = stage.call('72');

@@ -16,18 +16,18 @@ import { closeSingleLineWindow } from '../model/removal.ts';
 import { calls } from '../model/state.ts';
 import { noteCallthrough, recogniseOwnDial, showHotDeskNotice, takeWhatWaited } from './awaited.ts';
 import { endConference } from './conference.ts';
-import { consultingCall, followConsultation, startConsultation } from './consultation.ts';
+import { followConsultation, startConsultation, wasAskedFor } from './consultation.ts';
 import { announce, announceStates, inBackground, statesOf, type Occurrence } from './occurrence.ts';
 
 // The events by which a call comes about.
 
 /** One of the user's phones has dialled. */
 export function onCallOriginated(occurrence: Occurrence): void {
-  const { call, session, cause } = occurrence;
-  const isAsked = () => session.isFeatureAllowed(CALL_FEATURES.CANCEL_CONSULTATION) && consultingCall();
+  const { call, cause } = occurrence;
   recogniseOwnDial(call);
   if (cause === 'NewCallInvoked' && calls.singleLineTerminateTimer) endUnwantedCall(call);
-  const source = cause === 'ConsCallInvoked' || isAsked() ? startConsultation(occurrence) : undefined;
+  const isConsultation = cause === 'ConsCallInvoked' || wasAskedFor(occurrence);
+  const source = isConsultation ? startConsultation(occurrence) : undefined;
   if (!announce(occurrence) && source) announceStates(source.call, source.before);
 }
 
