@@ -8,14 +8,14 @@ const AGAIN = 1500;
 
 /** Tells every client of a person that something changed; the command says what. */
 export function notify(company: Company, person: Person, command: number, message?: object): void {
-  tell(company, person, command, message);
-  if (TOLD_TWICE.includes(command)) setTimeout(tell, AGAIN, company, person, command, message).unref();
-}
-
-function tell(company: Company, person: Person, command: number, message?: object): void {
-  for (const session of company.sessions) {
-    if (session.person === person && session.services.has('notif')) {
-      send(session, { source: 'notif', command, message });
+  const told = [...company.sessions].filter(
+    (session) => session.person === person && session.services.has('notif'),
+  );
+  const tell = () => {
+    for (const session of told) {
+      if (company.sessions.has(session)) send(session, { source: 'notif', command, message });
     }
-  }
+  };
+  tell();
+  if (TOLD_TWICE.includes(command)) setTimeout(tell, AGAIN).unref();
 }
