@@ -1,6 +1,6 @@
 import { CHATMODEL } from '../../chat/index.ts';
 import type { Step } from '../../core/utils/steps.ts';
-import { within } from '../../core/utils/waiting.ts';
+import { pause, within } from '../../core/utils/waiting.ts';
 import { SCHEDULES } from '../../presence/schedules.ts';
 import { LOCATIONS } from '../../presence/places/index.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
@@ -28,6 +28,9 @@ import { askFor, type NamedStep } from './owed.ts';
  */
 const LIMIT = 60_000;
 
+/** In ms: an answer in this time spares people a menu to which the team channels are added later. */
+const CHANNELS_PATIENCE = 3000;
+
 const step = (name: string, run: () => unknown): NamedStep => ({
   name,
   method: () => within(LIMIT, new Promise((resolve) => resolve(run()))),
@@ -50,12 +53,12 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
   step('dialling', () => DIALER.startSync(throttle)),
   step('directory', () => CONTACTS.onStart(clean)),
   {
-    method: () =>
-      askFor([
-        step('collaboration', async () => {
-          if (await DAVAVA.onStart(throttle)) void askFor([step('meets', () => MEET_MODEL.onStart())]);
-        }),
-      ]),
+    method: () => {
+      const collaboration = step('collaboration', async () => {
+        if (await DAVAVA.onStart(throttle)) void askFor([step('meets', () => MEET_MODEL.onStart())]);
+      });
+      return Promise.race([askFor([collaboration]), pause(CHANNELS_PATIENCE)]);
+    },
   },
   step('conferences', () => {
     // That ends well without a list, too. Nobody waits for it, as each conference's own server is asked.

@@ -1,5 +1,5 @@
 import { playModels } from '../models.fixture.ts';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Device } from '../../server/settings/device.fixture.ts';
 
 // Loaded before the time of a test runs.
@@ -99,9 +99,15 @@ test('an iPhone that takes the database away from a start gets its lists once th
   expect(asked.filter((each) => each === 'GROUPS.onStart')).toHaveLength(2);
 });
 
-test('shortcuts that don’t come keep nobody out', async () => {
-  await playModels({ SHORTCUTS: { load: () => new Promise(() => {}) } });
-  await MODEL.start();
+test.each([
+  ['SHORTCUTS', 'load'],
+  ['DAVAVA', 'onStart'],
+])('a server that is silent on %s.%s keeps nobody out', async (name, operation) => {
+  await playModels({ [name]: { [operation]: () => new Promise(() => {}) } });
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  void MODEL.start();
+  await vi.advanceTimersByTimeAsync(5000);
   expect(MODEL.isStarted()).toBe(true);
 });
 
