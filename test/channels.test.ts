@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, test } from 'vitest';
-import { foundChannel } from '../dev/servers/company/channels.ts';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { addMember, foundChannel, publish, removeMember } from '../dev/servers/company/channels.ts';
 import { portrait } from '../dev/servers/company/portrait.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
@@ -307,6 +307,36 @@ test('who looks for their channels after a long outage finds them at once', asyn
   const { members } = channelNamed('Sales')!;
   expect(members.find(({ person }) => person.login === 'ann')!.category).toBe(1);
 });
+
+test.each(['came while her computer slept', 'came a moment before the service knew her'])(
+  'a guest hears at once of a first invitation that %s',
+  async (how) => {
+    const { actions, arrivals, company: all, troubles } = company.servers;
+    const grace = all.names.get('grace')!;
+    const page = await openAs(company, browser, 'grace', { prepare: (opened) => opened.clock.install() });
+    // After so many refusals, she asks only once an hour.
+    const token = 'POST /kvt/rest/api/v1/channels/token';
+    const before = arrivals.of(token).length;
+    const requests = () => arrivals.of(token).length - before;
+    await expect.poll(() => page.clock.runFor(300_000).then(requests)).toBe(9);
+
+    const channel = channelNamed('Sales')!;
+    addMember(channel, grace, 'BOARD_INVITED');
+    publish(all.collaboration, channel, 0);
+    onTestFinished(() => {
+      removeMember(channel, grace);
+      publish(all.collaboration, channel, 0);
+    });
+    if (how.includes('slept')) actions.dropLinks({ person: 'grace', forget: true });
+    else {
+      troubles.make({ at: token, times: 1, answer: { status: 403 } });
+      const message = { source: 'notif', command: 2019, message: { CID: channel.id } };
+      actions.push({ to: 'grace', message });
+    }
+    const badge = () => page.clock.runFor(1000).then(() => page.evaluate('DAVAVA.getUnreadChannelCount()'));
+    await expect.poll(badge).toBe(1);
+  },
+);
 
 test('a guest has channels from her first invitation, and can neither make one nor invite', async () => {
   const prepare = (opened: Page) => opened.clock.install();

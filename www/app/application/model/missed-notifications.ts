@@ -59,7 +59,7 @@ export const notified: readonly NotifiedStep[] = [
   lateStep('call history', () => CALL_LOGS.startSync()),
   step('deleted calls', as(2052)),
   step('conferences', () => ZEBCREATE_MODEL.getAdhocMeets(true)),
-  step('team channels', () => DAVAVA.isEnabled() && DAVAVA.startSync(false, true)),
+  step('team channels', () => (DAVAVA.isEnabled() ? DAVAVA.startSync(false, true) : DAVAVA.syncAgain())),
   step('meets', () => DAVAVA.isEnabled() && MEET_MODEL.getMeets(true)),
   lateStep('server version', SETTINGS.startSync),
   step('server info', () => USER.getServerInfo()),

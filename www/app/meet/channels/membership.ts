@@ -84,13 +84,16 @@ export async function deleteChannelConfirmation(channel: ChannelRecord, answer?:
 /** The user was invited to a channel. The banner comes with the list that has the channel. */
 export async function onChannelInvite({ CID }: { CID: string }): Promise<void> {
   model.removed.delete(String(CID));
-  // The service may know a guest only from their first invitation on.
-  await syncAgain();
-  await refreshChannels();
+  const look = async () => {
+    // The service may know a guest only from their first invitation on.
+    await syncAgain();
+    await refreshChannels();
+  };
+  await look();
   if (getChannelForID(CID)) return;
   LOG.d('Davava', 'onChannelInvite() - New channel not found, trying again');
   await pause(LIST_LAG);
-  await refreshChannels();
+  await look();
 }
 
 export async function onChannelDelete({ CID }: { CID: string }): Promise<void> {
