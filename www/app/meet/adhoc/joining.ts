@@ -35,10 +35,7 @@ export async function startZeb(
     if (!state.isListed) await getAdhocMeets().catch(failing());
     return begin(title, () => DAVAVASERVICE.startMeet(title, adhoc, audio, web)).catch(failing());
   };
-  await startOnce(state, begun, create, async (meetId) => {
-    await enter(meetId);
-    if (participants.length > 0) await addParticipants(meetId, participants);
-  });
+  await startOnce(state, begun, participants, create, enter, addParticipants);
 }
 
 async function enter(meetId: string): Promise<void> {

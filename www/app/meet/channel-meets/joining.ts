@@ -105,10 +105,7 @@ export async function startZeb(
       tellServerError(error);
       throw error;
     });
-  await startOnce(state, begun, create, async (meetId) => {
-    await enter(meetId);
-    if (participants.length > 0) await addParticipants(meetId, participants);
-  });
+  await startOnce(state, begun, participants, create, enter, addParticipants);
 }
 
 async function enter(meetId: string): Promise<void> {

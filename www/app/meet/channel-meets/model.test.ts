@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
+import type { Invitee } from '../meets/record.ts';
 import type { Begun } from '../meets/start-once.ts';
 
 // Loaded before the time of a test runs.
@@ -240,6 +241,26 @@ test.each([
   Object.assign(DAVAVASERVICE, { startMeet: () => take('start').then(() => record('9')) });
   await press();
   expect(steps.join(' ')).toBe('start join invite');
+});
+
+test.each([
+  [
+    'conference',
+    (people: Invitee[], begun: Begun) => ZEBCREATE_MODEL.startZeb('', people, true, true, true, begun),
+  ],
+  ['channel’s meet', (people: Invitee[], begun: Begun) => MEET_MODEL.startZeb('', people, begun)],
+])('a second press while a %s is being started changes who is invited', async (_, start) => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const [wait, release] = hold();
+  const inviteUsersToMeet = vi.fn(async () => {});
+  Object.assign(DAVAVASERVICE, { startMeet: () => wait().then(() => record('8')), inviteUsersToMeet });
+  const begun = {};
+  const first = start(invited, begun);
+  const more = [...invited, { unique_id: 'carla@a.test' }];
+  await expect(start(more, begun)).rejects.toThrow('already');
+  release();
+  await first;
+  expect(inviteUsersToMeet.mock.calls).toEqual([['8', more]]);
 });
 
 test('the next conference is joined also under the id of the last one', async () => {

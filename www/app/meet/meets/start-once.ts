@@ -1,12 +1,14 @@
 import { entriesAtServer } from '../../server/lost-answers.ts';
 import { detailsOf, listOf } from './details.ts';
-import { idOf, isExpired, type MeetRecord } from './record.ts';
+import { idOf, isExpired, type Invitee, type MeetRecord } from './record.ts';
 import type { MeetBook } from './state.ts';
 
 /** What the presses of one form have begun. Where a start fails halfway, the next one goes on with its meet. */
 export interface Begun {
   meetId?: string;
   isUnderWay?: boolean;
+  /** Whom the last press has named. It may come while the start of an earlier one is still under way. */
+  invitees?: readonly Invitee[];
   /** The book had it when the last start was over: without it there, the meet has ended. */
   isListed?: boolean;
 }
@@ -14,9 +16,12 @@ export interface Begun {
 export async function startOnce(
   { meets, ended }: MeetBook,
   begun: Begun,
+  invitees: readonly Invitee[],
   create: () => Promise<string>,
   enter: (meetId: string) => Promise<void>,
+  invite: (meetId: string, users: readonly Invitee[]) => Promise<void>,
 ): Promise<void> {
+  begun.invitees = invitees;
   if (begun.isUnderWay) throw new Error('The meet is being started already');
   begun.isUnderWay = true;
   try {
@@ -24,6 +29,7 @@ export async function startOnce(
     const isOver = ended.has(meetId) || (isListed && !meets.has(meetId));
     if (!meetId || isOver) begun.meetId = await create();
     await enter(begun.meetId!);
+    if (begun.invitees.length > 0) await invite(begun.meetId!, begun.invitees);
   } finally {
     Object.assign(begun, { isUnderWay: false, isListed: meets.has(begun.meetId ?? '') });
   }
