@@ -33,10 +33,9 @@ test('a settings file that cannot be read is kept, and the start goes on with th
   const page = await browser.newPage();
   await page.goto(await serve());
   await accept(page).waitFor();
-  const saveAndRead = `qd$.saveTextFile('settings.txt', 'encrypted:broken').then(() => location.reload())`;
-  const restart = page.waitForEvent('load');
-  await page.evaluate(saveAndRead);
-  await restart;
+  // A page that ends answers nobody, so nothing waits for the promise.
+  const saveAndRead = `void qd$.saveTextFile('settings.txt', 'encrypted:broken').then(() => location.reload())`;
+  await Promise.all([page.waitForEvent('load'), page.evaluate(saveAndRead)]);
   await accept(page).click();
   await login(page).waitFor();
   expect(await page.evaluate(`qd$.loadTextFile('settings.txt.bad')`)).toBe('encrypted:broken');
