@@ -80,6 +80,7 @@ export class CallLogItem {
     const prefixed = withPeerPrefix(plain, contactId);
     const contact = prefixed && CONTACTS.getContactById(contactId);
     if (contact && CONTACTS.getPhones(contact).includes(prefixed)) return prefixed;
+    // A server may not tell how long extensions are: then every number has its prefix up to here.
     const isExtension = prefixed && prefixed.length <= longestExtension(user.account);
     const number = isExtension ? phoneNumber.replace(plain, prefixed) : phoneNumber;
     const isLiteral = user.account.pbxType === 'VORLUND_7710' ? type === 'OUTGOING' : isMinServer('7.3.');
