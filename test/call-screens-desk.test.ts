@@ -160,6 +160,11 @@ test('three talk under one header; the picker closes when its call ends', async 
 
   actions.hangUp({ person: 'dev' });
   await ann.row('Conference').waitFor({ state: 'hidden' });
+  const latest = `CALLS.currentCalls.map((call) => [call.getFirstSession().latestEvent.EVENT__NAME, call.getDisplayString()])`;
+  for (const event of ['CallHeldEvent', 'CallRetrievedEvent']) {
+    await ann.use(ann.button('Hold'));
+    await expect.poll(() => page.evaluate(latest)).toEqual([[event, 'Bob Hale']]);
+  }
   await ann.more('Transfer');
   await ann.pick('Elin Strand');
   actions.hangUp({ person: 'bob' });

@@ -54,11 +54,14 @@ export function referenceOf(leg: Leg) {
   };
 }
 
+/** The events in which one kind of call server names no other side. */
+const BRIEF = ['CallHeldEvent', 'DeviceDroppedEvent'];
+
 /** Reports the state of a leg to the owner's clients, or only to one of them. */
 export function report(company: Company, leg: Leg, event: string, more: Fields = {}, only?: Session): void {
   const { party, phone } = leg;
   if (!party.person || phone.silent) return;
-  const isBrief = event === 'CallHeldEvent' && !isTalkative(company);
+  const isBrief = BRIEF.includes(event) && !isTalkative(company);
   const fields = isBrief ? stateOf(leg) : describe(company, leg);
   tell(company, party.person, { EVENT__NAME: event, ...fields, ...more }, only);
 }
@@ -68,7 +71,7 @@ const TICK = 4;
 
 /**
  * One kind of call server repeats what was dialled, and names everybody. The other leaves colleagues' names to the
- * directory, tells everything twice, and of a held call only that it is held.
+ * directory, tells everything twice, of a held call only that it is held, and of a conference only who has left it.
  */
 const isTalkative = ({ callServer }: Company) => callServer.startsWith('KOLBREK');
 

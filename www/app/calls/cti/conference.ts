@@ -140,7 +140,7 @@ function showParticipant(call: CallV2, { displayNumber, displayLabel, contact }:
     call.isUnknownCaller &&= !displayLabel;
   }
   if (call.contact || !contact) return;
-  call.contact = contact;
+  Object.assign(call, { contact, contactLabel: displayLabel });
   if (isColleague(contact)) call.presenceContact = contact;
 }
 

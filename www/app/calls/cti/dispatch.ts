@@ -5,7 +5,7 @@ import { STATUS } from '../../presence/status/index.ts';
 import { notePhoneEvent } from '../../server/services/phone-outcome.ts';
 import { isGroupPickupCall } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
-import { getSessionBySessionId } from '../model/call-list.ts';
+import { findCtiCall } from '../model/call-list.ts';
 import { TAG } from '../model/constants.ts';
 import { readCtiEvent, type CtiCallEvent } from '../model/cti-event.ts';
 import { comesAfterEnd } from '../model/ended.ts';
@@ -85,14 +85,19 @@ const LASTING = [
 
 /** Adds what an event leaves out as it hasn't changed. Without that, nobody could end the call, or see whose it is. */
 function completed(event: CtiCallEvent): CtiCallEvent {
-  const before = getSessionBySessionId(event.SESSION_ID ?? '')?.latestEvent;
+  const { SESSION_ID: id = '' } = event;
+  const call = findCtiCall(id);
+  const before = call?.sessions[id]?.latestEvent;
   if (!before) return event;
   const untold = LASTING.filter((fields) => !fields.some((field) => event[field]));
   // Somebody who withholds their name may be the other side now, or be left of a conference.
   const isWithOthers =
     event.EVENT__NAME === 'RemotePartyUpdateEvent' || event.EVENT_CAUSE_TEXT === 'ConferenceMemberDropped';
   const lasting = isWithOthers ? without(untold, PARTIES) : untold;
-  return { ...event, ...pick(before, lasting.flat()) };
+  // Who is left of a conference may be known only by the list of its members.
+  const isOnlyListed = call.displayNumber !== '' && !PARTIES.some((field) => before[field]);
+  const shown = { DI2_OTHER_DEVICE_DN: call.displayNumber, DI2_OTHER_DEVICE_NAME: call.displayLabel };
+  return { ...event, ...pick({ ...before, ...(isOnlyListed && shown) }, lasting.flat()) };
 }
 
 function onCallEvent(event: CtiCallEvent): void {

@@ -174,7 +174,11 @@ test.each(['2002', '2004'])(
       DI2_DROPPED_DEVICE_DN: gone,
       ...nobody,
     });
-    expect(stage.call('72').displayNumber).toBe(gone === '2002' ? '2004' : '2002');
+    const other = gone === '2002' ? ['2004', 'Dev [EXT|2]'] : ['2002', 'Bob Hale'];
+    const shown = () => [stage.call('72').displayNumber, stage.call('72').getDisplayString()];
+    expect(shown()).toEqual(other);
+    stage.report('Held 72_1 HELD HardHoldInvoked', nobody);
+    expect(shown()).toEqual(other);
   },
 );
 
