@@ -217,6 +217,19 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   act('grace', 'Alpha 2', 'write', 'All there?');
   await page.getByRole('option', { name: 'All there?' }).waitFor();
   expect(await lists()).toContain('Beta');
+  // A new chat comes by its only message, which is deleted before the chat has arrived.
+  actions.setPublications({ toDrop: 1 });
+  const chatRequests = () => arrivals.of('chat GET /conversations/:').length;
+  const earlier = chatRequests();
+  const bringChat = troubles.make({ at: 'chat GET /conversations/:', after: true, hold: true });
+  act('iris', 'farid', 'write', 'Too early');
+  await expect.poll(chatRequests).toBeGreaterThan(earlier);
+  act('iris', 'farid', 'delete');
+  act('kim', 'farid', 'write', 'Later');
+  await page.getByRole('option', { name: 'Later' }).waitFor();
+  bringChat();
+  await page.getByRole('option', { name: 'Too early' }).waitFor();
+  await expect.poll(passTime).not.toContain('Iris');
   actions.setPublications({ isDoubling: true });
   // The channel repeats that it was hidden after it has told that it is shown again.
   act('farid', 'grace', 'hide');

@@ -119,15 +119,17 @@ async function messageChanged(content: unknown): Promise<void> {
 }
 
 async function messageDeleted({ subject }: Publication): Promise<void> {
-  const conversation = tables.cached(idIn(subject, 'conversations'));
+  const id = idIn(subject, 'conversations');
   const messageId = idIn(subject, 'messages');
-  const isLast = () => conversation?.getLastMessage()?.getMessageId() === messageId;
-  if (!conversation || !isLast()) return;
-  LOG.d(TAG, `The last message of ${conversation.id} was deleted: ${messageId}`);
+  const isLast = () => tables.cached(id)?.getLastMessage()?.getMessageId() === messageId;
+  // A conversation that isn't known may be on its way, because of this very message.
+  if (tables.cached(id) && !isLast()) return;
+  LOG.d(TAG, `The last message of ${id} was deleted: ${messageId}`);
   await pause(DELETION_LAG);
   if (!isLast()) return;
-  const record = readConversation(await outlasting(() => tables.fetchConversation(conversation.id)));
-  if (!record || !isLast()) return;
+  const record = readConversation(await outlasting(() => tables.fetchConversation(id)));
+  const conversation = tables.cached(id);
+  if (!record || !conversation || !isLast()) return;
   conversation.replaceLastMessage(record._embedded.messages?._embedded.items[0]);
   tellOfDeletion(conversation);
 }
