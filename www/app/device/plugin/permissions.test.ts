@@ -13,10 +13,10 @@ test('questions to the user are answered in any order, each to its own asker', a
   expect(codes).toEqual([800, 801, 802, 803]);
   permissionsCallback(c, [true]);
   permissionsCallback(9999, [true]);
-  permissionsCallback(a, []);
+  permissionsCallback(a, [true, false]);
   permissionsCallback(a, [true]);
   permissionsCallback(d, null);
-  permissionsCallback(b, [true, false]);
+  permissionsCallback(b, []);
   await Promise.all(asked);
   expect(outcomes).toEqual([
     ['held', true],
@@ -25,6 +25,25 @@ test('questions to the user are answered in any order, each to its own asker', a
     ['d', false],
     ['b', false],
   ]);
+});
+
+test('a phone that shows one question at a time gets each of them in turn', async () => {
+  let shown: number | undefined;
+  nativePart({
+    requestUserPermissions(_names, code) {
+      if (shown === undefined) shown = code;
+      else queueMicrotask(() => permissionsCallback(code, []));
+    },
+  });
+  const asked = Promise.all(['camera', 'contacts', 'storage'].map(permissions.requestPermission));
+  // The user closes the last one without an answer.
+  for (const results of [[false], [true], []]) {
+    await new Promise(setImmediate);
+    const code = shown!;
+    shown = undefined;
+    permissionsCallback(code, results);
+  }
+  expect(await asked).toEqual([false, true, false]);
 });
 
 test('a native part that fails refuses', async () => {

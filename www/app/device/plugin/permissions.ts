@@ -14,22 +14,33 @@ const groups = {
   fullScreenNotices: named('USE_FULL_SCREEN_INTENT'),
 };
 
+interface Question {
+  names: readonly string[];
+  answer(isGranted: boolean): void;
+}
+
 /** The user may answer several questions in any order: each waits under the code that it was sent with. */
-const waiting = new Map<number, (granted: boolean) => void>();
+const waiting = new Map<number, Question>();
+/** Many phones show one question at a time, and answer what is asked meanwhile with nothing. */
+const cancelled: Question[] = [];
 let nextCode = 800;
 
-/** Called by the native part. What isn't a list of yeses is a refusal. */
+/** Called by the native part. What isn't a list of yeses is a refusal, unless the user can't have seen the question. */
 export function permissionsCallback(code: number, results: unknown): void {
-  const answer = waiting.get(code);
+  const question = waiting.get(code);
+  if (!question) return;
   waiting.delete(code);
-  answer?.(Array.isArray(results) && results.length > 0 && results.every((result) => result === true));
+  const answers = Array.isArray(results) ? results : [false];
+  if (answers.length === 0 && waiting.size > 0) return void cancelled.push(question);
+  question.answer(answers.length > 0 && answers.every((result) => result === true));
+  cancelled.splice(0).forEach(askUser);
 }
 
 /** Asks the user for what is not yet granted. A refusal gives false; it never rejects. */
 async function requestPermissions(names: readonly string[]): Promise<boolean> {
   let isGranted = false;
   try {
-    isGranted = hasPermissions(names) || (await askUser(names));
+    isGranted = hasPermissions(names) || (await new Promise((answer) => askUser({ names, answer })));
   } catch (error) {
     reportException(error);
   }
@@ -37,12 +48,16 @@ async function requestPermissions(names: readonly string[]): Promise<boolean> {
   return isGranted;
 }
 
-const askUser = (names: readonly string[]): Promise<boolean> =>
-  new Promise((resolve) => {
-    const code = nextCode++;
-    waiting.set(code, resolve);
-    zamPlugin().requestUserPermissions(names, code);
-  });
+function askUser(question: Question): void {
+  const code = nextCode++;
+  waiting.set(code, question);
+  try {
+    zamPlugin().requestUserPermissions(question.names, code);
+  } catch (error) {
+    reportException(error);
+    permissionsCallback(code, undefined);
+  }
+}
 
 const hasPermissions = (names: readonly string[]): boolean => zamPlugin().hasPermissions(names);
 
