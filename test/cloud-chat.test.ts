@@ -230,6 +230,19 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   bringChat();
   await page.getByRole('option', { name: 'Too early' }).waitFor();
   await expect.poll(passTime).not.toContain('Iris');
+  // The last two messages of a chat are deleted, and the record that comes for the first deletion still has the second.
+  const beforeDeletion = chatRequests();
+  const bringRecord = troubles.make({ at: 'chat GET /conversations/:', after: true, hold: true });
+  act('kim', 'farid', 'delete');
+  await expect.poll(() => passTime().then(chatRequests)).toBeGreaterThan(beforeDeletion);
+  act('kim', 'farid', 'delete');
+  act('grace', 'Alpha 2', 'write', 'Meanwhile');
+  await page.getByRole('option', { name: 'Meanwhile' }).waitFor();
+  bringRecord();
+  await page.getByRole('option', { name: 'First' }).waitFor();
+  await expect
+    .poll(() => passTime().then(() => page.getByRole('option', { name: 'Before' }).count()))
+    .toBe(1);
   actions.setPublications({ isDoubling: true });
   // The channel repeats that it was hidden after it has told that it is shown again.
   act('farid', 'grace', 'hide');

@@ -122,11 +122,10 @@ async function messageDeleted({ subject }: Publication): Promise<void> {
   const id = idIn(subject, 'conversations');
   const messageId = idIn(subject, 'messages');
   const isLast = () => tables.cached(id)?.getLastMessage()?.getMessageId() === messageId;
-  // A conversation that isn't known may be on its way, because of this very message.
-  if (tables.cached(id) && !isLast()) return;
-  LOG.d(TAG, `The last message of ${id} was deleted: ${messageId}`);
+  // It may become the last one meanwhile: its chat may be on its way, and records that lag bring it back.
   await pause(DELETION_LAG);
   if (!isLast()) return;
+  LOG.d(TAG, `The last message of ${id} was deleted: ${messageId}`);
   const record = readConversation(await outlasting(() => tables.fetchConversation(id)));
   const conversation = tables.cached(id);
   if (!record || !conversation || !isLast()) return;
