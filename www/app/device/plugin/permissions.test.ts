@@ -13,10 +13,10 @@ test('questions to the user are answered in any order, each to its own asker', a
   expect(codes).toEqual([800, 801, 802, 803]);
   permissionsCallback(c, [true]);
   permissionsCallback(9999, [true]);
-  permissionsCallback(a, [true, false]);
+  permissionsCallback(a, []);
   permissionsCallback(a, [true]);
   permissionsCallback(d, null);
-  permissionsCallback(b, []);
+  permissionsCallback(b, [true, false]);
   await Promise.all(asked);
   expect(outcomes).toEqual([
     ['held', true],
@@ -27,7 +27,7 @@ test('questions to the user are answered in any order, each to its own asker', a
   ]);
 });
 
-test('a phone that shows one question at a time gets each of them in turn', async () => {
+test('a phone that shows one question at a time gets each of them in turn, and none twice', async () => {
   let shown: number | undefined;
   nativePart({
     requestUserPermissions(_names, code) {
@@ -35,7 +35,8 @@ test('a phone that shows one question at a time gets each of them in turn', asyn
       else queueMicrotask(() => permissionsCallback(code, []));
     },
   });
-  const asked = Promise.all(['camera', 'contacts', 'storage'].map(permissions.requestPermission));
+  const names = ['camera', 'contacts', 'camera', 'storage', 'contacts'];
+  const asked = Promise.all(names.map(permissions.requestPermission));
   // The user closes the last one without an answer.
   for (const results of [[false], [true], []]) {
     await new Promise(setImmediate);
@@ -43,7 +44,7 @@ test('a phone that shows one question at a time gets each of them in turn', asyn
     shown = undefined;
     permissionsCallback(code, results);
   }
-  expect(await asked).toEqual([false, true, false]);
+  expect(await asked).toEqual([false, true, false, false, true]);
 });
 
 test('a native part that fails refuses', async () => {

@@ -1,3 +1,4 @@
+import { isEqual, partition } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { zamPlugin } from './native.ts';
@@ -21,7 +22,7 @@ interface Question {
 
 /** The user may answer several questions in any order: each waits under the code that it was sent with. */
 const waiting = new Map<number, Question>();
-/** Many phones show one question at a time, and answer what is asked meanwhile with nothing. */
+/** Many phones show only the oldest question, and answer what is asked meanwhile with nothing. */
 const cancelled: Question[] = [];
 let nextCode = 800;
 
@@ -31,9 +32,13 @@ export function permissionsCallback(code: number, results: unknown): void {
   if (!question) return;
   waiting.delete(code);
   const answers = Array.isArray(results) ? results : [false];
-  if (answers.length === 0 && waiting.size > 0) return void cancelled.push(question);
-  question.answer(answers.length > 0 && answers.every((result) => result === true));
-  cancelled.splice(0).forEach(askUser);
+  const [oldest = code] = waiting.keys();
+  if (answers.length === 0 && oldest < code) return void cancelled.push(question);
+  const isGranted = answers.length > 0 && answers.every((result) => result === true);
+  // Android takes a second refusal as one for good, so nobody is asked the same again.
+  const [same, others] = partition(cancelled.splice(0), ({ names }) => isEqual(names, question.names));
+  for (const { answer } of [question, ...same]) answer(isGranted);
+  others.forEach(askUser);
 }
 
 /** Asks the user for what is not yet granted. A refusal gives false; it never rejects. */
