@@ -94,10 +94,10 @@ function completed(event: CtiCallEvent): CtiCallEvent {
   const isWithOthers =
     event.EVENT__NAME === 'RemotePartyUpdateEvent' || event.EVENT_CAUSE_TEXT === 'ConferenceMemberDropped';
   const lasting = isWithOthers ? without(untold, PARTIES) : untold;
-  // Who is left of a conference may be known only by the list of its members.
-  const isOnlyListed = call.displayNumber !== '' && !PARTIES.some((field) => before[field]);
-  const shown = { DI2_OTHER_DEVICE_DN: call.displayNumber, DI2_OTHER_DEVICE_NAME: call.displayLabel };
-  return { ...event, ...pick({ ...before, ...(isOnlyListed && shown) }, lasting.flat()) };
+  // No event may have named them: who is left of a conference is known by the list of its members.
+  const { displayNumber: number, displayLabel: name } = call;
+  const shown = number && { DI2_OTHER_DEVICE_DN: number, DI2_OTHER_DEVICE_NAME: name };
+  return { ...event, ...pick({ ...before, ...shown }, lasting.flat()) };
 }
 
 function onCallEvent(event: CtiCallEvent): void {
