@@ -5,6 +5,9 @@ import { isAtPeerNode, numberInId, peerNode, type Person } from './people.ts';
 /** The only colleague without an e-mail address, who can't be invited by mail. */
 const WITHOUT_MAIL = 'c139';
 
+/** The German number as people write it on their cards, with the zero that is dialled only within the country. */
+const asOnCards = (number: string): string => number.replace(/^\+49/, '+49 (0)');
+
 /** A person as the directory shows them to everybody. */
 export function contactRecord(person: Person): object {
   return {
@@ -32,7 +35,7 @@ export function contactRecord(person: Person): object {
         },
         { number: directNumber(person), name: 'Direct', published: true, deviceTypes: { attribute: [] } },
         {
-          number: person.mobile,
+          number: asOnCards(person.mobile),
           name: 'Mobile',
           published: person.login !== 'grace',
           deviceTypes: { attribute: [] },

@@ -1,13 +1,10 @@
+import { withoutFormatting } from './phone-text.ts';
+
 /** The text for a private number: in the server's events, on screens and in the log, in every language. */
 export const PRIVATE_NUMBER = '****';
 
 const numbers = new Set<string>();
 let asList: readonly string[] | null = null;
-
-/** The number without the blanks and signs that people write between digits, for comparisons. */
-export function withoutFormatting(number: string): string {
-  return number.replace(/[\s().\-/]/g, '').toLowerCase();
-}
 
 export function setUnpublished(number: string, unpublished: boolean): void {
   // A quick way out: a start calls this for every number of the directory, and few companies have private ones.

@@ -23,6 +23,10 @@ test.each([
   ['john.smith', 'john.smith'],
   ['a1-2 1-2', 'a1-2 12'],
   ['49\u00a030 55 and 12.3', '493055 and 123'],
+  ['+49 (0)30 555-20', '+493055520'],
+  ['0049(0)30 55', '00493055'],
+  ['+39 (0)6 55', '+390655'],
+  ['(0)30 55', '03055'],
   ['', ''],
 ])('%j is searched as %j', (text, plain) => {
   expect(ContactHelper.removeFormattingFromPhoneNumbers(text)).toBe(plain);

@@ -8,14 +8,13 @@ import { departmentOf } from './rows.ts';
 import type { ContactFull, ContactLite, ContactSearchEntry, ExternalContact } from './types.ts';
 import { IMAGE_CACHE } from '../image-cache.ts';
 import { getPNI, setPeerPrefixes, updatePNI } from '../numbers/peer-prefixes.ts';
-import { removeFormattingFromPhoneNumbers } from '../../core/text/phone-text.ts';
+import { removeFormattingFromPhoneNumbers, withoutFormatting } from '../../core/text/phone-text.ts';
 import { addExternalEntries, addSearchEntries, type ExternalMapping } from './search-entries.ts';
 import {
   isUnpublished,
   PRIVATE_NUMBER,
   setUnpublished,
   unpublishedNumbers,
-  withoutFormatting,
 } from '../../core/text/unpublished-numbers.ts';
 
 /** A lite record, a full one or a hit from another company's directory. */

@@ -3,9 +3,8 @@ import { asList, asText } from '../../core/utils/records.ts';
 import { USER } from '../../server/user/index.ts';
 import type { ContactFull, ContactLite, ContactSearchEntry, ExternalContact, SearchKind } from './types.ts';
 import { prefixPhones } from '../numbers/peer-prefixes.ts';
-import { removeFormattingFromPhoneNumbers } from '../../core/text/phone-text.ts';
+import { removeFormattingFromPhoneNumbers, withoutFormatting } from '../../core/text/phone-text.ts';
 import { shortText } from '../../core/text/long-text.ts';
-import { withoutFormatting } from '../../core/text/unpublished-numbers.ts';
 
 /** Attributes that a hit of the directory search may have. */
 const extKeysAdditionalInfo = [

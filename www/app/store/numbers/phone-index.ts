@@ -2,12 +2,8 @@ import { longestExtension } from '../../server/user/account-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { Holders } from '../contacts/holders.ts';
 import type { ContactLite } from '../contacts/types.ts';
-import {
-  isUnpublished,
-  setUnpublished,
-  unpublishedNumbers,
-  withoutFormatting,
-} from '../../core/text/unpublished-numbers.ts';
+import { withoutFormatting } from '../../core/text/phone-text.ts';
+import { isUnpublished, setUnpublished, unpublishedNumbers } from '../../core/text/unpublished-numbers.ts';
 
 /** How the account's call server numbers its phones. */
 interface Numbering {

@@ -1,4 +1,4 @@
-import { withoutFormatting } from '../../../core/text/unpublished-numbers.ts';
+import { withoutFormatting } from '../../../core/text/phone-text.ts';
 
 /** Whose activity is shown. */
 interface Party {
