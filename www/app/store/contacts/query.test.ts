@@ -182,3 +182,16 @@ test('what matched is marked: by field, or by label, flag and position', () => {
   expect(marksFor('an ann')).toMatchObject({ firstName: { 0: { start: 0, end: 3 } } });
   expect(marksFor('an zz')).toEqual({});
 });
+
+test.each([
+  ['0171 555', true],
+  ['+49 (0)171 555', true],
+  ['"0171', false],
+  ['0172 555', false],
+])('whether %j finds a mobile number that is listed with its country: %j', (text, isFound) => {
+  const contact = ContactHelper.processContact({
+    id: 'c1',
+    phones: { phone: [{ number: '+49 (0)171 55510001' }] },
+  });
+  expect(new ContactQuery(text).matches(contact)).toBe(isFound);
+});
