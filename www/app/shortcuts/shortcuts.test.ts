@@ -159,6 +159,49 @@ test('a change that is announced late is still this client’s own, and only its
   expect(shown()).toEqual(['a_shortcut', 'b_shortcut']);
 });
 
+test.each(['9.2', '9.3'])(
+  'on release %s a tile keeps its new name if another is being deleted meanwhile',
+  async (release) => {
+    const { SETTINGS } = await new Device().start('browser');
+    const { COMMS } = await import('../server/http/index.ts');
+    const { SERVICES } = await import('../server/services/index.ts');
+    const { SHORTCUTS } = await import('./index.ts');
+    const valueOf = (name: string, index: number) => ({ type: 2, name, phone: '1', version: 1, index });
+    const kept = new Map(
+      ['Bob', 'Taxi', 'Help'].map((name, index) => [
+        `${name}_shortcut`,
+        JSON.stringify(valueOf(name, index)),
+      ]),
+    );
+    /** Each change is done at once, and answered a second later. */
+    const answered = () => new Promise((resolve) => setTimeout(resolve, 1000, true));
+    Object.assign(COMMS, {
+      davavaRequest(path: string, method: string, body: { key: string; value: string }) {
+        if (method === 'GET') return Promise.resolve(Array.from(kept, ([key, value]) => ({ key, value })));
+        if (method === 'POST') kept.set(body.key, body.value);
+        else kept.delete(path.split('/').at(-1)!);
+        return answered();
+      },
+    });
+    Object.assign(SERVICES, {
+      updateKeyStore: (key: string, value: string) => (kept.set(key, value), answered()),
+    });
+    SETTINGS.set('currentServerVersion', release);
+    await SHORTCUTS.load();
+    const [, taxi, help] = SHORTCUTS.getShortcutsList();
+
+    vi.useFakeTimers();
+    const deleted = SHORTCUTS.deleteShortcutsAndUpdateIndices([taxi!]);
+    await vi.advanceTimersByTimeAsync(500);
+    const renamed = SHORTCUTS.updateShortcut(help!.key, valueOf('Help desk', 2));
+    await vi.advanceTimersByTimeAsync(10_000);
+    vi.useRealTimers();
+    await Promise.all([deleted, renamed]);
+    const names = [...kept.values()].map((value) => (JSON.parse(value) as ShortcutValue).name);
+    expect(names).toEqual(['Bob', 'Help desk']);
+  },
+);
+
 test('a channel’s tile in the settings file goes only once the channels are known', async () => {
   await new Device().start('browser');
   const { CONTACTS } = await import('../store/contacts/index.ts');

@@ -1,4 +1,5 @@
 import { LOG } from '../core/log.ts';
+import { nullFunc } from '../core/namespace.ts';
 import { stringifyError } from '../core/utils/records.ts';
 import { isMinServer } from '../core/utils/versions.ts';
 import { msSince } from '../core/utils/waiting.ts';
@@ -70,7 +71,23 @@ async function remove({ key }: ShortcutEntry): Promise<unknown> {
   }
 }
 
-async function update(entry: ShortcutEntry): Promise<ShortcutEntry | undefined> {
+/** The last update of each entry, by key. */
+const updates = new Map<string, Promise<unknown>>();
+
+function update(entry: ShortcutEntry): Promise<ShortcutEntry | undefined> {
+  const written = write(entry);
+  updates.set(entry.key, written);
+  return written;
+}
+
+/** Gives an entry its new place. A name that is still on its way to the server is stored first, and stays. */
+async function move({ key, value: { index } }: ShortcutEntry): Promise<void> {
+  await updates.get(key)?.catch(nullFunc);
+  const entry = state.list.find((other) => other.key === key);
+  if (entry) await update({ ...entry, value: { ...entry.value, index } });
+}
+
+async function write(entry: ShortcutEntry): Promise<ShortcutEntry | undefined> {
   if (usesServer() && !isMinServer('9.3')) return replace(entry);
   const putAgain = (error: unknown) => {
     logFailure(error);
@@ -106,7 +123,7 @@ export function saveShortcuts(values: readonly ShortcutValue[], insert = false):
   const saved = change(async () => {
     posts = placed.map((value) => post(value));
     await Promise.allSettled(posts);
-    await all(posts).then(() => all(pushed.map(update)));
+    await all(posts).then(() => all(pushed.map(move)));
   }).catch(logFailure);
   return posts.map((posting) => saved.then(() => posting));
 }
@@ -130,7 +147,7 @@ export async function deleteShortcutsAndUpdateIndices(entries: readonly Shortcut
   };
   await change(async () => {
     await Promise.all(entries.map((entry) => remove(entry).catch(refused)));
-    await all(closingGaps(state.list).map(update));
+    await all(closingGaps(state.list).map(move));
   }).catch(logFailure);
   return areGone;
 }
