@@ -57,6 +57,19 @@ test("the user's own entry goes before colleagues, who hide each other", () => {
   expect(found('5201')).toBe('Personal_1');
 });
 
+test.each([
+  ['Bob Hale', 'bob'],
+  ['HALE, Bob', 'bob'],
+  ['Front desk', 'ann'],
+  ['', 'ann'],
+])('of those who share a phone, %j means first of all %s', (name, expected) => {
+  const nameless = contact('nameless', ['5201']);
+  const bob = contact('bob', ['5201'], { firstName: 'Bob', lastName: 'Hale' });
+  add(contact('ann', ['5201'], { firstName: 'Ann', lastName: 'Reed' }), nameless, bob);
+  const [first, ...others] = [PHONE_CACHE.getContact('5201', name, true) ?? []].flat();
+  expect([first?.id, others.length]).toEqual([expected, 2]);
+});
+
 test('a number that moves to somebody else, and a new name, show at once', () => {
   const ann = contact('ann', ['5201']);
   expect(add(ann, ann)).toEqual([true, false]);

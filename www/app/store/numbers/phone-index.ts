@@ -1,3 +1,4 @@
+import { partition } from 'es-toolkit';
 import { longestExtension } from '../../server/user/account-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { Holders } from '../contacts/holders.ts';
@@ -62,7 +63,7 @@ function removeContact(contact: { id: string } | null | undefined, id = contact?
 
 /**
  * The contact with this number; null when there is none, or when several have it and none stands out. With `all`,
- * gives those several. With `returnName`, gives the given name in place of null.
+ * gives those several, whoever has the name first. With `returnName`, gives the given name in place of null.
  */
 function getContact(number?: string | null, name?: string | null): ContactLite | null;
 function getContact(
@@ -82,7 +83,7 @@ function getContact(
   all = false,
   returnName = false,
 ): ContactLite | ContactLite[] | string | null {
-  return (number && find(number, all)) || (returnName && name) || null;
+  return (number && find(number, name, all)) || (returnName && name) || null;
 }
 
 /** Chooses among contacts that share a number: the user's own entry, or the only one. A name does not decide. */
@@ -106,7 +107,11 @@ function getBestOfEqual(
   return group.length === 1 ? group[0]! : all && group.length ? group : null;
 }
 
-function find(text: string, all: boolean): ContactLite | ContactLite[] | null {
+function find(
+  text: string,
+  name: string | null | undefined,
+  all: boolean,
+): ContactLite | ContactLite[] | null {
   followAccount();
   const number = normalised(text);
   if (!number || number === USER.account.voiceMailNumber) return null;
@@ -114,8 +119,17 @@ function find(text: string, all: boolean): ContactLite | ContactLite[] | null {
   const contacts = holders.length ? holders : byNumber.get(withoutPrefix(number));
   if (!contacts.length) return findByEnding(number);
   if (contacts.length === 1) return contacts[0]!;
-  return all ? [...contacts] : getBestOfEqual(contacts);
+  return all ? partition(contacts, (contact) => isCalled(contact, name)).flat() : getBestOfEqual(contacts);
 }
+
+/** Call servers write names in their own way, as "REED, Ann". */
+function isCalled({ firstName, lastName }: ContactLite, name?: string | null): boolean {
+  const own = wordsOf(`${firstName ?? ''} ${lastName ?? ''}`);
+  const given = wordsOf(name ?? '');
+  return own.length > 0 && own.every((word) => given.includes(word));
+}
+
+const wordsOf = (name: string): string[] => name.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
 /**
  * Finds the contact by the last digits. Of several, the number that agrees in the most digits is the one that was
