@@ -135,6 +135,19 @@ test('Enter takes whom the typed name means, also before the directory has answe
   await (await isAnswered).finished();
   await page.mouse.up();
   await expect.poll(() => fieldOf(page).textContent()).toMatch(/^@Carla /);
+
+  // Who has gone down the list by then keeps their choice.
+  await fieldOf(page).fill('');
+  await page.keyboard.type('@');
+  await highlighted(page, /Bob/).waitFor();
+  const nextAnswer = company.servers.troubles.make({ at: 'admin GET /users', hold: true });
+  await page.keyboard.type('a');
+  await page.keyboard.press('ArrowDown');
+  await highlighted(page, /Carla/).waitFor();
+  nextAnswer();
+  await expect.poll(() => options.count()).toBeGreaterThan(2);
+  await page.keyboard.press('Enter');
+  await expect.poll(() => fieldOf(page).textContent()).toMatch(/^@Carla /);
 });
 
 test('a conversation that loads late leaves the focus to the field in which the user types by then', async () => {

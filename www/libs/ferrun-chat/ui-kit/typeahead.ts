@@ -8,6 +8,8 @@ interface ListOwner<Row> {
   field: HTMLElement;
   label(): string;
   row(row: Row): unknown;
+  /** Tells a row from the others, also in the next answer. */
+  idOf(row: Row): string;
   choose(row: Row): void;
 }
 
@@ -54,7 +56,7 @@ export class Typeahead<Row> {
   async offer(lookup: Promise<Row[] | void>, fits: (row: Row) => boolean, beside?: Range): Promise<void> {
     const fitting = this.#rows.filter(fits);
     if (!fitting.length) this.close();
-    else if (fitting.length < this.#rows.length) {
+    else {
       this.#rows = fitting;
       this.#highlight(0);
     }
@@ -63,10 +65,14 @@ export class Typeahead<Row> {
     await this.#press;
     if (attempt !== this.#attempt || !rows) return;
     if (!rows.length || !this.#owner.field.matches(':focus')) return this.close();
+    // Whoever went down the list while the answer was on its way keeps their choice.
+    const chosen = this.#selected > 0 && this.#rows[this.#selected];
+    const { idOf } = this.#owner;
+    const place = chosen ? rows.findIndex((row) => idOf(row) === idOf(chosen)) : 0;
     this.#rows = rows;
     this.element.ariaLabel = this.#owner.label();
     this.element.togglePopover(true);
-    this.#highlight(0);
+    this.#highlight(Math.max(place, 0));
     this.#place(beside);
   }
 

@@ -32,8 +32,9 @@ export function commandList(view: View, field: HTMLElement): Typeahead<ChatComma
   }
 
   const row = (command: ChatCommand) => commandRow(command, typedOf(command));
+  const idOf = ({ commandId }: ChatCommand) => commandId;
   const list = new Typeahead(
-    { field, label: () => t('wz_chat.commandList'), row, choose: enterCommand },
+    { field, label: () => t('wz_chat.commandList'), row, idOf, choose: enterCommand },
     signal,
   );
   field.addEventListener('input', checkForCommands, { signal });

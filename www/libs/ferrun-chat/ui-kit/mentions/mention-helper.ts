@@ -54,6 +54,7 @@ export class MentionHelper {
         field: element,
         label: () => t('wz_chat.mentionList'),
         row: (candidate) => candidateRow(candidate, owner.config()?.reverseMentionSearchNames),
+        idOf: ({ userId }) => userId,
         choose: (candidate) => this.#enterMention(candidate),
       },
       signal,
