@@ -186,7 +186,8 @@ test('what matched is marked: by field, or by label, flag and position', () => {
 test.each([
   ['0171 555', true],
   ['+49 (0)171 555', true],
-  ['"0171', false],
+  ['"0171 555', false],
+  ['017155', false],
   ['0172 555', false],
 ])('whether %j finds a mobile number that is listed with its country: %j', (text, isFound) => {
   const contact = ContactHelper.processContact({

@@ -34,10 +34,10 @@ export class ContactQuery {
     const typed = String(text ?? '')
       .trim()
       .replace(/\s+/g, ' ');
-    // What is dialled as 0171… within the country is listed as +49171…
+    // What is dialled as 0171… within the country is listed as +49171… A short one is an extension or a postcode.
     const wanted = typed.startsWith('"')
       ? typed.slice(1)
-      : removeFormattingFromPhoneNumbers(typed).replace(/^0(?=[1-9]\d{3,}$)/, '');
+      : removeFormattingFromPhoneNumbers(typed).replace(/^0(?=[1-9]\d{5,}$)/, '');
     this.query = wanted.toLowerCase().split(' ').filter(Boolean);
     this.longestFirst = this.query.toSorted((a, b) => b.length - a.length);
   }
