@@ -19,6 +19,7 @@ test.each<[WordedMessage, string]>([
   [cloud('attachment', '{}'), 'Ann Lee uploaded a file'],
   [cloud('quoted-message', '{"content":{"body":"Yes"}}'), 'Yes'],
   [cloud('quoted-message', '{"content":{"body":"<b>Yes</b>","contentType":"text/html"}}'), 'Yes'],
+  [cloud('quoted-message', '{"cite":{"body":"No"},"content":{"contentType":"text/plain"}}'), 'Click to view'],
   [cloud('action-card', '{"body":"Join"}'), 'Join'],
   [cloud('action-card', '{"body":"<b>Join</b> us","bodyContentType":"Text/HTML; charset=utf-8"}'), 'Join us'],
   [cloud('action-card', '{"body'), 'Click to view'],

@@ -94,9 +94,10 @@ function describe(record: WordedMessage, sender: string): string {
   return parsed(text) ? '' : chatMessageText(record as ChatMessage);
 }
 
-/** An answer that quotes a message carries both, as a record. */
+/** An answer that quotes a message carries both, as a record. It has no words of its own if a file is the answer. */
 function answerIn(text: unknown, type?: unknown): string {
-  const { body = text, contentType = type } = parsed(text)?.content ?? {};
+  const answer = parsed(text);
+  const { body = answer?.cite ? '' : text, contentType = type } = answer?.content ?? {};
   if (typeof body !== 'string') return '';
   return mediaTypeOf(contentType) === 'text/html' ? withoutTags(body) : body;
 }
@@ -104,6 +105,7 @@ function answerIn(text: unknown, type?: unknown): string {
 interface Answer {
   body?: unknown;
   bodyContentType?: unknown;
+  cite?: unknown;
   content?: { body?: unknown; contentType?: unknown };
 }
 
