@@ -185,10 +185,19 @@ describe('in the browser', () => {
     await ann.answer('OK');
     await seen(/Status Unknown/).waitFor();
 
+    // A list that was written before the reset comes after it.
+    const listing = 'GET /kvt/rest/api/v1/me/presence/whitelist';
+    const before = company.servers.arrivals.of(listing).length;
+    const release = company.servers.troubles.make({ at: listing, hold: true, after: true });
+    const listed = page.evaluate('WHITELIST.fetchWhiteListMembers()');
+    await expect.poll(() => company.servers.arrivals.of(listing).length).toBeGreaterThan(before);
     await press(toggle(page, 'Show Presence'));
     await ann.answer('OK');
     await isOn(page, 'Show Presence');
     expect(account('ann').allowed.size).toBe(0);
+    release();
+    await listed;
+    expect(await page.evaluate('WHITELIST.getWhiteListMembers()')).toEqual([]);
     actions.setPrivacy({ on: false });
     await ann.sections.getByRole('button', { name: 'Presence Privacy' }).waitFor({ state: 'detached' });
   });

@@ -25,8 +25,9 @@ export function isContactInWhitelist(contact: { login?: string } | null | undefi
   return logins.has(contact?.login ?? '');
 }
 
-/** Forgets the members on the device only. */
+/** Forgets the members on the device only. The server has emptied its list: an answer from before no longer counts. */
 export function clearAllWhiteListMembers(): void {
+  atServer.outdate();
   take([]);
 }
 
