@@ -6,7 +6,7 @@ import { msSince } from '../../core/utils/waiting.ts';
 import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
-import { claimStates, messages, stackStates } from '../constants.ts';
+import { claimStates, messages, registrableStates, stackStates } from '../constants.ts';
 import { onClaimResult } from './claim.ts';
 import { updateRayBaumData } from './sip-config.ts';
 import { broadcast, front, isActiveCall, isBusy, isPSPActive, isUsedFor, PspUseFlags } from './state.ts';
@@ -50,6 +50,9 @@ export function setStackState(state?: number, busy?: number, claim?: number, sta
   if (busy !== undefined) front.busy = busy;
   if (stateChanged) {
     front.state = state;
+    // A stack may register the line before it calls it configured.
+    const isFirst = hasLine(state) && !hasLine(before);
+    if (isFirst || state === stackStates.PSP_SlotConfigured) onPSPConfigured(true);
     enter(state, stateArg);
   }
   if (readyStateChanged) handlePspStateChange();
@@ -76,6 +79,8 @@ export function broadcastState(stateChanged: boolean, readyStateChanged: boolean
   broadcast({ type: messages.STACK_STATE_CHANGED, ...change });
 }
 
+const hasLine = (state: number): boolean => registrableStates.includes(state);
+
 function enter(state: number, stateArg?: number): void {
   switch (state) {
     case stackStates.PSP_Uninitialized:
@@ -88,8 +93,6 @@ function enter(state: number, stateArg?: number): void {
     case stackStates.PSP_InitFailed:
       onPSPInitialized(false);
       return onPSPFinalized();
-    case stackStates.PSP_SlotConfigured:
-      return onPSPConfigured(true);
     case stackStates.PSP_ConfigFailed:
     case stackStates.PSP_SlotConfigFailed:
       return onPSPConfigured(false);

@@ -97,6 +97,14 @@ test.each([
   expect([asked, front.useFlags, PSP.isBusy()]).toEqual([expected, flags, flags > 0]);
 });
 
+test('a start is answered once the stack has a line, also if it registers that before it calls it configured', async () => {
+  const start = watch(app.PSP.enablePSPStack());
+  await app.reach(UP);
+  expect(start.outcome).toBe('open');
+  await app.reach(READY);
+  expect(start.outcome).toEqual({ value: undefined });
+});
+
 test('switched off in the same turn, the softphone never starts', async () => {
   const start = watch(app.PSP.enablePSPStack());
   void app.PSP.shutdown();
