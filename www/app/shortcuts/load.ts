@@ -59,6 +59,8 @@ export async function load(
 async function loadFromDevice(): Promise<void> {
   const before = state.list;
   const kept = await DATASTORE.getShortcuts();
+  // A new device has kept nothing, which doesn't say that the user has none.
+  if (kept.length === 0 && !kivo.app.launchedWithoutServer) return;
   // The server may have been faster.
   if (state.list === before) take(shortcutsAmong(kept).map(unpacked));
 }

@@ -216,6 +216,20 @@ test('a channel’s tile in the settings file goes only once the channels are kn
   expect(await SHORTCUTS.validateShortcuts()).toHaveLength(0);
 });
 
+test('a new device knows of no shortcuts, and doesn’t take that for the server’s answer', async () => {
+  const { SETTINGS } = await new Device().start('browser');
+  const { COMMS } = await import('../server/http/index.ts');
+  const { DATASTORE } = await import('../store/datastore.ts');
+  const { SHORTCUTS } = await import('./index.ts');
+  Object.assign(DATASTORE, { getShortcuts: async () => [], populateShortcuts: async () => {} });
+  Object.assign(COMMS, { davavaRequest: async () => ({ key: 'a_shortcut', value: '{"type":2}' }) });
+  SETTINGS.set('currentServerVersion', '9.3');
+  await SHORTCUTS.load(true, true);
+  expect(SHORTCUTS.isSyncDone()).toBe(false);
+  await SHORTCUTS.load(true);
+  expect(SHORTCUTS.isSyncDone()).toBe(true);
+});
+
 test('a change that is announced shows even if the server is out of reach just then', async () => {
   const { SETTINGS } = await new Device().start('browser');
   const { COMMS } = await import('../server/http/index.ts');
