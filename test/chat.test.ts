@@ -155,6 +155,32 @@ test('what is written in a new conversation before it has its room is there agai
   await expect.poll(() => field.inputValue()).toBe('Are you');
 });
 
+test('what is written in a new conversation that gets no room is there again at the next try', async () => {
+  const { page, menuItem, field, pick, bubble } = await arrive('ann');
+  const begin = async () => {
+    await press(page.getByRole('button', { name: 'New', exact: true }));
+    await pick('Elin Strand');
+  };
+  const { troubles, arrivals } = company.servers;
+  const requests = () => arrivals.of('chat createChatRoom').length;
+  const before = requests();
+  const answerAgain = troubles.make({ at: 'chat createChatRoom', silent: true });
+  await press(menuItem);
+  await begin();
+  await field.pressSequentially('Are you');
+  await expect.poll(requests).toBe(before + 1);
+  await page.clock.fastForward(10_000);
+  const failure = page.locator('.hindrance', { hasText: 'Connection to chat failed' });
+  await failure.waitFor();
+  await field.pressSequentially(' there?');
+  answerAgain();
+  await press(failure.getByRole('button', { name: 'Cancel' }));
+  await begin();
+  await expect.poll(() => field.inputValue()).toBe('Are you there?');
+  await press(page.getByRole('button', { name: 'Send', exact: true }));
+  await bubble('Are you there?').getByRole('img', { name: 'Delivered' }).waitFor();
+});
+
 test('beside an open conversation, only the list that is shown selects; search, clear and delete', async () => {
   const { actions } = company.servers;
   const farid = await arrive('farid');

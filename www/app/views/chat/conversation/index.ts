@@ -56,6 +56,9 @@ const WAKING = 3000;
 
 const isConnected = () => WSP.getStatus() === WSP.WSP_Success;
 
+/** What was written in conversations that got no room, by the people whom it was for. The next try has it again. */
+const unplaced = new Map<string, string>();
+
 /** One conversation on the company's server. */
 export function viewnewChat(view: JSView, init: ChatPageInit): void {
   kivo.logCheckpoint(alt.checkpoint.ViewChatChannel);
@@ -111,6 +114,8 @@ class ConversationPage {
     this.listen();
     this.showPeople();
 
+    this.composer.show(unplaced.get(this.others) ?? '');
+    unplaced.delete(this.others);
     if (this.convId) this.load();
     else if (isConnected() || !isAndroidPushEnabled()) void this.askForRoom();
   }
@@ -120,6 +125,10 @@ class ConversationPage {
   }
   private get conversation(): ChatContent {
     return CHATMODEL.getSummary(this.convId) ?? this.init.conversation;
+  }
+
+  private get others(): string {
+    return withoutUser(this.conversation.participants).join();
   }
 
   private listen(): void {
@@ -172,6 +181,8 @@ class ConversationPage {
       send('reloadChats');
     } catch {
       this.setRoom('failed');
+      // The page may have been left, and opened again, while the server was silent.
+      this.keepDraft([unplaced.get(this.others), this.composer.text].filter(Boolean).join('\n'));
     }
   }
 
@@ -271,6 +282,7 @@ class ConversationPage {
   // Writing.
 
   private keepDraft(text: string): void {
+    if (this.room === 'failed') return void unplaced.set(this.others, text);
     // The id of a deleted conversation is the next new one's.
     if (text && chat.conversations.has(this.convId!)) chatTypingRecord.set(this.convId!, text);
     else if (!chatTypingRecord.delete(this.convId!)) return;
