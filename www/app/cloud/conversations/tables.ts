@@ -1,4 +1,5 @@
 import { Messenger, on } from '../../core/bus.ts';
+import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { lookOut } from '../../core/utils/looking.ts';
 import { roof } from '../../core/roof.ts';
@@ -23,7 +24,8 @@ export const participantsAwaitingConversation: { conversationId: string; userId:
 const removals = new Map<string, number>();
 /** The streams that the user is leaving on this device. Out of any other, somebody else has taken them. */
 export const leaving = new Set<string>();
-const requests = new Map<string, Promise<CloudContent | undefined>>();
+/** Who asks for an unknown conversation waits for the service's answer, or until it has come in another way. */
+const requests = new Map<string, Deferred<CloudContent | undefined>>();
 let followsDirectory = false;
 
 export function cached(id: string | undefined): CloudContent | undefined {
@@ -48,6 +50,9 @@ export function addToTables(record: ConversationRecord): CloudContent {
     if (waiting.conversationId === id) conversation.addParticipant(waiting);
     else participantsAwaitingConversation.push(waiting);
   }
+  // The first news wait for the conversation. Taken after later ones, they would undo these.
+  requests.get(id)?.resolve(conversation);
+  requests.delete(id);
   return conversation;
 }
 
@@ -95,9 +100,17 @@ export function getConversation(id = '', fromCacheOnly = false) {
   const known = cached(id);
   if (fromCacheOnly) return known;
   if (known) return Promise.resolve(known);
-  const request = requests.get(id) ?? fetchAndAdd(id).finally(() => requests.delete(id));
+  const asked = requests.get(id);
+  if (asked) return asked.promise;
+  const request = new Deferred<CloudContent | undefined>();
   requests.set(id, request);
-  return request;
+  void fetchAndAdd(id)
+    .then(
+      (conversation) => request.resolve(conversation),
+      (failure) => request.reject(failure),
+    )
+    .finally(() => requests.get(id) === request && requests.delete(id));
+  return request.promise;
 }
 
 async function fetchAndAdd(id: string): Promise<CloudContent | undefined> {
