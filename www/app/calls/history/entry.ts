@@ -79,9 +79,13 @@ export class CallLogItem {
     const plain = phoneNumber.replace(/^-/, '');
     const prefixed = withPeerPrefix(plain, contactId);
     const contact = prefixed && CONTACTS.getContactById(contactId);
-    if (contact && CONTACTS.getPhones(contact).includes(prefixed)) return prefixed;
-    // A server may not tell how long extensions are: then every number has its prefix up to here.
-    const isExtension = prefixed && prefixed.length <= longestExtension(user.account);
+    const phones = contact ? CONTACTS.getPhones(contact) : [];
+    if (phones.includes(prefixed)) return prefixed;
+    // A server may not tell how long extensions are: then every number has its prefix up to here, and the directory's
+    // have none.
+    const ownPrefix = user.account.extensionLength ? '' : CONTACTS.getPNI(contactId);
+    const hasPrefix = phones.some((phone) => ownPrefix + phone === plain);
+    const isExtension = prefixed && !hasPrefix && prefixed.length <= longestExtension(user.account);
     const number = isExtension ? phoneNumber.replace(plain, prefixed) : phoneNumber;
     const isLiteral = user.account.pbxType === 'VORLUND_7710' ? type === 'OUTGOING' : isMinServer('7.3.');
     return isLiteral ? `-${number}` : number;

@@ -1,6 +1,6 @@
 import { roof } from '../../core/roof.ts';
 import { Ferrun } from '../../cloud/index.ts';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Locale } from '../../core/locale.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
@@ -118,6 +118,18 @@ test('a colleague at another node is called back on their mobile where the serve
     call({ phoneNumber, contactId: peer.id }).getNumber(),
   );
   expect(dialled).toEqual(['-8202', '-+4917155510009']);
+});
+
+test.each([
+  [undefined, '201'],
+  [5, '8201'],
+])('a number that has its node’s prefix gets no second one (extensions: %s)', (extensionLength, phone) => {
+  user.account = { pbxType: 'VORLUND_8820', extensionLength };
+  replaceSettings({ currentServerVersion: { value: '9.0' } });
+  setPeerPrefixes({ N: '8' });
+  vi.spyOn(CONTACTS, 'getPhones').mockReturnValue([phone]);
+  onTestFinished(() => void vi.restoreAllMocks());
+  expect(call({ phoneNumber: '8201', contactId: peer.id }).getNumber()).toBe('-8201');
 });
 
 test('having dialled an unpublished number doesn’t tell whose it is', () => {
