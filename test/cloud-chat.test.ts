@@ -607,6 +607,28 @@ test('the tile of a stream outlasts a time in which the service lets its user in
   await tile(await openAs(company, browser, 'ann', { prepare: refuse }), 'Open air').waitFor();
 });
 
+test('the tile of a stream comes back with the service, also after minutes and when nobody writes', async () => {
+  const { actions, arrivals, troubles } = company.servers;
+  const { rooms } = platform();
+  const room = rooms.stream('Open sea', 'PRIVATE', grantFor(findPerson('bob')));
+  rooms.join(room, idOf('dev'), grantFor(findPerson('bob')));
+  const { conversationId: convId } = room.record;
+  actions.setShortcut({
+    person: 'dev',
+    value: JSON.stringify({ version: 1, type: 5, convId, name: 'Open sea' }),
+  });
+  const mend = troubles.make({ at: 'chat', answer: { status: 503 } });
+  const page = await openAs(company, browser, 'dev', { prepare: (opened) => opened.clock.install() });
+  const passTime = () => page.clock.fastForward(5000);
+  // So often the app asks for one stream before it gives up.
+  const asked = () =>
+    arrivals.of('chat GET /conversations/:').filter(({ url }) => url!.includes(convId)).length;
+  await expect.poll(() => passTime().then(asked)).toBe(7);
+  await roundTrip(page);
+  mend();
+  await expect.poll(() => passTime().then(() => tile(page, 'Open sea').count())).toBe(1);
+});
+
 test('what the service has done counts as done, also when its answer is lost', async () => {
   const { page } = await arrive('farid');
   const { troubles } = company.servers;

@@ -20,6 +20,7 @@ export function concernsTiles(message: Message): boolean {
     case CONTACTS.PERSONAL_CHANGE_MESSAGE:
     case DAVAVA.CHANGE_MESSAGE:
     case Ferrun.CHANGE_MESSAGE:
+    case 'reloadFerrunStreams':
       return true;
     default:
       return false;
