@@ -34,6 +34,42 @@ async function arrive(login: string) {
   return cloudChatsOn(page);
 }
 
+/** Does to the page what a browser does that translates it, also to each text that comes later. */
+function translatePage(): void {
+  const translate = (text: Node) => {
+    const { parentElement: parent } = text;
+    if (!text.textContent?.trim() || !parent?.translate || parent.closest('font, script, style')) return;
+    const font = document.createElement('font');
+    font.append(`«${text.textContent}»`);
+    text.parentNode!.replaceChild(font, text);
+  };
+  const translateAll = (node: Node) => {
+    const walker = document.createTreeWalker(node, NodeFilter.SHOW_TEXT);
+    const texts = node instanceof Text ? [node] : [];
+    while (walker.nextNode()) texts.push(walker.currentNode as Text);
+    texts.forEach(translate);
+  };
+  translateAll(document.body);
+  const observer = new MutationObserver((changes) =>
+    changes.flatMap(({ addedNodes }) => [...addedNodes]).forEach(translateAll),
+  );
+  observer.observe(document.body, { childList: true, subtree: true });
+}
+
+test('a page that the browser translates shows the newest texts, and sends what was written', async () => {
+  const [ann, bob] = [await arrive('ann'), await arrive('bob')];
+  act('bob', 'ann', 'write', 'Good morning');
+  await press(ann.menuItem);
+  await press(ann.row('Good morning'));
+  await press(bob.menuItem);
+  await ann.page.evaluate(translatePage);
+  await ann.row('«Good morning»').waitFor();
+  await ann.field.pressSequentially('And to you');
+  await ann.page.keyboard.press('Enter');
+  await ann.row('«And to you»').waitFor();
+  await bob.row('And to you').waitFor();
+});
+
 test('two people write, hide a conversation and get it back; make a stream, edit it and leave it', async () => {
   const { troubles, actions } = company.servers;
   actions.setPublications({ isHasty: true });

@@ -15,3 +15,16 @@ export function draw(element: HTMLElement, template: unknown): void {
   }
   render(template, element, { renderBefore: marker });
 }
+
+/**
+ * A browser that translates the page moves each text into a `font` element. There lit-html finds that element in the
+ * text's place, and writes the next one to its `data`, which nobody would see.
+ */
+export function drawOverTranslations(): void {
+  Object.defineProperty(HTMLFontElement.prototype, 'data', {
+    configurable: true,
+    set(this: HTMLFontElement, text: unknown) {
+      this.replaceWith(String(text));
+    },
+  });
+}

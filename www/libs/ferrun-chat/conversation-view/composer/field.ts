@@ -25,7 +25,7 @@ export class Field {
   constructor(view: View) {
     const { element } = this;
     this.#view = view;
-    Object.assign(element, { id: 'text-area', className: 'text-area', dir: 'auto' });
+    Object.assign(element, { id: 'text-area', className: 'text-area', dir: 'auto', translate: false });
     Object.assign(element, {
       role: 'textbox',
       ariaMultiLine: 'true',

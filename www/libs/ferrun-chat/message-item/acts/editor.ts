@@ -102,6 +102,7 @@ export class Editor {
       ariaMultiLine: 'true',
       ariaLabel: t('wz_chat.editMessage'),
       dir: 'auto',
+      translate: false,
     });
     box.append(this.#contentFor(text));
     box.addEventListener('beforeinput', (event) => this.#keepLimit(event));
