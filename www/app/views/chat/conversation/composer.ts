@@ -26,10 +26,9 @@ interface ComposerOptions {
 }
 
 /** A text's length, in which line breaks don't count. */
-export function measure(text: string): { length: number; limit: number; counter: string } {
+export function measure(text: string): { length: number; counter: string } {
   const { length } = text.replaceAll('\n', '');
-  const counter = MAXLENGTH - length <= COUNTED ? `${length}/${MAXLENGTH}` : '';
-  return { length, limit: MAXLENGTH + text.length - length, counter };
+  return { length, counter: MAXLENGTH - length <= COUNTED ? `${length}/${MAXLENGTH}` : '' };
 }
 
 /** The field in which the user writes, and the button beside it. */
@@ -126,9 +125,8 @@ export class Composer {
 
   private fit(): void {
     const { field, parts } = this;
-    const { limit, counter } = measure(this.text);
-    field.maxLength = limit;
-    parts.counter.textContent = counter;
+    // The field takes a longer text, too: a browser that kept to the limit would drop the end of what is pasted.
+    parts.counter.textContent = measure(this.text).counter;
     parts.sendKey.disabled = !this.canSend;
     field.style.height = '';
     if (this.text) field.style.height = px(field.scrollHeight);

@@ -20,9 +20,9 @@ test.each<[Partial<InputFacts>, boolean, string?]>([
 });
 
 test.each([
-  [639, 0, '', 650],
-  [640, 0, '640/650', 650],
-  [645, 3, '645/650', 653],
-])('%i characters and %i line breaks', (characters, breaks, counter, limit) => {
-  expect(measure('x'.repeat(characters) + '\n'.repeat(breaks))).toMatchObject({ counter, limit });
+  [639, 0, ''],
+  [640, 0, '640/650'],
+  [645, 3, '645/650'],
+])('%i characters and %i line breaks', (characters, breaks, counter) => {
+  expect(measure('x'.repeat(characters) + '\n'.repeat(breaks))).toEqual({ length: characters, counter });
 });
