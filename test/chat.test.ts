@@ -181,6 +181,23 @@ test('what is written in a new conversation that gets no room is there again at 
   await bubble('Are you there?').getByRole('img', { name: 'Delivered' }).waitFor();
 });
 
+test('what is written to somebody new while there is no link leaves with the next one', async () => {
+  const { page, field, menuItem, bubble } = await arrive('bob');
+  const { address } = company.servers.company.names.get('elin')!;
+  const begin = () => page.evaluate(`void kivo.app.startChat(['${address}'])`);
+  const allowLink = await unlink(page, 'bob');
+  await begin();
+  await field.pressSequentially('Are you');
+  await press(menuItem);
+  await field.waitFor({ state: 'detached' });
+  await begin();
+  await field.pressSequentially(' there?');
+  await field.press('Enter');
+  allowLink();
+  await bubble('Are you there?').getByRole('img', { name: 'Delivered' }).waitFor();
+  expect(await field.inputValue()).toBe('');
+});
+
 test('beside an open conversation, only the list that is shown selects; search, clear and delete', async () => {
   const { actions } = company.servers;
   const farid = await arrive('farid');
