@@ -1,3 +1,4 @@
+import { addressEnd } from './address-end.ts';
 import { domainNameList } from './domain-names.ts';
 import { ChatEmoticons } from './emoticons.ts';
 
@@ -19,16 +20,24 @@ export function previewPieces(message: string): ChatPiece[] {
   return message.split(/(\s+)/).flatMap((word) => (isWebAddress(word) ? [text(word)] : withEmoticons(word)));
 }
 
-/** An address stays in one piece, even if it contains an emoticon. */
+/** An address stays in one piece, even if it contains an emoticon. The signs around it belong to the sentence. */
 function piecesOfWord(word: string): ChatPiece[] {
-  if (isWebAddress(word)) return [{ kind: 'link', text: word }];
+  const start = word.search(/https?:\/\//i);
+  if (start >= 0) {
+    const [before, address, after] = splitAround(word, start);
+    return [...withEmoticons(before), { kind: 'link', text: address }, ...withEmoticons(after)];
+  }
   return withEmoticons(word).flatMap((piece) => {
-    if (piece.kind !== 'text' || !hasDomain(piece.text)) return [piece];
-    // A "." at the end belongs to the sentence, not to the link.
-    const end = piece.text.endsWith('.') ? -1 : undefined;
-    const link: ChatPiece = { kind: 'link', text: piece.text.slice(0, end) };
-    return end ? [link, text('.')] : [link];
+    const [before, address, after] = splitAround(piece.text, piece.text.search(/[\p{L}\p{N}]|$/u));
+    const isLink = piece.kind === 'text' && hasDomain(address);
+    return isLink ? [text(before), { kind: 'link', text: address }, text(after)] : [piece];
   });
+}
+
+/** Splits a word around the address that begins there. */
+function splitAround(word: string, start: number): [before: string, address: string, after: string] {
+  const end = start + addressEnd(word.slice(start));
+  return [word.slice(0, start), word.slice(start, end), word.slice(end)];
 }
 
 function isWebAddress(word: string): boolean {

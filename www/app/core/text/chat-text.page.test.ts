@@ -31,6 +31,11 @@ test.each([
   ['notes.txt 1.5 e.g.', 'notes.txt 1.5 e.g. '],
   ['HTTPS://intranet/x', '[HTTPS://intranet/x] '],
   ['http://ex.org/Foo_(a) (a)', '[http://ex.org/Foo_(a)] {angel} '],
+  ['https://ex.org/a, (https://ex.org/b).', '[https://ex.org/a], ([https://ex.org/b]). '],
+  [
+    '„https://ex.org/c“ “shop.com/d”:) <anna@shop.com>',
+    '„[https://ex.org/c]“ “[shop.com/d]”{smile} <[anna@shop.com]> ',
+  ],
   ['one\r\ntwo\n\n:)', 'one |two |_|{smile} _'],
   ['<b onclick="x">bold</b>', '<b onclick="x">bold</b> '],
 ])('a conversation shows "%s"', (text, expected) => {

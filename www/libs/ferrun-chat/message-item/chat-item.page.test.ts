@@ -41,6 +41,14 @@ test('links, chips and emoji are made of text alone, never of what stands in a t
   expect(item!.convertMessageToText()).toBe(`@${guid} 🎉 x.example.com/@here @here`);
 });
 
+test('a link ends where the sentence goes on', () => {
+  signIn();
+  const body = '„https://a.de/ä“, (a.de/b_(c)). https://a.de/d\u200b 见https://a.de/e，谢谢';
+  const [item] = list.show([messageOf(TEXT, body)]);
+  const links = [...item!.querySelectorAll('a')].map((link) => decodeURI(link.href));
+  expect(links).toEqual(['ä', 'b_(c)', 'd', 'e'].map((path) => `https://a.de/${path}`));
+});
+
 test('whoever reaches a message with the keyboard hears what it says', async () => {
   signIn();
   list.show([messageOf(TEXT, 'Lunch at noon?')]);

@@ -1,6 +1,7 @@
 // The one road from a peer's text to the page. Plain text becomes text nodes, HTML a cleaned fragment; links,
 // chips and emoji are then made from its text nodes. No markup is ever put together as a string.
 import { find as findLinks } from 'linkifyjs';
+import { stretches } from '../../../../app/core/text/address-end.ts';
 import { easeLayout, textsIn } from '../../../../app/core/text/long-text.ts';
 import { emojiPicture, emojiRejex } from '../../ui-kit/emoji/picture.ts';
 import { mentionChip } from '../../ui-kit/mentions/chip.ts';
@@ -59,7 +60,7 @@ function replaceIn(root: DocumentFragment, except: string, find: (text: string) 
 }
 
 function* links(text: string): Iterable<Piece> {
-  for (const { 0: word, index } of text.matchAll(/\S+/g)) {
+  for (const { 0: word, index } of text.matchAll(stretches)) {
     if (word.length > longest[/[/?#]/.test(word) ? 'address' : 'name'] || !/[.:]./.test(word)) continue;
     for (const { href, value, start, end } of findLinks(word, { defaultProtocol: 'https' })) {
       const link = document.createElement('a');
