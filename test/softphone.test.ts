@@ -4,7 +4,15 @@ import { useBrowser } from './browser.ts';
 import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { openAs, press } from './visit.ts';
-import { giveVoice, hears, openMicrophones, switchSoftphoneOn, voiceArgs, type Speaker } from './voice.ts';
+import {
+  giveVoice,
+  hears,
+  openMicrophones,
+  switchSoftphoneOn,
+  unplug,
+  voiceArgs,
+  type Speaker,
+} from './voice.ts';
 
 const company = useCompany({ softphones: true });
 company.browserArgs.push(...voiceArgs);
@@ -51,6 +59,13 @@ test('three people talk, and at each step hear whom they should', threeCalls, as
   await speakInto('Fake Audio Input 2');
   await bob.hears();
   await ann.use(mute);
+  await bob.hears('dev');
+  const headset = await ann.page.evaluate<string>('settings.defaultInputAudioId');
+  await unplug(ann.page, headset);
+  await bob.hears('ann');
+  await unplug(ann.page, headset, 'default');
+  await bob.hears();
+  await unplug(ann.page);
   await bob.hears('dev');
   await speakInto('Fake Default Audio Input');
   await bob.hears('ann');

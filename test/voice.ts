@@ -22,6 +22,8 @@ interface Talking {
   microphones: MediaStreamTrack[];
   /** Called in place of the browser's question for permission. */
   askForMicrophone(): Promise<void>;
+  /** The ids of the microphones that are unplugged. */
+  unplugged: string[];
   ear?: { stream: MediaStream; analyser: AnalyserNode };
   sound?: AudioContext;
 }
@@ -36,9 +38,11 @@ export async function giveVoice(page: Page, speaker: Speaker): Promise<void> {
       const window = globalThis as unknown as Talking;
       window.microphones = [];
       window.askForMicrophone = async () => {};
+      window.unplugged = [];
       navigator.mediaDevices.getUserMedia = async (wishes) => {
         await window.askForMicrophone();
         const device = Object(wishes?.audio).deviceId?.exact ?? 'default';
+        if (window.unplugged.includes(device)) throw new DOMException('', 'NotFoundError');
         const frequency = device === 'default' ? own : other;
         const sound = (window.sound ??= new AudioContext());
         const [voice, line] = [
@@ -48,18 +52,36 @@ export async function giveVoice(page: Page, speaker: Speaker): Promise<void> {
         // Not louder, as clipping would add other tones.
         voice.connect(new GainNode(sound, { gain: 0.2 })).connect(line);
         voice.start();
-        window.microphones.push(...line.stream.getTracks());
+        const [track] = line.stream.getTracks();
+        track!.getSettings = () => ({ deviceId: device });
+        window.microphones.push(track!);
         return line.stream;
       };
       const { clone } = MediaStream.prototype;
       MediaStream.prototype.clone = function () {
         const copy = clone.call(this);
+        const [source] = this.getTracks();
+        for (const track of copy.getTracks()) track.getSettings = () => source!.getSettings();
         window.microphones.push(...copy.getTracks());
         return copy;
       };
     },
     [pitches[speaker], pitches.dev],
   );
+}
+
+/** Pulls out the microphones with these ids, plugs all others in, and tells the page so like a browser. */
+export function unplug(page: Page, ...ids: string[]): Promise<void> {
+  return page.evaluate((unplugged) => {
+    const window = globalThis as unknown as Talking;
+    window.unplugged = unplugged;
+    for (const track of window.microphones) {
+      if (track.readyState === 'ended' || !unplugged.includes(String(track.getSettings().deviceId))) continue;
+      track.stop();
+      track.dispatchEvent(new Event('ended'));
+    }
+    navigator.mediaDevices.dispatchEvent(new Event('devicechange'));
+  }, ids);
 }
 
 /** What can be heard from the page's loudspeaker now: the names of people, and "music". */
