@@ -1,4 +1,6 @@
 import { html } from 'lit/html.js';
+import { build } from '../../../www/app/core/build.ts';
+import type { permissions } from '../../../www/host/permissions.ts';
 import { app } from '../app.ts';
 import { answer, page, provide, shell, type Facility } from '../shell.ts';
 
@@ -45,12 +47,39 @@ function useOwnLine(isOnOwnLine: boolean): void {
   if (!page.kivo.backgrounded) answer(() => app.ANDROID_PLUGIN.phoneStateChanged(isOnOwnLine));
 }
 
+const PHONE_STATE = 'android.permission.READ_PHONE_STATE';
+/** A code under which the app asks nothing. */
+const NO_QUESTION = -1;
+
+/**
+ * Android asks for the microphone and for the phone's own calls in two questions. This phone's user allows the first
+ * only, as many do.
+ */
+function refusePhoneState(): void {
+  const others = { ...(globalThis as unknown as { zamPlugin: typeof permissions }).zamPlugin };
+  const hasPermissions = (names: string[]) => !names.includes(PHONE_STATE) && others.hasPermissions(names);
+  provide('zamPlugin', {
+    hasPermissions,
+    async requestUserPermissions(names: string[], code: number) {
+      if (!names.includes(PHONE_STATE)) return others.requestUserPermissions(names, code);
+      await others.requestUserPermissions(names, NO_QUESTION);
+      answer(() =>
+        page.kivo.permissionsCallback(
+          code,
+          names.map((name) => hasPermissions([name])),
+        ),
+      );
+    },
+  });
+}
+
 export const ownLine: Facility = {
   name: 'The phone’s own line',
   platforms: ['android', 'ios'],
   install() {
     shell.hands.ownLine = { use: useOwnLine };
     provide('zamPlugin', { getPhoneActiveState: () => state.isOnOwnLine });
+    if (build.android) refusePhoneState();
   },
   mishaps: () => ({
     [state.isOnOwnLine ? 'End the mobile call' : 'Mobile call']: () => useOwnLine(!state.isOnOwnLine),

@@ -30,6 +30,7 @@ test('questions to the user are answered in any order, each to its own asker', a
 test('a phone that shows one question at a time gets each of them in turn, and none twice', async () => {
   let shown: number | undefined;
   nativePart({
+    hasPermissions: () => false,
     requestUserPermissions(_names, code) {
       if (shown === undefined) shown = code;
       else queueMicrotask(() => permissionsCallback(code, []));
@@ -47,8 +48,20 @@ test('a phone that shows one question at a time gets each of them in turn, and n
   expect(await asked).toEqual([false, true, false, false, true]);
 });
 
+test('whoever allows the microphone, but not a look at the phone’s own calls, can talk', async () => {
+  let held = ['RECORD_AUDIO'];
+  nativePart({
+    hasPermissions: (names) => names.every((name) => held.includes(name.split('.').at(-1)!)),
+    requestUserPermissions: (_names, code) => permissionsCallback(code, [held.length > 0, false]),
+  });
+  expect(await permissions.hasMicPermission()).toBe(true);
+  held = [];
+  expect(await permissions.hasMicPermission()).toBe(false);
+});
+
 test('a native part that fails refuses', async () => {
   nativePart({
+    hasPermissions: () => false,
     requestUserPermissions() {
       throw new Error('no activity');
     },

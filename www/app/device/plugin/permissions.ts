@@ -41,11 +41,12 @@ export function permissionsCallback(code: number, results: unknown): void {
   others.forEach(askUser);
 }
 
-/** Asks the user for what is not yet granted. A refusal gives false; it never rejects. */
-async function requestPermissions(names: readonly string[]): Promise<boolean> {
+/** Asks the user for what is not yet granted. Gives false if something `needed` is refused; it never rejects. */
+async function requestPermissions(names: readonly string[], needed = names): Promise<boolean> {
   let isGranted = false;
   try {
-    isGranted = hasPermissions(names) || (await new Promise((answer) => askUser({ names, answer })));
+    const ask = () => new Promise<boolean>((answer) => askUser({ names, answer }));
+    isGranted = hasPermissions(names) || (await ask()) || hasPermissions(needed);
   } catch (error) {
     reportException(error);
   }
@@ -79,7 +80,9 @@ export const permissions = {
   shouldShowRequestPermissionRationaleLocation: (): boolean =>
     zamPlugin().shouldShowRequestPermissionRationale(groups.backgroundLocation[0]!),
 
-  hasMicPermission: (): Promise<boolean> => requestPermissions(groups.microphone),
+  /** Android asks for the phone's own calls in a question of its own. Who refuses that can talk all the same. */
+  hasMicPermission: (): Promise<boolean> =>
+    requestPermissions(groups.microphone, groups.microphone.slice(0, 1)),
   hasFullscreenPermission: (): Promise<boolean> => requestPermissions(groups.fullScreenNotices),
   hasCameraPermission: (): Promise<boolean> => requestPermissions(groups.camera),
   hasStoragePermissions: (): Promise<boolean> => requestPermissions(groups.storage),
