@@ -5,8 +5,11 @@ import { isAtPeerNode, numberInId, peerNode, type Person } from './people.ts';
 /** The only colleague without an e-mail address, who can't be invited by mail. */
 const WITHOUT_MAIL = 'c139';
 
-/** The German number as people write it on their cards, with the zero that is dialled only within the country. */
-const asOnCards = (number: string): string => number.replace(/^\+49/, '+49 (0)');
+/**
+ * The German number as people copy it from their cards, with the zero that is dialled only within the country and a
+ * dash that doesn't break.
+ */
+const asOnCards = (number: string): string => number.replace(/^\+49(\d{3})/, '+49 (0)$1\u2011');
 
 /** A person as the directory shows them to everybody. */
 export function contactRecord(person: Person): object {

@@ -29,7 +29,7 @@ export const PHONE_UI = {
 
   getDialableForCall,
   getCLINumber,
-  isValidDialString: (text: string): boolean => /^[\d+#*\-, ()p.]*$/.test(text),
+  isValidDialString: (text: string): boolean => /^[\d+#*\-, ()p./]*$/.test(text),
   cancelCtiDialingToast,
   makeCallthroughCall,
   cancelCallthroughCall,

@@ -1,18 +1,29 @@
+/**
+ * What stands between the digits. Phones and word processors have blanks and dashes of their own, and put invisible
+ * marks for the reading direction around a number.
+ */
+const SIGNS = String.raw`\s\p{Pd}\p{Cf}\u2212().\/`;
+
 /** A phone number in running text: digits with the signs that people write between them. */
-const NUMBER = /\s[+(]?\d[\d()\-./\s]*\s/g;
+const NUMBER = new RegExp(String.raw`\s\p{Cf}*[+(]?\d[\d${SIGNS}]*\s`, 'gu');
+const FORMATTING = new RegExp(`[${SIGNS}]`, 'gu');
 
 /**
  * The zero in "+49 (0)30", which is dialled only within the country. In Italy, San Marino and the Vatican it belongs to
  * the number.
  */
-const TRUNK_ZERO = /^(\s*(?:\+|00)(?!39|37[89])\d{1,3}[\s.\-/]*)\(0\)/;
+const TRUNK_ZERO = /^([\s\p{Cf}]*(?:\+|00)(?!39|37[89])\d{1,3}[\s.\-/]*)\(0\)/u;
+
+/** A copied text with the signs that a keyboard has for numbers. */
+export const asTyped = (text: string): string =>
+  text
+    .replace(/\p{Cf}/gu, '')
+    .replace(/\s/g, ' ')
+    .replace(/[\p{Pd}\u2212]/gu, '-');
 
 /** The number without what people write between the digits: "+49 (0)30 12-34" gives "+49301234". */
 export function withoutFormatting(number: string): string {
-  return number
-    .replace(TRUNK_ZERO, '$1')
-    .replace(/[\s().\-/]/g, '')
-    .toLowerCase();
+  return number.replace(TRUNK_ZERO, '$1').replace(FORMATTING, '').toLowerCase();
 }
 
 /** The text with every phone number in it as it is dialled: "call +1 (23) 45" gives "call +12345". */

@@ -93,6 +93,7 @@ test.each([
 test.each([
   ['+49 (0)30 12.34-56/7', true],
   ['*21#,p42', true],
+  ['\u202a+49\u00a030\u202f12\u201134\u201356\u202c', true],
   ['12x', false],
   ['', false],
   ['  ', false],

@@ -1,5 +1,6 @@
 import { IS_DESKTOP_CLIENT } from '../platform.ts';
 import { kivo } from '../kivo.ts';
+import { asTyped } from '../text/phone-text.ts';
 
 export function getImagePath(file: string): string {
   return `resources/images/${file.endsWith('.svg') ? 'svg' : 'png'}/${file}`;
@@ -84,5 +85,5 @@ export function validateEmail(text: string): boolean {
 
 /** Whether the text could be dialled: digits, with what people write between them. */
 export function isPhoneNumber(text: string): boolean {
-  return /^[\d,p#*+()\-./]+$/.test(text.replaceAll(' ', ''));
+  return /^[\d,p#*+()\-./]+$/.test(asTyped(text).replaceAll(' ', ''));
 }

@@ -6,6 +6,7 @@ import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { slots } from '../../../core/slots.ts';
+import { asTyped } from '../../../core/text/phone-text.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import type { Display, KeypadFrame } from './display.ts';
 
@@ -52,7 +53,9 @@ export function wireKeyboard(frame: KeypadFrame, display: Display, keys: Keys): 
   handleEvent(input, 'paste', (event) => {
     event.preventDefault();
     event.stopPropagation();
-    const text = event.clipboardData?.getData('text/plain').trim().toLowerCase() ?? '';
+    const text = asTyped(event.clipboardData?.getData('text/plain') ?? '')
+      .trim()
+      .toLowerCase();
     if (PHONE_UI.isValidDialString(text)) keys.enter(text);
     else autoDismissToast(Locale.S.InvalidDialstringPaste);
   });
