@@ -105,6 +105,11 @@ describe('in a browser', () => {
     [desk.id, '-+49305552002', 'dial 2001 +49305552002', {}],
     [desk.id, '911', 'dial 2001 911', {}],
     [softphone.id, '+49 30/555-2002;7', 'softphone 2002,7', {}],
+    [softphone.id, '(555) 123-4567 x12', 'softphone 5551234567', {}],
+    [desk.id, '0171 2223334 Ext. 22', 'dial 2001 01712223334', {}],
+    [desk.id, '555 1234;ext=12', 'dial 2001 5551234', { 5551234: ';12' }],
+    [desk.id, 'phone 555 1234 (private)', 'dial 2001 5551234', {}],
+    [desk.id, '01 12345 DW 67', 'dial 2001 011234567', {}],
   ])('phone %s dials "%s" as %s', async (phone, number, request, digits) => {
     stage.CALLS.pendingCtiDtmf.clear();
     stage.app.settings.callUsing = phone;

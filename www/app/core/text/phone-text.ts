@@ -14,6 +14,11 @@ const FORMATTING = new RegExp(`[${SIGNS}]`, 'gu');
  */
 const TRUNK_ZERO = /^([\s\p{Cf}]*(?:\+|00)(?!39|37[89])\d{1,3}[\s.\-/]*)\(0\)/u;
 
+/** An extension in words, which only somebody at the other end can put through. */
+const EXTENSION = /(?<=\d)[\s().-]*(?:ext|x[\s.]*\d)[^,;]*/i;
+
+const LABEL = /^[^\d+*#(,;-]*\p{L}[^\d+*#(]*/u;
+
 /** A copied text with the signs that a keyboard has for numbers. */
 export const asTyped = (text: string): string =>
   text
@@ -29,4 +34,13 @@ export function withoutFormatting(number: string): string {
 /** The text with every phone number in it as it is dialled: "call +1 (23) 45" gives "call +12345". */
 export function removeFormattingFromPhoneNumbers(text: string): string {
   return ` ${text} `.replace(NUMBER, (number) => ` ${withoutFormatting(number)} `).trim();
+}
+
+export const withoutExtension = (number: string): string => number.replace(EXTENSION, '');
+
+/** What is dialled of a number as people note it down: "Phone 555 0100 x12" gives "555 0100". A "p" is a pause. */
+export function dialStringIn(noted: string): string {
+  return withoutExtension(noted)
+    .replace(LABEL, '')
+    .replace(/\p{L}+/gu, (word) => (/^p+$/.test(word) ? ','.repeat(word.length) : ''));
 }

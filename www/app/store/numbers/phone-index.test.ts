@@ -37,12 +37,14 @@ test.each([
   ['4401795550177', 'eve'],
   ['0445550177', null],
   ['999', null],
+  ['+12125550188', 'fay'],
 ])('%s finds %s', (number, expected) => {
   add(
     contact('ann', ['+12125550100', '5550100']),
     contact('bob', ['5201', '999']),
     contact('dan', ['+492015550177']),
     contact('eve', ['+4401795550177', '+33105550177']),
+    contact('fay', ['2125550188 x12']),
   );
   expect(found(number)).toBe(expected);
 });

@@ -2,6 +2,7 @@ import { post } from '../../../core/bus.ts';
 import { setClass } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
+import { dialStringIn } from '../../../core/text/phone-text.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import { ModalDialog } from '../../../widgets/dialogs/modal-dialog.ts';
@@ -65,8 +66,9 @@ function openPicker(consultType: ConsultType): ModalDialog {
   return dialog;
 }
 
-export function doExecutePendingFeature(number?: string | null, contact?: Target): void {
+export function doExecutePendingFeature(noted?: string | null, contact?: Target): void {
   const { call, feature } = pending;
+  const number = dialStringIn(noted ?? '');
   if (!number || !call) return LOG.e(TAG, 'doExecutePendingFeature() needs a number and a waiting call');
   releasePendingCall();
   switch (feature) {
