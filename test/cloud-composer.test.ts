@@ -90,7 +90,7 @@ test('mentions, lines, emoji and a reply outlast a switch and a reload, and arri
     content: { body: `${bob} @here look 🙂 \nthen ${bob} 👍🏽👍🏽` },
   });
 
-  await paste(page, '<b>one</b>\r\n\r\n  two  & three');
+  await paste(page, '<b>one</b>\r\n\v  two  & three');
   await keyboard.press('Enter');
   await expect.poll(() => last(room)).toBe('<b>one</b>\n\n  two  & three');
   await expect.poll(() => page.getByText('onMessageSendSuccess').count()).toBe(2);
