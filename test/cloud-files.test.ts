@@ -82,6 +82,12 @@ test('files are dropped, chosen and sent with a line, arrive across a switch, an
     file('<b>notes'),
   );
   await button(page, 'Close: Unwanted.txt').click();
+  await page.getByRole('textbox', { name: 'Type a message' }).evaluate((field) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['Some bytes'], 'Copied.txt'));
+    clipboardData.setData('text/plain', 'Copied.txt');
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  });
 
   const release = company.servers.troubles.make({ at: uploads, hold: true });
   await write(page, 'For tomorrow');
@@ -94,7 +100,7 @@ test('files are dropped, chosen and sent with a line, arrive across a switch, an
   release();
   await expect
     .poll(() => said(room))
-    .toEqual(['For tomorrow', 'More follows', 'Me.jpg', '50% #1?.pdf', '<b>notes']);
+    .toEqual(['For tomorrow', 'More follows', 'Me.jpg', '50% #1?.pdf', '<b>notes', 'Copied.txt']);
   // The service announces the file before it knows its details.
   for (const method of ['GET', 'PUT'])
     company.servers.troubles.make({

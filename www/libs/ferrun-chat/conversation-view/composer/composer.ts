@@ -294,7 +294,8 @@ export class Composer {
     const { smsMode, disablePasteFile } = this.#view.config ?? {};
     const text = pastedText(event.clipboardData, smsMode);
     const file = event.clipboardData?.files[0];
-    if (text) this.field.paste(text);
+    // Beside a file that was copied on a Mac stands its name.
+    if (text && text !== file?.name) this.field.paste(text);
     else if (file && this.mayAttach && !disablePasteFile) this.files.add([file]);
   }
 }
