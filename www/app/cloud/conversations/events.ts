@@ -43,8 +43,12 @@ export async function createWebSocketSubscriptions(): Promise<void> {
   );
 }
 
-/** Nothing also when the service didn't answer for long. */
-const find = (id: string) => outlasting(() => tables.getConversation(id)).catch(() => undefined);
+/**
+ * Gives the conversation of the first news: as soon as it has come, or they would undo later ones. Nothing also when
+ * the service didn't answer for long.
+ */
+const find = (id: string) =>
+  Promise.race([tables.arrival(id), outlasting(() => tables.getConversation(id))]).catch(() => undefined);
 
 async function conversationChanged(content: unknown): Promise<void> {
   const record = readConversation(content);

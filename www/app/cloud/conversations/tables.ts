@@ -24,8 +24,9 @@ export const participantsAwaitingConversation: { conversationId: string; userId:
 const removals = new Map<string, number>();
 /** The streams that the user is leaving on this device. Out of any other, somebody else has taken them. */
 export const leaving = new Set<string>();
-/** Who asks for an unknown conversation waits for the service's answer, or until it has come in another way. */
-const requests = new Map<string, Deferred<CloudContent | undefined>>();
+const requests = new Map<string, Promise<CloudContent | undefined>>();
+/** The conversations that news wait for. */
+const awaited = new Map<string, Deferred<CloudContent>>();
 let followsDirectory = false;
 
 export function cached(id: string | undefined): CloudContent | undefined {
@@ -50,10 +51,16 @@ export function addToTables(record: ConversationRecord): CloudContent {
     if (waiting.conversationId === id) conversation.addParticipant(waiting);
     else participantsAwaitingConversation.push(waiting);
   }
-  // The first news wait for the conversation. Taken after later ones, they would undo these.
-  requests.get(id)?.resolve(conversation);
-  requests.delete(id);
+  awaited.get(id)?.resolve(conversation);
+  awaited.delete(id);
   return conversation;
+}
+
+/** Settles as soon as an unknown conversation comes, in whichever way. */
+export function arrival(id: string): Promise<CloudContent> {
+  const waiting = awaited.get(id) ?? new Deferred<CloudContent>();
+  awaited.set(id, waiting);
+  return waiting.promise;
 }
 
 /** Adds a conversation as the service has it, and announces it, unless it is known already. */
@@ -100,17 +107,9 @@ export function getConversation(id = '', fromCacheOnly = false) {
   const known = cached(id);
   if (fromCacheOnly) return known;
   if (known) return Promise.resolve(known);
-  const asked = requests.get(id);
-  if (asked) return asked.promise;
-  const request = new Deferred<CloudContent | undefined>();
+  const request = requests.get(id) ?? fetchAndAdd(id).finally(() => requests.delete(id));
   requests.set(id, request);
-  void fetchAndAdd(id)
-    .then(
-      (conversation) => request.resolve(conversation),
-      (failure) => request.reject(failure),
-    )
-    .finally(() => requests.get(id) === request && requests.delete(id));
-  return request.promise;
+  return request;
 }
 
 async function fetchAndAdd(id: string): Promise<CloudContent | undefined> {
