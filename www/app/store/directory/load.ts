@@ -53,21 +53,12 @@ function report(reason: unknown): void {
   LOG.e(TAG, `The contacts' load chain has gone wrong: ${stringifyError(reason)}`);
 }
 
-/** Contacts whose lite records were missing or out of date, and their new lite records. */
-interface Remade {
-  full: ContactFull[];
-  lite: ContactLite[];
-}
-
-async function loadStored(): Promise<Remade> {
+/** Gives the lite records that had to be made anew, as they were missing or out of date. */
+async function loadStored(): Promise<ContactLite[]> {
   const cache = corporate();
-  const full: ContactFull[] = [];
-  const lite: ContactLite[] = [];
+  const remade: ContactLite[] = [];
   const makeAnew = (stored: ContactFull) => {
-    for (const contact of readContacts(stored)) {
-      full.push(contact);
-      lite.push(cache.loaded(contact, getPNI(contact)));
-    }
+    for (const contact of readContacts(stored)) remade.push(cache.loaded(contact, getPNI(contact)));
   };
   const takeIn = (contact: ContactLite) => {
     recallPrefix(contact);
@@ -78,14 +69,14 @@ async function loadStored(): Promise<Remade> {
   if (isOld) await DATASTORE.loadContacts(nullFunc, recallPrefix);
   await DATASTORE.loadContacts(makeAnew, isOld ? undefined : takeIn);
   cache.sort();
-  LOG.d(TAG, `${cache.count()} contacts loaded, ${full.length} of them made anew`);
+  LOG.d(TAG, `${cache.count()} contacts loaded, ${remade.length} of them made anew`);
   fullyLoadDefer.resolve();
   cache.postMsg({ type: 'loadfinished' });
-  return { full, lite };
+  return remade;
 }
 
 /** The steps at the end of a load for which nobody waits. */
-async function finish(remade: Remade): Promise<void> {
+async function finish(remade: readonly ContactLite[]): Promise<void> {
   // If the disk has no room for the new lite records, the next start makes them again.
   await writeBack(remade).catch(report);
   await followPeerPrefixes();
@@ -94,9 +85,11 @@ async function finish(remade: Remade): Promise<void> {
   await deviceContactsLoaded(true);
 }
 
-async function writeBack({ full, lite }: Remade): Promise<void> {
-  for (let at = 0; at < full.length; at += SLICE) {
-    await DATASTORE.updateContacts(full.slice(at, at + SLICE), lite.slice(at, at + SLICE));
+async function writeBack(remade: readonly ContactLite[]): Promise<void> {
+  const cache = corporate();
+  for (const contacts of chunk(remade, SLICE)) {
+    // The sync runs meanwhile, and has stored what it has changed.
+    await DATASTORE.updateLiteContacts(contacts.filter((contact) => cache.get(contact.id) === contact));
   }
   if (storedVersion() >= WITHOUT_TRUNK_ZERO) return;
   settings.databaseVersions = { ...settings.databaseVersions, corp_contacts: WITHOUT_TRUNK_ZERO };

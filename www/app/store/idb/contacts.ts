@@ -136,7 +136,7 @@ function updateLiteContacts(lite: readonly ContactLite[]): Promise<void> {
       const { id } = liteContact;
       const row = await result<TextRow | undefined>(rows.get(id));
       if (!row) return;
-      if (isWhole(row)) rows.put({ id, value: fullContact(row), liteContact });
+      if (isWhole(row)) put(rows, { id, value: fullContact(row), liteContact });
       // Fields that came from the full record are replaced even where the new one lacks them: the cloud's id goes
       // when the user leaves the cloud.
       else rows.put({ id, liteContact: { ...pick(row.liteContact, DERIVED), ...liteContact } });
