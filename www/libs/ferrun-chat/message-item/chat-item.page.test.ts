@@ -49,6 +49,15 @@ test('a link ends where the sentence goes on', () => {
   expect(links).toEqual(['ä', 'b_(c)', 'd', 'e'].map((path) => `https://a.de/${path}`));
 });
 
+test('what somebody writes beside a link to a map shows below the map', async () => {
+  signIn();
+  const link = 'https://www.google.com/maps/place/x/@52.5163,13.3777,15z';
+  const written = [link, `We meet at ${link}\nat nine`].map((body) => messageOf(TEXT, body));
+  const words = list.show(written).map((item) => item.querySelector<HTMLElement>('.text-content')?.innerText);
+  expect(words).toEqual([undefined, written[1]!.body]);
+  expect(stage.querySelectorAll('.map-tile')).toHaveLength(2);
+});
+
 test('whoever reaches a message with the keyboard hears what it says', async () => {
   signIn();
   list.show([messageOf(TEXT, 'Lunch at noon?')]);

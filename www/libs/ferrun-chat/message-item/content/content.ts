@@ -18,13 +18,13 @@ import {
 } from './bodies.ts';
 import { findPdf, findPicture, findPlace, type Place } from './links.ts';
 
-/** What a message shows. `isAlone`: the link is all of its words. */
+/** What a message shows. `isAlone`: the link is all of its words. A place has words only if there are others. */
 export type Content =
   | { kind: 'words'; words: Words; pdf?: string | undefined }
   | { kind: 'video'; words: Words; player: string; isAlone: boolean }
   | { kind: 'picture'; words: Words; address: string; isAlone: boolean }
   | { kind: 'attachment'; attachmentId: string }
-  | { kind: 'location'; place: Place }
+  | { kind: 'location'; place: Place; words?: Words | undefined }
   | { kind: 'actionCard'; card: ActionCardBody }
   | { kind: 'voicemail'; recordingId: string }
   | { kind: 'missedCall'; call: MissedCall }
@@ -113,7 +113,8 @@ function writtenContent({ body, contentType }: Message, { translation, isOffline
 
   const pdf = isOffline ? undefined : findPdf(body)?.address;
   const place = pdf ? undefined : findPlace(body);
-  return place ? { kind: 'location', place } : { kind: 'words', words, pdf };
+  if (!place) return { kind: 'words', words, pdf };
+  return { kind: 'location', place, words: /\S\s+\S/.test(body) ? words : undefined };
 }
 
 /** A text's translation into the user's language, where it says something else than the text. */

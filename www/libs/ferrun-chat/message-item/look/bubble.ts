@@ -68,12 +68,14 @@ function block(item: ChatItem, content: Content) {
       return linkedPicture(item, content);
     case 'attachment':
       return keyed(item.attachment, attachmentCard(item, item.attachment!));
-    case 'location':
-      return locationCard(content.place, {
+    case 'location': {
+      const card = locationCard(content.place, {
         isOffline: settings.isOffline,
         isMine: item.isMine,
         show: item.showLocation ? undefined : item.showLocationMessage,
       });
+      return html`${card} ${content.words ? written(item, content.words) : nothing}`;
+    }
     case 'missedCall':
       return callCard(content.call, settings.dateTimeLocale, cardHost);
     case 'voicemail':
