@@ -225,6 +225,7 @@ test.each([
   [
     'that may store nothing at all',
     `IDBFactory.prototype.open = ${refused};
+    LockManager.prototype.request = async ${refused};
     for (const name of ['localStorage', 'sessionStorage'])
       Object.defineProperty(window, name, { get: ${refused}, configurable: true })`,
   ],

@@ -47,6 +47,8 @@ function hold(options: LockOptions): Promise<boolean> {
       resolve(Boolean(lock));
       return lock && new Promise(() => {});
     };
-    navigator.locks.request(LOCK, options, onAnswer).catch(() => resolve(false));
+    // A browser that may store nothing refuses locks, too. Its user is to read that, and not of another tab.
+    const onRefusal = ({ name }: Error) => resolve(name === 'SecurityError');
+    navigator.locks.request(LOCK, options, onAnswer).catch(onRefusal);
   });
 }
