@@ -99,6 +99,16 @@ test('messages that change stay one entry, and lead home from their page', async
   await expect.poll(badges).toEqual(['2', false, '5', false]);
 });
 
+test('who is led to the team channels at the start finds them, once the kinds of messages are known', async () => {
+  vi.spyOn(DAVAVA, 'isAccessible').mockReturnValue(true);
+  main = await openFrame();
+  send({ name: 'showPage', pageName: 'quillo', showTab: 'davavahome' });
+  await moments(3);
+  chats.resolve({});
+  const chosen = () => main.container.querySelector('.tabs-header [aria-selected=true]')?.textContent;
+  await expect.poll(chosen).toBe('Classic Streams');
+});
+
 test('team channels that start late get their tab, and the page of messages stays', async () => {
   chats.resolve({});
   main = await openFrame();

@@ -19,6 +19,7 @@ import { MAINMENU } from '../menu/index.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { AppMenu } from './app-menu.ts';
+import { noMessaging } from './chat-kinds.ts';
 import { closeAside, closeTopLayer, leaveByEscape } from './pages/back.ts';
 import { CallPages } from './pages/call-pages.ts';
 import { ConnectionBanner } from './connection-banner.ts';
@@ -167,9 +168,15 @@ export class MainView extends PageHost {
     const name = this.nameOf(pageName);
     const title = titleOf(name);
     if (title === undefined) return LOG.w('Main', `showPage() there is no page "${pageName}"`);
-    rememberPage(name, this.currentPage);
+    const { currentPage } = this;
+    rememberPage(name, currentPage);
+    // A notice that has started the app asks for the messages before their kinds are known.
+    const isEarly = name === 'quillo' && this.menu.messaging === noMessaging;
     this.popPages()
-      .then(() => this.openPage(name, title, request))
+      .then(() => (isEarly ? this.menu.insertChatMenuItem() : undefined))
+      .then(() => {
+        if (!isEarly || this.currentPage === currentPage) this.openPage(name, title, request);
+      })
       .catch(reportException);
   }
 
