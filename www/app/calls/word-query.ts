@@ -1,14 +1,16 @@
-import { condenseMatches, type Range } from '../core/utils/search.ts';
+import { comparable, condenseMatches, type Range } from '../core/utils/search.ts';
 
 // What searches through calls and through voicemails have in common.
 
 export function wordsOf(text?: string): string[] {
-  return (text ?? '').trim().toLowerCase().split(' ');
+  return comparable(text ?? '')
+    .trim()
+    .split(' ');
 }
 
 /** The places at which a search marks its words in a text: each word once in each part between blanks. */
 export function rangesOf(words: readonly string[], text: string): Range[] {
-  const lower = text.toLowerCase();
+  const lower = comparable(text);
   const ranges = words.filter(Boolean).flatMap((word) =>
     lower
       .split(' ')

@@ -1,3 +1,4 @@
+import { comparable } from '../../core/utils/search.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { rangesOf, wordsOf } from '../word-query.ts';
 import type { CallLogItem } from './entry.ts';
@@ -13,9 +14,8 @@ export class CallQuery {
   /** Whether every word is found. What matched in the first name is marked in the call. */
   matches(call: CallLogItem): boolean {
     const { phoneNumber, device, firstName, lastName } = call;
-    const text = [obfuscatedNumber(phoneNumber), obfuscatedNumber(device), firstName, lastName]
-      .join(' ')
-      .toLowerCase();
+    const fields = [obfuscatedNumber(phoneNumber), obfuscatedNumber(device), firstName, lastName];
+    const text = comparable(fields.join(' '));
     const isMatch = this.query.every((word) => text.includes(word));
     const ranges = isMatch ? rangesOf(this.query, firstName) : [];
     call.highlightSection = ranges.length > 0 ? { firstName: ranges } : {};

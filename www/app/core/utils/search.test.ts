@@ -9,6 +9,11 @@ test.each([
   ['John Smith', '', false],
   ['', 'smi', false],
   ['Room 42', 42, true],
+  ['Jürgen Novák', 'jurgen novak', true],
+  ['Jurgen Novak', 'Jürgen Novák', true],
+  ["Pat O'Neil", 'o’neil', true],
+  ['Łukasz Семёнов', 'lukasz семенов', true],
+  ['김민수', '가', false],
 ])('"%s" is found by "%s": %s', (text, query, expected) => {
   expect(searchFilter(text, query)).toBe(expected);
 });

@@ -1,5 +1,17 @@
 import { removeFormattingFromPhoneNumbers } from '../text/phone-text.ts';
 
+/** Letters that differ from a plain one by more than an accent, and the apostrophes that phones and editors write. */
+const plain: Partial<Record<string, string>> = { ł: 'l', ø: 'o', đ: 'd', ı: 'i', '‘': "'", '’': "'", ʼ: "'" };
+
+/**
+ * The text as searches compare it, which is as long as the text: "Muller" finds "Müller", and "O’Neil" finds "O'Neil".
+ * Where a sign belongs to the letter itself, as in Korean, it stays.
+ */
+export const comparable = (text: string): string =>
+  text
+    .toLowerCase()
+    .replace(/[\u00c0-\u06ff\u1e00-\u1fff‘’]/g, (letter) => plain[letter] ?? letter.normalize('NFD')[0]!);
+
 /** Whether every word of the query occurs in the text, in any order and not only at the beginning of words. */
 export function searchFilter(
   text: string,
@@ -8,7 +20,7 @@ export function searchFilter(
 ): boolean {
   if (!text || !query) return false;
   const clean = (value: string) => {
-    const lower = value.toLowerCase();
+    const lower = comparable(value);
     return cleanPhoneNumbers ? removeFormattingFromPhoneNumbers(lower) : lower;
   };
   const words = clean(

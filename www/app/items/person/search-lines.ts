@@ -1,5 +1,5 @@
 import { nameText } from '../../core/utils/names.ts';
-import { condenseMatches, type Range } from '../../core/utils/search.ts';
+import { comparable, condenseMatches, type Range } from '../../core/utils/search.ts';
 import { searchableEntries } from '../../store/contacts/marks.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import type { ContactSearchEntry } from '../../store/contacts/types.ts';
@@ -32,7 +32,7 @@ function entryOf({ _searchList }: Person, key: string): ContactSearchEntry | und
   if (place) return entries[Number(place)];
   const ofKind = entries.filter(([, , kind]) => kind === key);
   const words = new ContactQuery(SEARCHES.CURRENT_QUERY).query;
-  return ofKind.find(([value]) => words.some((word) => value.includes(word))) ?? ofKind[0];
+  return ofKind.find(([value]) => words.some((word) => comparable(value).includes(word))) ?? ofKind[0];
 }
 
 function isName({ key }: Match): boolean {

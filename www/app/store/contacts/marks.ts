@@ -1,3 +1,4 @@
+import { comparable } from '../../core/utils/search.ts';
 import type { ContactSearchEntry, HighlightSection } from './types.ts';
 import { tellsDeviceClass } from './search-entries.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
@@ -31,7 +32,8 @@ export function marksOf(entries: readonly ContactSearchEntry[], words: readonly 
   const marks: HighlightSection = {};
   for (const word of words) {
     for (const [position, entry] of entries.entries()) {
-      if (entry[0].includes(word)) addMarks(marks, markKey(entry, position), entry[0], word);
+      const value = comparable(entry[0]);
+      if (value.includes(word)) addMarks(marks, markKey(entry, position), value, word);
     }
   }
   return marks;

@@ -2,6 +2,7 @@ import { roof } from '../../core/roof.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { afterEach, expect, test } from 'vitest';
 import { nameText, sortAlphabetically } from '../../core/utils/names.ts';
+import { comparable } from '../../core/utils/search.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import { USER } from '../../server/user/index.ts';
 import { ContactCache } from './cache.ts';
@@ -25,9 +26,11 @@ function plainRank(contact: ContactLite, words: readonly string[]): number {
       ? kind !== 'presence' &&
         !(kind === 'phone' && (device === 'nonpbx' || (device === 'pbx' && !published)))
       : !(kind === 'phone' && isUnpublished(value));
-  const entries = contact._searchList.filter(isOpen);
+  const entries = contact._searchList
+    .filter(isOpen)
+    .map(([value, , kind]) => [comparable(value), true, kind] as const);
   const isNamed = Boolean(contact.firstName || contact.lastName);
-  const names = (isNamed ? nameText(contact).toLowerCase() : (entries[0]?.[0] ?? '')).split(' ');
+  const names = (isNamed ? comparable(nameText(contact)) : (entries[0]?.[0] ?? '')).split(' ');
   const free = [...names];
   const pending = new Set<string>();
   let priority = -1;

@@ -1,5 +1,6 @@
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
+import { comparable } from '../../core/utils/search.ts';
 import { marksOf, searchableEntries } from './marks.ts';
 import { cardOf, rank, type Card, type Listed, type Reading } from './rank.ts';
 import type { HighlightSection } from './types.ts';
@@ -38,7 +39,7 @@ export class ContactQuery {
     const wanted = typed.startsWith('"')
       ? typed.slice(1)
       : removeFormattingFromPhoneNumbers(typed).replace(/^0(?=[1-9]\d{5,}$)/, '');
-    this.query = wanted.toLowerCase().split(' ').filter(Boolean);
+    this.query = comparable(wanted).split(' ').filter(Boolean);
     this.longestFirst = this.query.toSorted((a, b) => b.length - a.length);
   }
 
@@ -46,7 +47,7 @@ export class ContactQuery {
   matches(contact: Listed | null | undefined, noHighlight = false, withUnpublished = false): boolean {
     const all = contact?._searchList ?? [];
     const entries = withUnpublished ? all : searchableEntries(all);
-    const isMatch = this.query.every((word) => entries.some(([value]) => value.includes(word)));
+    const isMatch = this.query.every((word) => entries.some(([value]) => comparable(value).includes(word)));
     if (contact && !noHighlight) {
       contact.highlightSection = isMatch ? marksOf(entries, this.query) : NO_MARKS;
     }

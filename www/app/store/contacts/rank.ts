@@ -1,4 +1,5 @@
 import { nameInOrder } from '../../core/utils/names.ts';
+import { comparable } from '../../core/utils/search.ts';
 import { searchableEntries } from './marks.ts';
 import type { ContactLite, ExternalContact } from './types.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
@@ -39,8 +40,8 @@ export function cardOf<Contact extends Listed>(contact: Contact, reading: Readin
   const others: string[] = [];
   const phones: string[] = [];
   for (const entry of tellsDeviceClass ? searchableEntries(_searchList) : _searchList) {
-    const value = entry[0];
     const kind = entry[2];
+    const value = kind === 'phone' ? entry[0] : comparable(entry[0]);
     if (kind === 'phone' && !tellsDeviceClass) phones.push(value);
     else if (kind === 'firstName') names[lastNameFirst ? 2 : 1] = value;
     else if (kind === 'lastName') names[lastNameFirst ? 1 : 2] = value;

@@ -1,6 +1,7 @@
 import { memoize } from 'es-toolkit';
 import type { CallLogItem } from '../../calls/history/index.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
+import { comparable } from '../../core/utils/search.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 
@@ -15,14 +16,14 @@ export function contactOf(call: CallLogItem): ContactLite | null {
 export function finding(text: string): (call: CallLogItem) => boolean {
   if (!text) return () => true;
   const query = new ContactQuery(text);
-  const lower = text.toLowerCase();
+  const wanted = comparable(text);
   const findsContact = memoize((contact: ContactLite) => query.matches(contact, true));
   return (call) => {
     const contact = contactOf(call);
     if (contact) return findsContact(contact);
     if (call.unpublished && call.type !== 'OUTGOING') return false;
     return [call.phoneNumber, call.firstName, call.lastName].some((field) =>
-      field.toLowerCase().includes(lower),
+      comparable(field).includes(wanted),
     );
   };
 }
