@@ -189,6 +189,7 @@ test('what matched is marked: by field, or by label, flag and position', () => {
 test.each([
   ['0171 555', true],
   ['+49 (0)171 555', true],
+  ['0049 171 555', true],
   ['"0171 555', false],
   ['017155', false],
   ['0172 555', false],
@@ -198,4 +199,12 @@ test.each([
     phones: { phone: [{ number: '+49 (0)171 55510001' }] },
   });
   expect(new ContactQuery(text).matches(contact)).toBe(isFound);
+});
+
+test.each(['Hale, Bob', 'Bob Hale <bob@uc.test>', 'Hale, Bob (Sales);', 'hále'])('%j finds Bob', (text) => {
+  const names = { firstName: 'Bob', lastName: 'Hale', companyName: 'Sales' };
+  const emails = { email: [{ address: 'Bob@uc.test' }] };
+  const contact = ContactHelper.processContact({ id: 'c1', ...names, emails });
+  expect(new ContactQuery(text).matches(contact)).toBe(true);
+  expect(new ContactQuery(',').matches(contact)).toBe(false);
 });

@@ -14,6 +14,9 @@ import { tellsDeviceClass } from './search-entries.ts';
  */
 export const MARKED = 200;
 
+/** What mail programs and lists write around names: "Hale, Bob <bob@example.com>". */
+const AROUND = /^[<(]+|[>),;]+$/g;
+
 /** The marks of every contact without a match, shared. */
 export const NO_MARKS: HighlightSection = Object.freeze({});
 
@@ -38,8 +41,11 @@ export class ContactQuery {
     // What is dialled as 0171… within the country is listed as +49171… A short one is an extension or a postcode.
     const wanted = typed.startsWith('"')
       ? typed.slice(1)
-      : removeFormattingFromPhoneNumbers(typed).replace(/^0(?=[1-9]\d{5,}$)/, '');
-    this.query = comparable(wanted).split(' ').filter(Boolean);
+      : removeFormattingFromPhoneNumbers(typed).replace(/^00?(?=[1-9]\d{5,}$)/, '');
+    this.query = comparable(wanted)
+      .split(' ')
+      .filter(Boolean)
+      .map((word) => word.replace(AROUND, '') || word);
     this.longestFirst = this.query.toSorted((a, b) => b.length - a.length);
   }
 
