@@ -3,6 +3,8 @@ import { build } from '../../../www/app/core/build.ts';
 import type { permissions } from '../../../www/host/permissions.ts';
 import { app } from '../app.ts';
 import { answer, page, provide, shell, type Facility } from '../shell.ts';
+import { hasConnectionService } from './android-version.ts';
+import { hasCalls } from './softphone/calls.ts';
 
 const state = { isLocked: false, isOnOwnLine: false, names: [] as string[], isCurrent: [] as boolean[] };
 
@@ -41,10 +43,19 @@ export const statusMenu: Facility = {
     html`${state.names.map((name, at) => html`<button ?disabled=${state.isCurrent[at]} @click=${() => choose(name)}>${name}</button>`)}`,
 };
 
+const useOwnLine = (isOnOwnLine: boolean): void => change({ isOnOwnLine });
+
+/** Newer systems count the softphone's calls among the phone's own. */
+const isInUse = (): boolean => state.isOnOwnLine || ((build.ios || hasConnectionService()) && hasCalls());
+
+let wasInUse = false;
+
 /** An app in the background isn't told. */
-function useOwnLine(isOnOwnLine: boolean): void {
-  change({ isOnOwnLine });
-  if (!page.kivo.backgrounded) answer(() => app.ANDROID_PLUGIN.phoneStateChanged(isOnOwnLine));
+function tellUse(): void {
+  const now = isInUse();
+  if (now === wasInUse) return;
+  wasInUse = now;
+  if (!page.kivo.backgrounded) answer(() => app.ANDROID_PLUGIN.phoneStateChanged(now));
 }
 
 const PHONE_STATE = 'android.permission.READ_PHONE_STATE';
@@ -78,7 +89,8 @@ export const ownLine: Facility = {
   platforms: ['android', 'ios'],
   install() {
     shell.hands.ownLine = { use: useOwnLine };
-    provide('zamPlugin', { getPhoneActiveState: () => state.isOnOwnLine });
+    provide('zamPlugin', { getPhoneActiveState: isInUse });
+    shell.watchers.push(tellUse);
     if (build.android) refusePhoneState();
   },
   mishaps: () => ({

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit/html.js';
+import { build } from '../../../www/app/core/build.ts';
 import { shell, type Facility } from '../shell.ts';
 import { callHandlers, callList, type Call } from './softphone/calls.ts';
 import { M, P } from './softphone/wire.ts';
@@ -48,13 +49,17 @@ const drawn = (call: Call): TemplateResult => html`
   ${offered(call).map((deed) => html`<button @pointerdown=${() => act(deed, call)}>${deed}</button> `)}
 `;
 
-/** An iPhone's own screen for calls: it rings there, also while the app is open. */
+/**
+ * The system's own buttons for calls. An iPhone has a screen for them and rings there, also while the app is open; Android
+ * has a notice.
+ */
 export const systemCalls: Facility = {
   name: 'The phone’s calls',
-  platforms: ['ios'],
+  platforms: ['android', 'ios'],
   install() {
     const press = (deed: Deed, at = 0) => act(deed, callList()[at]!);
     shell.hands.systemCalls = { press, list: callList };
+    if (!build.ios) return;
     let sheet: HTMLElement | undefined;
     shell.watchers.push(() => {
       const ringing = callList().filter(({ state }) => state === RINGING);

@@ -204,6 +204,16 @@ async function sendDigits(call: Call, { [P.digits]: digits = '' }: Asked, isRefu
   });
 }
 
+/** Tells an app that comes later than the calls. */
+export function tellCalls(): void {
+  const all = [...calls.values()];
+  if (all.some(({ state }) => state === ACTIVE)) return void callHandlers[M.callList]!({}, false);
+  for (const call of all) {
+    delete call.told;
+    report(E.incoming, call);
+  }
+}
+
 export const callHandlers: Handlers = {
   [M.answer]: answer,
   [M.answerAudio]: answer,
@@ -230,10 +240,11 @@ export const callHandlers: Handlers = {
   [M.callsOff]: () => (takesCalls = false),
   [M.callList]: () =>
     emit(E.callList, {
-      [P.list]: [...calls.values()].map(({ id, state, hold }) => ({
-        [P.callId]: id,
-        [P.state]: state,
-        [P.hold]: hold,
+      [P.list]: [...calls.values()].map((call) => ({
+        [P.callId]: call.id,
+        [P.state]: call.state,
+        [P.hold]: call.hold,
+        ...partyOf(call),
       })),
     }),
 };

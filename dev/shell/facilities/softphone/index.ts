@@ -2,8 +2,9 @@ import { html } from 'lit/html.js';
 import { build } from '../../../../www/app/core/build.ts';
 import type { NativePlugin } from '../../../../www/app/softphone/native/plugin.ts';
 import { zamPlugin } from '../../../../www/app/device/plugin/native.ts';
+import { allWritten } from '../../../../www/host/text-files.ts';
 import { provide, shell, type Facility } from '../../shell.ts';
-import { callHandlers, ringer } from './calls.ts';
+import { callHandlers, ringer, tellCalls } from './calls.ts';
 import { speaker } from './devices.ts';
 import { C, disconnect, line, lineHandlers } from './line.ts';
 import { serviceHandlers } from './services.ts';
@@ -76,6 +77,9 @@ const plugin: NativePlugin = {
     emitOnLine(E.configured);
     emit(E.configured, { [P.slot]: 0 });
     emit(E.initialized);
+    if (!line.isRegistered) return;
+    emitOnLine(E.registered);
+    tellCalls();
   },
   stopEngine() {
     fallBackTo(OFF);
@@ -120,17 +124,37 @@ function grantMicrophone(): void {
 
 const hotdesk = (cause: number, label = '') => emitOnLine(E.hotdesk, { [P.integer]: cause, [P.text]: label });
 
+/** The line's account, while the app is being started by a call. */
+const CALLED = 'shell.calledAccount';
+
+/** Starts the app as the push of a call does: the engine registers and rings before the page is there. */
+async function startByCall(): Promise<void> {
+  sessionStorage.setItem(CALLED, JSON.stringify(line.account));
+  await allWritten();
+  location.reload();
+}
+
+function startBeforePage(): void {
+  const account = sessionStorage.getItem(CALLED);
+  if (!account) return;
+  sessionStorage.removeItem(CALLED);
+  [stage, line.account] = [INITIALIZED, JSON.parse(account)];
+  lineHandlers[M.register]!({}, false);
+}
+
 /** The host's SIP stack. It makes real calls, with the SIP phone of the browser's softphone. */
 export const softphone: Facility = {
   name: 'Softphone',
   platforms: ['android', 'ios', 'osx', 'win10'],
   install() {
     provide('pspPlugin', plugin);
+    startBeforePage();
     if (!build.android) grantMicrophone();
     shell.hands.softphone = {
       sent,
       speaker,
       ringer,
+      startByCall,
       refuseNext: (messageId: number) => refusals.add(messageId),
       emit: (event: { messageId: number; properties?: Asked }) => emit(event.messageId, event.properties),
     };

@@ -50,7 +50,7 @@ export type Handlers = Partial<Record<number, (asked: Asked, isRefused: boolean)
 
 /** Sends a message to the app, each in a separate task. */
 export function tell(code: number, msg?: unknown): void {
-  answer(() => app.PSP_PLUGIN.callback({ type: 'psp', code, msg }));
+  answer(() => app.PSP_PLUGIN?.callback({ type: 'psp', code, msg }));
 }
 
 export function emit(messageId: number, values: Record<number, unknown> = {}): void {
