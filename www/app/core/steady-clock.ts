@@ -64,12 +64,17 @@ export function steadyInterval(run: () => void, ms: number): () => void {
 }
 
 /**
- * Calls the listener when the machine has slept or its network is back: connections that look open may then be
- * dead.
+ * Calls the listener when the machine has slept, its network is back or another connection was silent: those that look
+ * open may then be dead.
  */
 export function onReturn(listener: () => void, signal?: AbortSignal): void {
   clock();
   const life = signal ? { signal } : {};
   wakeUps.addEventListener('woke', listener, life);
   globalThis.addEventListener?.('online', listener, life);
+}
+
+/** Call this when a connection that looks open gives no sign of life. */
+export function doubtConnections(): void {
+  wakeUps.dispatchEvent(new Event('woke'));
 }

@@ -12,7 +12,7 @@ import { codes, type StatusHandler } from './codes.ts';
 import type { Envelope, MessageHandler, ServerMessage } from './messages.ts';
 import { RavOroSocket, retryIntervals } from './reconnecting.ts';
 import { Sequence } from './sequence.ts';
-import { steadyTimeout } from '../../core/steady-clock.ts';
+import { doubtConnections, steadyTimeout } from '../../core/steady-clock.ts';
 import { msSince } from '../../core/utils/waiting.ts';
 
 /** Who logs in at which server, and which services the account may use. A check of credentials has no account yet. */
@@ -223,6 +223,7 @@ export class Connection {
       LOG.i('comms', 'The link gives no sign of life: making another one');
       this.successor = this.openSocket();
       this.stopListening = steadyTimeout(() => this.lose(), PATIENCE - DOUBT);
+      doubtConnections();
     }, DOUBT);
   }
 
@@ -400,7 +401,7 @@ export class Connection {
     if (call) this.register(phoneEvents);
     this.login!.resolve();
     this.caller.onStatus(codes.WSP_Success, response?.WspCommand);
-    socket!.startReconnectMode({ dest: 'notif', command: 1000, message: {}, tenant });
+    socket!.startReconnectMode({ dest: 'notif', command: 1000, message: {}, tenant }, () => this.retryNow());
     if (response) this.handOn(response);
   }
 

@@ -102,15 +102,18 @@ export class RavOroSocket {
 
   /**
    * Call this when the link is in use: it is kept alive with this message, and the pauses start from the shortest
-   * again.
+   * again. `check` is called with each such message, as nobody hears that a dead link has ended.
    */
-  startReconnectMode(message: object | string): void {
+  startReconnectMode(message: object | string, check: () => void = nullFunc): void {
     if (this.closed) return LOG.d('WebSocket', `startReconnectMode(): ${this.id} Websocket closed.`);
     LOG.d('WebSocket', `startReconnectMode(): ${this.id} reconnecting the socket from now on`);
     this.reconnect = true;
     this.currentRetry = 0;
     this.stopPings?.();
-    this.stopPings = steadyInterval(() => this.send(message), this.pingTimeoutTime);
+    this.stopPings = steadyInterval(() => {
+      this.send(message);
+      check();
+    }, this.pingTimeoutTime);
   }
 
   /** Starts a pending attempt at once. */

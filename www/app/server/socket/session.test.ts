@@ -68,7 +68,7 @@ test('a service that comes up after the login still learns who wants to hear of 
   comeUp();
   await vi.advanceTimersByTimeAsync(60_000);
   await until(() => client.messages.some(({ service }) => service === 'registeredChatService'));
-  await vi.advanceTimersByTimeAsync(600_000);
+  await vi.advanceTimersByTimeAsync(110_000);
   await settle();
   expect(names().filter((each) => registrations.includes(each))).toEqual([...registrations, name]);
 });
@@ -344,16 +344,17 @@ const silence = () => {
 };
 
 test.each([
-  ['after a change of the network', 0, true],
-  ['at a press after a long silence', 61_000, false],
+  ['after a change of the network', 0, () => client.WSP.reconnect(true)],
+  ['at a press after a long silence', 61_000, () => client.WSP.reconnect()],
+  ['by itself, while the user is elsewhere', 180_000, () => {}],
 ])(
   'a dead link that looks open is replaced %s, and is no loss; a live one stays',
-  async (_when, silent, has) => {
+  async (_when, silent, notice) => {
     await client.login();
     await until(() => client.messages.some(({ source }) => source === 'callNotif'));
     const look = async () => {
       await vi.advanceTimersByTimeAsync(silent);
-      client.WSP.reconnect(has);
+      notice();
       await settle();
       await vi.advanceTimersByTimeAsync(2000);
       await settle();
