@@ -44,3 +44,12 @@ export function dialStringIn(noted: string): string {
     .replace(LABEL, '')
     .replace(/\p{L}+/gu, (word) => (/^p+$/.test(word) ? ','.repeat(word.length) : ''));
 }
+
+/** The numbers in a field that may hold several, as "030 5550100 / +49 171 5550100". One has at most 15 digits. */
+export function numbersIn(field: string): string[] {
+  const parts = field.split(/[/|\n]|[,;]\s|\s(?=\+|\p{L})/u).map((part) => part.trim());
+  const numbers = parts.filter(Boolean);
+  return numbers.length > 1 && numbers.every((part) => /^(?:[^\d*#]*\d){8}[^*#]*$/.test(part))
+    ? numbers
+    : [field];
+}

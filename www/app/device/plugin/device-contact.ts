@@ -29,7 +29,7 @@ const labelFor = (labels: Record<number, Label>, { type }: Entry): string =>
 /** The entry in the directory's shape, and the picture that its `devicePictureUrl` stands for. */
 export function fromAddressBook(entry: AddressBookEntry): { contact: DeviceContact; picture?: string } {
   const { id, displayName, emails, phoneNumbers } = entry;
-  const name = displayName ?? '';
+  const name = (displayName ?? '').normalize();
   const blank = name.indexOf(' ');
   const contact: DeviceContact = {
     _isPersonal: true,

@@ -106,6 +106,26 @@ test.each([
   expect(ContactHelper.obfuscatedNumber('+1 212 5550100', lite)).toBe(isPrivate ? '****' : '+1 212 5550100');
 });
 
+test.each([
+  ['+49 30 5550100 / +49 171 5550100', ['+49305550100', '+491715550100']],
+  ['030 5550100/0171 5550100', ['0305550100', '01715550100']],
+  ['030 5550100, 0171 5550100', ['0305550100', '01715550100']],
+  ['Tel: 030 5550100 Fax: 030 5550101', ['tel: 0305550100', 'fax: 0305550101']],
+  ['+49 35201/123456-78', ['+493520112345678']],
+  ['0032 475/01 23 45', ['0032475012345']],
+  ['5550100100, 12345678#', ['5550100100, 12345678#']],
+  ['030 5550100 ext. 12', ['0305550100 ext. 12']],
+])('the field "%s" has the numbers %j', (number, numbers) => {
+  const [contact] = readContacts(full([{ number, published: false }]));
+  const lite = ContactHelper.processContact(contact!);
+  expect([ContactHelper.getPhones(lite), lite.unpublishedNumbers?.length]).toEqual([numbers, numbers.length]);
+});
+
+test('a name that a Mac has written with separate accents is found by its letters', () => {
+  const [contact] = readContacts({ id: 'c', lastName: 'Mu\u0308ller' });
+  expect(ContactHelper.processContact(contact!)._searchString).toBe('müller');
+});
+
 test('a node’s prefix stands before its extensions once, and follows the call server', () => {
   const numbers = ['123', '12345', '+234', '7123456'];
   const record = full(numbers.map((number) => ({ number })));

@@ -1,4 +1,5 @@
 import { shortText } from '../../core/text/long-text.ts';
+import { numbersIn } from '../../core/text/phone-text.ts';
 import { asText, isRecord, withFlags } from '../../core/utils/records.ts';
 import type { ContactFull } from './types.ts';
 
@@ -27,12 +28,15 @@ function readContact(record: Loose): ContactFull {
     presences: { presence: listIn(record.presences, 'presence') },
     accountAdditionalInfoList: { accountAdditionalInfo: listIn(info, 'accountAdditionalInfo') },
   });
-  for (const name of names) if (contact[name]) contact[name] = shortText(asText(contact[name]));
+  for (const name of names) if (contact[name]) contact[name] = shortText(asText(contact[name]).normalize());
   const { phones, emails, presences, accountAdditionalInfoList: others } = contact;
   for (const phone of phones.phone) {
     Object.assign(phone, withFlags(phone, 'published'), { number: asText(phone.number) });
     if (Array.isArray(phone.deviceTypes)) phone.deviceTypes = { attribute: phone.deviceTypes };
   }
+  phones.phone = phones.phone.flatMap((phone) =>
+    numbersIn(phone.number ?? '').map((number) => ({ ...phone, number })),
+  );
   for (const address of emails.email) Object.assign(address, withFlags(address, 'preferred'));
   for (const entry of [phones.phone, emails.email, presences.presence, others.accountAdditionalInfo].flat())
     for (const name of partsOfEntries) if (entry[name]) entry[name] = shortText(asText(entry[name]));

@@ -15,8 +15,8 @@ import { askedPeerPrefixes, getPNI, recallPrefix, updatePNI } from '../numbers/p
 
 const TAG = 'Contacts';
 
-/** The version of the stored directory from which on no lite record has the zero of "+49 (0)30". */
-const WITHOUT_TRUNK_ZERO = 3;
+/** The version of the stored directory from which on its numbers and names are read as now. */
+const READ_AS_NOW = 4;
 
 /** The number of contacts that are written at a time: the page stays free between two writes. */
 const SLICE = 500;
@@ -64,7 +64,7 @@ async function loadStored(): Promise<ContactLite[]> {
     recallPrefix(contact);
     cache.loadedLite(contact);
   };
-  const isOld = storedVersion() < WITHOUT_TRUNK_ZERO;
+  const isOld = storedVersion() < READ_AS_NOW;
   // Only the lite records are sure to tell the nodes' prefixes.
   if (isOld) await DATASTORE.loadContacts(nullFunc, recallPrefix);
   await DATASTORE.loadContacts(makeAnew, isOld ? undefined : takeIn);
@@ -91,8 +91,8 @@ async function writeBack(remade: readonly ContactLite[]): Promise<void> {
     // The sync runs meanwhile, and has stored what it has changed.
     await DATASTORE.updateLiteContacts(contacts.filter((contact) => cache.get(contact.id) === contact));
   }
-  if (storedVersion() >= WITHOUT_TRUNK_ZERO) return;
-  settings.databaseVersions = { ...settings.databaseVersions, corp_contacts: WITHOUT_TRUNK_ZERO };
+  if (storedVersion() >= READ_AS_NOW) return;
+  settings.databaseVersions = { ...settings.databaseVersions, corp_contacts: READ_AS_NOW };
   void SETTINGS.save();
 }
 

@@ -148,7 +148,7 @@ test('a number that was stored with the zero of its brackets loses it at the nex
     await CONTACTS.isFullyLoaded();
     expect(CONTACTS.getPhones(CONTACTS.getContactById(full.id)!)).toEqual(['2010', '+49171555']);
     expect(read.splice(0)).toEqual(reads);
-    await vi.waitFor(() => expect(page.settings.databaseVersions?.corp_contacts).toBe(3));
+    await vi.waitFor(() => expect(page.settings.databaseVersions?.corp_contacts).toBe(4));
     await page.SETTINGS.save();
   }
 });
@@ -169,7 +169,7 @@ test('whom the sync changes while the stored directory is made anew stays change
   useDatastore({ loadContacts, updateContacts, updateLiteContacts } as never);
   await CONTACTS.load();
   const { settings } = await import('../../core/settings/tree.ts');
-  await vi.waitFor(() => expect(settings.databaseVersions?.corp_contacts).toBe(3));
+  await vi.waitFor(() => expect(settings.databaseVersions?.corp_contacts).toBe(4));
   expect([stored.size, stored.get('x500')]).toEqual([501, 'Ann']);
 });
 
