@@ -201,10 +201,12 @@ test('a call that starts the app and is answered before the page is there goes o
   await until(page, 'shell.hands.systemCalls.list().length === 1');
   await page.evaluate(`shell.hands.systemCalls.press('Accept')`);
   await expect.poll(() => legs('elin').map(({ state }) => state)).toEqual(['talking']);
+  await page.evaluate(`shell.hands.systemCalls.press('Mute')`);
   expect(await page.evaluate('PSP.getStackState()')).toBe(0);
   release();
   const elin = callScreens(page);
   await elin.screen.getByText('Bob Hale').first().waitFor();
+  await elin.button('Mute').and(page.locator('[aria-pressed=true]')).waitFor();
   await elin.use(elin.button('End Call'));
   await elin.gone();
   await expect.poll(() => legs('bob')).toEqual([]);

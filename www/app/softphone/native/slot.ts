@@ -38,6 +38,8 @@ export class Slot extends CallHandler {
     // The calls are known before the state changes: that may let a stop go on, which has to wait for them.
     for (const call of calls) this.register(call, call.mCallId!);
     this.setState(PSP.PSP_Ready);
+    // Their user may have muted them on the system's own screen.
+    if (calls.length) this.sendToPsp(Messages.MediaGetCurrentMicrophoneMuteState);
     const held = calls.findLast(({ isHeldHere }) => isHeldHere);
     const live = calls.findLast(({ isHeldHere }) => !isHeldHere);
     const others = calls.filter((call) => call !== held && call !== live);
