@@ -1,12 +1,10 @@
 import { comparable, condenseMatches, type Range } from '../core/utils/search.ts';
+import { ContactQuery } from '../store/contacts/query.ts';
 
 // What searches through calls and through voicemails have in common.
 
-export function wordsOf(text?: string): string[] {
-  return comparable(text ?? '')
-    .trim()
-    .split(' ');
-}
+/** A caller is found by a number in any notation, as contacts are. */
+export const wordsOf = (text?: string): readonly string[] => new ContactQuery(text).query;
 
 /** The places at which a search marks its words in a text: each word once in each part between blanks. */
 export function rangesOf(words: readonly string[], text: string): Range[] {

@@ -168,6 +168,14 @@ test('a call without anything has a name, and is stored with its fields in their
   );
 });
 
+test.each(['+44 (20) 7946-0123', '0044 20 7946 0123', '020 7946 0123', '\u202a+442079460123\u202c'])(
+  '"%s" finds the calls of this number, although nobody knows whose it is',
+  (typed) => {
+    const missed = call({ phoneNumber: '+442079460123' });
+    expect([new CallQuery(typed).matches(missed), finding(typed)(missed)]).toEqual([true, true]);
+  },
+);
+
 test('a search needs every word, and marks the first name only', () => {
   const found = call({ firstName: 'Mary Anna', lastName: 'Lee', phoneNumber: '2001' });
   expect(new CallQuery('an lee 200').matches(found)).toBe(true);

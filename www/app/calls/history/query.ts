@@ -1,3 +1,4 @@
+import { withoutFormatting } from '../../core/text/phone-text.ts';
 import { comparable } from '../../core/utils/search.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { rangesOf, wordsOf } from '../word-query.ts';
@@ -14,7 +15,12 @@ export class CallQuery {
   /** Whether every word is found. What matched in the first name is marked in the call. */
   matches(call: CallLogItem): boolean {
     const { phoneNumber, device, firstName, lastName } = call;
-    const fields = [obfuscatedNumber(phoneNumber), obfuscatedNumber(device), firstName, lastName];
+    const fields = [
+      withoutFormatting(obfuscatedNumber(phoneNumber)),
+      obfuscatedNumber(device),
+      firstName,
+      lastName,
+    ];
     const text = comparable(fields.join(' '));
     const isMatch = this.query.every((word) => text.includes(word));
     const ranges = isMatch ? rangesOf(this.query, firstName) : [];

@@ -1,5 +1,6 @@
 import { memoize } from 'es-toolkit';
 import type { CallLogItem } from '../../calls/history/index.ts';
+import { withoutFormatting } from '../../core/text/phone-text.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { comparable } from '../../core/utils/search.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
@@ -16,14 +17,13 @@ export function contactOf(call: CallLogItem): ContactLite | null {
 export function finding(text: string): (call: CallLogItem) => boolean {
   if (!text) return () => true;
   const query = new ContactQuery(text);
-  const wanted = comparable(text);
   const findsContact = memoize((contact: ContactLite) => query.matches(contact, true));
   return (call) => {
     const contact = contactOf(call);
     if (contact) return findsContact(contact);
     if (call.unpublished && call.type !== 'OUTGOING') return false;
-    return [call.phoneNumber, call.firstName, call.lastName].some((field) =>
-      comparable(field).includes(wanted),
-    );
+    const { phoneNumber, firstName, lastName } = call;
+    const said = comparable([withoutFormatting(phoneNumber), firstName, lastName].join(' '));
+    return query.query.every((word) => said.includes(word));
   };
 }

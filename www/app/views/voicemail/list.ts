@@ -137,10 +137,11 @@ export class VoicemailList {
   private draw(): void {
     if (!this.isOpen) return;
     const wanted = new ContactQuery(this.query);
-    const isFound = ({ contact, message }: VoicemailEntry) =>
-      contact
-        ? wanted.matches(contact, true)
-        : CONTACTS.obfuscatedNumber(message.callerID ?? '').includes(this.query);
+    const isFound = ({ contact, message }: VoicemailEntry) => {
+      if (contact) return wanted.matches(contact, true);
+      const number = CONTACTS.obfuscatedNumber(message.callerID ?? '');
+      return wanted.query.every((word) => number.includes(word));
+    };
     this.frame.listDiv.hidden = !canOpen();
     this.frame.enterPIN.hidden = canOpen();
     this.rows.show(VOICEMAIL.getVoiceMailMessages().filter(isFound), this.emptiness());
