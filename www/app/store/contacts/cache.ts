@@ -289,7 +289,7 @@ function inTurn(cards: readonly Kept[]): readonly Kept[] {
 }
 
 /** What lists and searches note in a record is no part of the contact. */
-function isSameContact(a: ContactLite, b: ContactLite): boolean {
+export function isSameContact(a: ContactLite, b: ContactLite): boolean {
   const bare = (contact: ContactLite) => omit(contact, ['highlightSection', 'checkedImageUpdate']);
   return isEqual(bare(a), bare(b));
 }

@@ -146,9 +146,9 @@ test('a number that was stored with the zero of its brackets loses it at the nex
     page.USER.account = { extensionLength: 4 };
     await CONTACTS.load();
     await CONTACTS.isFullyLoaded();
+    await vi.waitFor(() => expect(page.settings.databaseVersions?.corp_contacts).toBe(4));
     expect(CONTACTS.getPhones(CONTACTS.getContactById(full.id)!)).toEqual(['2010', '+49171555']);
     expect(read.splice(0)).toEqual(reads);
-    await vi.waitFor(() => expect(page.settings.databaseVersions?.corp_contacts).toBe(4));
     await page.SETTINGS.save();
   }
 });
@@ -161,15 +161,16 @@ test('whom the sync changes while the stored directory is made anew stays change
   const ids = Array.from({ length: 501 }, (_, index) => `x${index}`);
   const loadContacts = async (onFull: (full: object) => void) => ids.forEach((id) => onFull({ id }));
   const stored = new Map<string, string | undefined>();
-  const updateLiteContacts = async (lite: { id: string; firstName?: string }[]) => {
-    for (const { id, firstName } of lite) stored.set(id, firstName);
+  const store = async (lite: { id: string; firstName?: string }[]) =>
+    lite.forEach(({ id, firstName }) => stored.set(id, firstName));
+  const updateLiteContacts = vi.fn(async (lite: never) => {
+    await store(lite);
     if (!stored.has('x500')) takeIn([{ id: 'x500', firstName: 'Ann' }]);
-  };
-  const updateContacts = async (_full: unknown, lite: never) => updateLiteContacts(lite);
+  });
+  const updateContacts = (_full: unknown, lite: never) => store(lite);
   useDatastore({ loadContacts, updateContacts, updateLiteContacts } as never);
   await CONTACTS.load();
-  const { settings } = await import('../../core/settings/tree.ts');
-  await vi.waitFor(() => expect(settings.databaseVersions?.corp_contacts).toBe(4));
+  await vi.waitFor(() => expect(updateLiteContacts).toHaveBeenCalledTimes(2));
   expect([stored.size, stored.get('x500')]).toEqual([501, 'Ann']);
 });
 
