@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { grantFor } from '../dev/servers/company/cloud.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
-import { logIn, openSignIn, skipTour } from './visit.ts';
+import { logIn, openAs, openSignIn, skipTour } from './visit.ts';
 
 const company = useCompany();
 const browser = useBrowser(company.browserArgs);
@@ -240,4 +240,9 @@ test.each([
   await page.getByRole('button', { name: 'Accept' }).click();
   await logIn(page, 'ann');
   await comes(page.getByText('Your browser settings do not support this web application'));
+});
+
+test('a browser that takes itself for offline, as with some VPNs, logs in', async () => {
+  const isOffline = `Object.defineProperty(Navigator.prototype, 'onLine', { get: () => false })`;
+  await openAs(company, browser, 'ann', { prepare: (page) => page.addInitScript(isOffline) });
 });
