@@ -37,7 +37,7 @@ function locationPage(page: Page) {
       await root.getByLabel('City').fill('Springfield');
       await root.getByRole('combobox', { name: 'State or province' }).click();
       await root.getByRole('option', { name: 'IL - Illinois' }).click();
-      await root.getByLabel('Postal code').fill('62701');
+      await root.getByLabel('Postal code').fill('62701-1234');
     },
   };
 }

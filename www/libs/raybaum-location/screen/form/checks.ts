@@ -11,7 +11,8 @@ const limits: Record<ProviderType, Limits> = {
   LIS: { locationInfo: [60, 'exceedingFieldLengthForLIS'] },
 };
 
-const postalCodePattern = /^[0-9]{5}$|^[A-Za-z][0-9][A-Za-z] ?[0-9][A-Za-z][0-9]$/;
+/** A US code may have the four digits for the block, as browsers fill it in. They aren't sent. */
+const postalCodePattern = /^[0-9]{5}(?:-[0-9]{4})?$|^[A-Za-z][0-9][A-Za-z] ?[0-9][A-Za-z][0-9]$/;
 
 /** The fields of the form, in the order on the screen. */
 export function fieldsOf(provider: ProviderType): AddressField[] {

@@ -5,6 +5,7 @@ import { log } from '../../log.ts';
 import { ProvisionCode } from '../../model/constants.ts';
 import { logTexts } from '../../model/log-texts.ts';
 import { messageOf } from '../../model/outside.ts';
+import { postalCodeOf } from '../../model/records.ts';
 import type { Address, AddressField, EmergencyLocation, SetLocationResult } from '../../model/records.ts';
 import { state } from '../../state.ts';
 import { failingChecks } from './checks.ts';
@@ -30,7 +31,7 @@ export async function save(form: FormState, suggestion?: EmergencyLocation): Pro
   form.errorMessage = '';
   log.info(`${tag} ${logTexts.saveStarted}.`);
   form.values = mapValues(form.values, (value) => value.trim());
-  form.values.postalCode = form.values.postalCode.toUpperCase();
+  form.values.postalCode = postalCodeOf(form.values.postalCode.toUpperCase())!;
   const address = suggestion ? withSuggestion(form.values, suggestion) : form.values;
   const { situation } = current;
   try {
