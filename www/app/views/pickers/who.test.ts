@@ -31,7 +31,13 @@ test.each<[string, PickRules, string | undefined]>([
   ['x', { allowRawValues: true }, 'raw_value_x'],
   ['', { allowRawValues: true }, undefined],
   ['x', { allowRawValues: true, validateRawValues: validateEmail }, undefined],
-  ['x@y.test', { allowRawValues: true, validateRawValues: validateEmail }, 'raw_value_x@y.test'],
+  ...['x@y.test', 'Joe X <x@y.test>', '"X, Joe" <x@y.test>;', 'mailto:x@y.test', 'x@y.test,'].map(
+    (text): [string, PickRules, string] => [
+      text,
+      { allowRawValues: true, validateRawValues: validateEmail },
+      'raw_value_x@y.test',
+    ],
+  ),
 ])('the text "%s" under %j stands for %s', (text, rules, id) => {
   expect(rawValueOf(text, rules)?.id).toBe(id);
 });

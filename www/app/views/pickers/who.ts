@@ -27,10 +27,15 @@ export interface RawValue {
   rawValue: true;
 }
 
+/** The address alone, of what people copy out of a mail: "Joe Doe <joe@example.com>", or one with a comma behind it. */
+const addressIn = (text: string): string =>
+  /<(.+)>/.exec(text)?.[1] ?? text.replace(/^mailto:|[.,;]+$/gi, '');
+
 export function rawValueOf(
-  text: string,
+  typed: string,
   { allowRawValues, validateRawValues }: PickRules,
 ): RawValue | undefined {
+  const text = validateRawValues ? addressIn(typed) : typed;
   if (!allowRawValues || !text || !(validateRawValues?.(text) ?? true)) return undefined;
   return { id: `raw_value_${text}`, firstName: text, lastName: '', value: text, rawValue: true };
 }
