@@ -12,6 +12,9 @@ const version = (): number => Number(localStorage.getItem(KEY)) || USUAL;
 
 export const hasConnectionService = (): boolean => build.android && version() >= 9;
 
+/** Files may be saved by every app. The permission that this needed is refused unasked. */
+export const hasFreeStorage = (): boolean => build.android && version() >= 13;
+
 function choose({ target }: Event): void {
   localStorage.setItem(KEY, (target as HTMLInputElement).value);
 }

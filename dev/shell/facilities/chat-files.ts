@@ -2,6 +2,7 @@ import { html } from 'lit/html.js';
 import { build } from '../../../www/app/core/build.ts';
 import type { permissions } from '../../../www/host/permissions.ts';
 import { answer, page, provide, shell, type Facility } from '../shell.ts';
+import { hasFreeStorage } from './android-version.ts';
 
 /** Switches for tests and the panel, and what was saved, in Base64. */
 const hands = {
@@ -42,7 +43,8 @@ export const chatFiles: Facility = {
 /** Makes saving fail unless the app has asked for the permission first. */
 function guardStorage(): void {
   const others = { ...(globalThis as unknown as { zamPlugin: typeof permissions }).zamPlugin };
-  const isRefused = (names: string[]) => !hands.maySave && names.some((name) => name.endsWith('_STORAGE'));
+  const isRefused = (names: string[]) =>
+    (hasFreeStorage() || !hands.maySave) && names.some((name) => name.endsWith('_STORAGE'));
   provide('zamPlugin', {
     hasPermissions: (names: string[]) => !isRefused(names) && others.hasPermissions(names),
     requestUserPermissions(names: string[], code: number) {

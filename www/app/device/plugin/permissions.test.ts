@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
 import { nativePart } from './native.fixture.ts';
 import { permissions, permissionsCallback } from './permissions.ts';
 
@@ -57,6 +59,19 @@ test('whoever allows the microphone, but not a look at the phone’s own calls, 
   expect(await permissions.hasMicPermission()).toBe(true);
   held = [];
   expect(await permissions.hasMicPermission()).toBe(false);
+});
+
+test.each([
+  [12, false],
+  [13, true],
+])('whether files may be saved on Android %i when it refuses the storage: %s', async (OJ, mayBe) => {
+  Object.assign(build, { android: true });
+  kivo.platformData = { OJ };
+  nativePart({
+    hasPermissions: () => false,
+    requestUserPermissions: (_names, code) => permissionsCallback(code, [false, false]),
+  });
+  expect(await permissions.hasStoragePermissions()).toBe(mayBe);
 });
 
 test('a native part that fails refuses', async () => {

@@ -1,4 +1,6 @@
 import { isEqual, partition } from 'es-toolkit';
+import { build } from '../../core/build.ts';
+import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { zamPlugin } from './native.ts';
@@ -14,6 +16,9 @@ const groups = {
   microphone: named('RECORD_AUDIO', 'READ_PHONE_STATE'),
   fullScreenNotices: named('USE_FULL_SCREEN_INTENT'),
 };
+
+/** From this version on, Android gives nobody the permission for storage, nor asks for it: files can do without. */
+const FREE_STORAGE_SINCE = 13;
 
 interface Question {
   names: readonly string[];
@@ -65,6 +70,8 @@ function askUser(question: Question): void {
   }
 }
 
+const isStorageFree = (): boolean => build.android && Number(kivo.platformData?.OJ) >= FREE_STORAGE_SINCE;
+
 const hasPermissions = (names: readonly string[]): boolean => zamPlugin().hasPermissions(names);
 
 /** The names say little: `has…` asks the user too, except for the two about the location. */
@@ -85,6 +92,8 @@ export const permissions = {
     requestPermissions(groups.microphone, groups.microphone.slice(0, 1)),
   hasFullscreenPermission: (): Promise<boolean> => requestPermissions(groups.fullScreenNotices),
   hasCameraPermission: (): Promise<boolean> => requestPermissions(groups.camera),
-  hasStoragePermissions: (): Promise<boolean> => requestPermissions(groups.storage),
+  /** Asked in any case: a native part that was made for older versions still gets the permission. */
+  hasStoragePermissions: async (): Promise<boolean> =>
+    (await requestPermissions(groups.storage)) || isStorageFree(),
   hasContactsPermission: (): Promise<boolean> => requestPermissions(groups.contacts),
 };
