@@ -103,7 +103,7 @@ test('a number is added, published and removed, and the server has the last word
   await dialog.getByLabel('Number').fill(personOf('ann').mobile.slice(1));
   await page.keyboard.press('Enter');
   await settings.hears('Number already exists');
-  await dialog.getByLabel('Number').fill('0305551234');
+  await dialog.getByLabel('Number').fill('\u202a030 555-1234\u202c');
   // The entry was added although the request has failed. The list can be read only at the second try.
   const { arrivals, troubles } = company.servers;
   const listed = arrivals.of('getDestinations').length;

@@ -2,6 +2,7 @@ import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
+import { asTyped } from '../../core/text/phone-text.ts';
 import { isValidUrlEntry } from '../../core/utils/addresses.ts';
 import { tellNameIsTaken } from '../../shortcuts/add.ts';
 import { kinds, nameIsTaken, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
@@ -98,7 +99,7 @@ export class UpdateShortcutDialog extends dialogBase {
     handleEvent(field.input, 'input', (event) => {
       // The keypads of phones have no comma, which is a pause.
       const isPause = (event as InputEvent).data === '.';
-      const typed = field.getValue().replaceAll(' ', '');
+      const typed = asTyped(field.getValue()).replaceAll(' ', '');
       const number = isPause ? typed.replaceAll('.', ',') : typed;
       if (number !== field.getValue()) field.setValue(number);
       const isValid = NUMBER.test(number);

@@ -2,6 +2,7 @@ import { handleEvent } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
+import { withoutFormatting } from '../../../core/text/phone-text.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { USER } from '../../../server/user/index.ts';
 import { dialogBase } from '../../../widgets/dialogs/dialog-base.ts';
@@ -30,7 +31,7 @@ export function showAddDialog(): void {
   label.input.focus();
 
   function check(): void {
-    const text = number.getValue();
+    const text = withoutFormatting(number.getValue());
     const isValid = isValidNumber(text, exchange);
     add.enable(isValid);
     hint.hidden = isValid || !text;
@@ -39,7 +40,7 @@ export function showAddDialog(): void {
   }
 
   async function save(): Promise<void> {
-    const text = number.getValue();
+    const text = withoutFormatting(number.getValue());
     if (exchange.oneNumber && isTakenRemotely(text, USER.getDestinationList() ?? []))
       return explain('OBJECT_EXISTS');
     const isRemote = Boolean(remote?.checked);

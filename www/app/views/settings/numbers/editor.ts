@@ -3,6 +3,7 @@ import { createDiv } from '../../../core/dom/elements.ts';
 import { draw } from '../../../core/draw.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
+import { withoutFormatting } from '../../../core/text/phone-text.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
@@ -50,9 +51,14 @@ export function vieweditMyNumbers(view: JSView, { selectedItem: record, allItems
   const callThrough = mayCallThrough ? new CallThroughSection(boxes, record) : undefined;
   form.refresh();
 
-  function check(): boolean {
+  function entered(): string {
     const text = number.getValue();
     // A number that the server has already may have any form.
+    return text === shownNumber(record, exchange) ? text : withoutFormatting(text);
+  }
+
+  function check(): boolean {
+    const text = entered();
     const isValid =
       (Boolean(text) && text === shownNumber(record, exchange)) || isValidNumber(text, exchange);
     hint.hidden = isValid || !text;
@@ -67,7 +73,7 @@ export function vieweditMyNumbers(view: JSView, { selectedItem: record, allItems
     const entries = {
       // The server takes no empty label.
       label: label.getValue() || ' ',
-      number: number.getValue(),
+      number: entered(),
       publish: publish?.checked,
       isDid: did?.checked,
       remoteExtension: remote?.checked,
