@@ -13,6 +13,7 @@ test.each([
   ['Jurgen Novak', 'Jürgen Novák', true],
   ["Pat O'Neil", 'o’neil', true],
   ['Łukasz Семёнов', 'lukasz семенов', true],
+  ['İpek Işık', 'ipek IŞIK', true],
   ['김민수', '가', false],
 ])('"%s" is found by "%s": %s', (text, query, expected) => {
   expect(searchFilter(text, query)).toBe(expected);

@@ -5,12 +5,15 @@ const plain: Partial<Record<string, string>> = { ł: 'l', ø: 'o', đ: 'd', ı: 
 
 /**
  * The text as searches compare it, which is as long as the text: "Muller" finds "Müller", and "O’Neil" finds "O'Neil".
- * Where a sign belongs to the letter itself, as in Korean, it stays.
+ * Where a sign belongs to the letter itself, as in Korean, it stays. Of the Turkish "İ", JavaScript makes two characters.
  */
 export const comparable = (text: string): string =>
   text
     .toLowerCase()
-    .replace(/[\u00c0-\u06ff\u1e00-\u1fff‘’]/g, (letter) => plain[letter] ?? letter.normalize('NFD')[0]!);
+    .replace(
+      /i\u0307|[\u00c0-\u06ff\u1e00-\u1fff‘’]/g,
+      (letter) => plain[letter] ?? letter.normalize('NFD')[0]!,
+    );
 
 /** Whether every word of the query occurs in the text, in any order and not only at the beginning of words. */
 export function searchFilter(
