@@ -19,6 +19,10 @@ type Members = readonly { userId: string }[];
 
 const mostCandidates = 50;
 
+/** The text without what a directory's search overlooks, and with a keyboard's apostrophes for those of phones. */
+export const plain = (text: string): string =>
+  text.normalize('NFD').replace(/\p{M}/gu, '').replace(/[‘’]/g, "'").toLowerCase();
+
 /**
  * Finds the people who can be mentioned: for a lone at sign the conversation's members, otherwise people of the company
  * or, offline, of the cache.
@@ -40,9 +44,9 @@ export function inOrder(
   members: readonly Candidate[],
   found: readonly Candidate[],
 ): Candidate[] {
-  const words = query.toLowerCase().trim().split(/\s+/);
+  const words = plain(query).trim().split(/\s+/);
   const fits = ({ displayName }: Candidate) =>
-    words.every((word) => ` ${displayName}`.toLowerCase().includes(` ${word}`));
+    words.every((word) => plain(` ${displayName}`).includes(` ${word}`));
   const [named, others] = partition(found, fits);
   return uniqBy([...members.filter(fits), ...named, ...others], ({ userId }) => userId);
 }

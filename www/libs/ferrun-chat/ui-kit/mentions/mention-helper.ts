@@ -7,7 +7,7 @@ import type { EmojiPick } from '../emoji/entry.ts';
 import { EmojiMenu } from '../emoji/menu.ts';
 import { emojiPicture } from '../emoji/picture.ts';
 import { Typeahead } from '../typeahead.ts';
-import { candidateRow, fetchMentions, type Candidate } from './candidates.ts';
+import { candidateRow, fetchMentions, plain, type Candidate } from './candidates.ts';
 import {
   caretIn,
   chipAtCaret,
@@ -33,9 +33,6 @@ interface Editable {
   hasRoomFor(text: string): boolean;
   redraw(): void;
 }
-
-/** The text without what a directory's search overlooks. */
-const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
 /** Gives an editable element its mention list, its emoji picker and its emoticons. */
 export class MentionHelper {
