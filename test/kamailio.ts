@@ -55,6 +55,8 @@ export async function startKamailio(kamailio: Kamailio, phonePort: number) {
       open.forEach((socket) => socket.destroy());
       return letIn;
     },
+    /** All present connections stay open, but nothing from the browsers arrives any more. */
+    freeze: () => open.forEach((outer) => outer.unpipe().resume()),
     stop: () => running.stop(),
     start: async () => void (running = await launch(kamailio, folder, phonePort)),
     async close() {

@@ -366,6 +366,27 @@ test.skipIf(!kamailio)(
   },
 );
 
+test.skipIf(!kamailio)(
+  'calls get their sound back after the network has changed unnoticed, also over a dead socket',
+  { timeout: 180_000 },
+  async () => {
+    const talk = async (login: 'ann' | 'bob', number: string) => {
+      const person = await open(login, number);
+      await person.dial('4001');
+      await phone.answer();
+      await person.hears(login);
+      return person;
+    };
+    const ann = await talk('ann', '3009');
+    proxy!.freeze();
+    const bob = await talk('bob', '3010');
+    phone.hush();
+    await phone.answer();
+    await phone.answer();
+    await Promise.all([ann.hears('ann'), bob.hears('bob')]);
+  },
+);
+
 function withoutKeyTones(sdp: string): string {
   const types = [...sdp.matchAll(/^a=rtpmap:(\d+) telephone-event/gm)].map(([, type]) => type).join('|');
   return sdp

@@ -64,6 +64,9 @@ const LONGEST_QUESTION = 2500;
 /** How long a new call or a transfer waits for the phone's next socket, in ms. */
 const LONGEST_RETURN = 5000;
 
+/** How long an answered call looks for another road for its sound, in ms. */
+const LONGEST_SEARCH = 10_000;
+
 const RINGING = 180;
 
 /** The names of ends by the SIP status with which the other side has refused the call. All others are "Failed". */
@@ -518,9 +521,24 @@ export class SipCall implements Party, MixedCall, NegotiatingCall, TransferredCa
     limitGathering(session, () => this.fail(), this.life.signal);
     const { connection } = session;
     connection.addEventListener('connectionstatechange', () => {
-      if (connection.connectionState === 'failed' && session === this.session) this.fail();
+      if (session !== this.session) return;
+      // The network may be another one, and the socket dead, too: the next one then brings the sound back.
+      if (connection.connectionState === 'disconnected') this.line.checkSocket();
+      if (connection.connectionState === 'failed') void this.findRoad(session);
     });
     this.applyMute();
+  }
+
+  /** The browser has given up the sound's road: the other side is told where this phone is now, as after a lost socket. */
+  private async findRoad(session: RTCSession): Promise<void> {
+    if (this.isEstablished) {
+      if (this.reinvites.isInTouch) {
+        this.reinvites.loseSocket();
+        this.renewSocket();
+      }
+      await pause(LONGEST_SEARCH, this.life.signal).catch(() => {});
+    }
+    if (session === this.session && session.connection.connectionState !== 'connected') this.fail();
   }
 
   private applyMute(): void {
