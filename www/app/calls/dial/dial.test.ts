@@ -110,6 +110,8 @@ describe('in a browser', () => {
     [desk.id, '555 1234;ext=12', 'dial 2001 5551234', { 5551234: ';12' }],
     [desk.id, 'phone 555 1234 (private)', 'dial 2001 5551234', {}],
     [desk.id, '01 12345 DW 67', 'dial 2001 011234567', {}],
+    [desk.id, '030 5550100 App. 12', 'dial 2001 0305550100', { '0305550100': ',,12' }],
+    [softphone.id, 'sip:2001@10.0.0.5', 'softphone 2001', {}],
   ])('phone %s dials "%s" as %s', async (phone, number, request, digits) => {
     stage.CALLS.pendingCtiDtmf.clear();
     stage.app.settings.callUsing = phone;
@@ -124,7 +126,7 @@ describe('in a browser', () => {
   });
 
   test('nothing is dialled without a digit or twice in a second, and neither keeps the next dial out', async () => {
-    expect(await dial(undefined, 'Bob', ',,5', '2002', '2002', '2004')).toEqual([
+    expect(await dial(undefined, 'Bob', 'sip:bob22@uc.test', ',,5', '2002', '2002', '2004')).toEqual([
       'dial 2001 2002',
       'dial 2001 2004',
     ]);

@@ -176,6 +176,11 @@ test.each(['+44 (20) 7946-0123', '0044 20 7946 0123', '020 7946 0123', '\u202a+4
   },
 );
 
+test('what is called without a number is found as it is written', () => {
+  const called = call({ phoneNumber: 'bob.hale@uc.test' });
+  expect([new CallQuery('Bob.Hale').matches(called), finding('Bob.Hale')(called)]).toEqual([true, true]);
+});
+
 test('a search needs every word, and marks the first name only', () => {
   const found = call({ firstName: 'Mary Anna', lastName: 'Lee', phoneNumber: '2001' });
   expect(new CallQuery('an lee 200').matches(found)).toBe(true);

@@ -1,5 +1,4 @@
-import { withoutFormatting } from '../../core/text/phone-text.ts';
-import { comparable } from '../../core/utils/search.ts';
+import { comparableNumber } from '../../core/utils/search.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { rangesOf, wordsOf } from '../word-query.ts';
 import type { CallLogItem } from './entry.ts';
@@ -15,13 +14,8 @@ export class CallQuery {
   /** Whether every word is found. What matched in the first name is marked in the call. */
   matches(call: CallLogItem): boolean {
     const { phoneNumber, device, firstName, lastName } = call;
-    const fields = [
-      withoutFormatting(obfuscatedNumber(phoneNumber)),
-      obfuscatedNumber(device),
-      firstName,
-      lastName,
-    ];
-    const text = comparable(fields.join(' '));
+    const fields = [obfuscatedNumber(phoneNumber), obfuscatedNumber(device), firstName, lastName];
+    const text = fields.map(comparableNumber).join(' ');
     const isMatch = this.query.every((word) => text.includes(word));
     const ranges = isMatch ? rangesOf(this.query, firstName) : [];
     call.highlightSection = ranges.length > 0 ? { firstName: ranges } : {};

@@ -1,4 +1,4 @@
-import { comparable } from '../../core/utils/search.ts';
+import { comparableNumber } from '../../core/utils/search.ts';
 import { rangesOf, wordsOf } from '../word-query.ts';
 import type { VoicemailMessage } from './message.ts';
 
@@ -14,7 +14,8 @@ export class VmQuery {
   matches(message: VoicemailMessage): boolean {
     const field = message.callerDisplayName ? 'callerDisplayName' : 'callerID';
     const text = message[field] ?? '';
-    const isMatch = this.query.every((word) => comparable(text).includes(word));
+    const said = comparableNumber(text);
+    const isMatch = this.query.every((word) => said.includes(word));
     message.highlightSection = isMatch ? { [field]: rangesOf(this.query, text) } : {};
     return isMatch;
   }

@@ -14,10 +14,14 @@ const FORMATTING = new RegExp(`[${SIGNS}]`, 'gu');
  */
 const TRUNK_ZERO = /^([\s\p{Cf}]*(?:\+|00)(?!39|37[89])\d{1,3}[\s.\-/]*)\(0\)/u;
 
-/** An extension in words, which only somebody at the other end can put through. */
-const EXTENSION = /(?<=\d)[\s().-]*(?:ext|x[\s.]*\d)[^,;]*/i;
+/**
+ * What follows a number and isn't dialled with it: an extension in words, which only somebody at the other end can put
+ * through, a note in brackets, or the host of a SIP address.
+ */
+const ADDITION = /(?<=\d)[\s().-]*(?:ext|x[\s.]*\d|@|(?<=\()\p{L})[^,;]*/iu;
 
-const LABEL = /^[^\d+*#(,;-]*\p{L}[^\d+*#(]*/u;
+/** A word before the number. In "bob22" is none. */
+const LABEL = /^[^\d+*#(,;-]*\p{L}[^\d+*#(]*(?<!\p{L})(?=[\d+*#(])/u;
 
 /** A copied text with the signs that a keyboard has for numbers. */
 export const asTyped = (text: string): string =>
@@ -36,20 +40,20 @@ export function removeFormattingFromPhoneNumbers(text: string): string {
   return ` ${text} `.replace(NUMBER, (number) => ` ${withoutFormatting(number)} `).trim();
 }
 
-export const withoutExtension = (number: string): string => number.replace(EXTENSION, '');
+export const withoutAddition = (number: string): string => number.replace(ADDITION, '');
 
 /** What is dialled of a number as people note it down: "Phone 555 0100 x12" gives "555 0100". A "p" is a pause. */
-export function dialStringIn(noted: string): string {
-  return withoutExtension(noted)
-    .replace(LABEL, '')
-    .replace(/\p{L}+/gu, (word) => (/^p+$/.test(word) ? ','.repeat(word.length) : ''));
-}
+export const dialStringIn = (noted: string): string =>
+  withoutAddition(noted).replace(LABEL, '').replaceAll('p', ',');
 
-/** The numbers in a field that may hold several, as "030 5550100 / +49 171 5550100". One has at most 15 digits. */
+/**
+ * The numbers in a field that may hold several, as "030 5550100 / +49 171 5550100". What is shorter than a whole number
+ * may be the rest of one, or a conference's PIN.
+ */
 export function numbersIn(field: string): string[] {
-  const parts = field.split(/[/|\n]|[,;]\s|\s(?=\+|\p{L})/u).map((part) => part.trim());
+  const parts = field.split(/[/|\n]|[,;]\s(?=\D*[+0(])|\s(?=\+|\p{L})/u).map((part) => part.trim());
   const numbers = parts.filter(Boolean);
-  return numbers.length > 1 && numbers.every((part) => /^(?:[^\d*#]*\d){8}[^*#]*$/.test(part))
-    ? numbers
-    : [field];
+  const isWhole = (part: string) =>
+    /^(?:\D*[+0]\D*(?:\d\D*){7}|\D*(?:\d\D*){10})/.test(part) && !/[*#]/.test(part);
+  return numbers.length > 1 && numbers.every(isWhole) ? numbers : [field];
 }

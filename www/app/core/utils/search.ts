@@ -15,6 +15,9 @@ export const comparable = (text: string): string =>
       (letter) => plain[letter] ?? letter.normalize('NFD')[0]!,
     );
 
+/** As `comparable`, for a text that may be a number: that is found in any notation. */
+export const comparableNumber = (text: string): string => removeFormattingFromPhoneNumbers(comparable(text));
+
 /** Whether every word of the query occurs in the text, in any order and not only at the beginning of words. */
 export function searchFilter(
   text: string,
@@ -22,10 +25,7 @@ export function searchFilter(
   { cleanPhoneNumbers = false }: { cleanPhoneNumbers?: boolean } = {},
 ): boolean {
   if (!text || !query) return false;
-  const clean = (value: string) => {
-    const lower = comparable(value);
-    return cleanPhoneNumbers ? removeFormattingFromPhoneNumbers(lower) : lower;
-  };
+  const clean = cleanPhoneNumbers ? comparableNumber : comparable;
   const words = clean(
     String(query)
       .trim()

@@ -3,7 +3,7 @@ import { longestExtension } from '../../server/user/account-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { Holders } from '../contacts/holders.ts';
 import type { ContactLite } from '../contacts/types.ts';
-import { withoutExtension, withoutFormatting } from '../../core/text/phone-text.ts';
+import { withoutAddition, withoutFormatting } from '../../core/text/phone-text.ts';
 import { isUnpublished, setUnpublished, unpublishedNumbers } from '../../core/text/unpublished-numbers.ts';
 
 /** How the account's call server numbers its phones. */
@@ -239,7 +239,7 @@ function listUnpublished(contact: ContactLite): void {
 }
 
 function normalised(number: string): string {
-  return withoutExtension(number).replace(/[^\d+*#]/g, '');
+  return withoutAddition(number).replace(/[^\d+*#]/g, '');
 }
 
 function endingOf(number: string): string {

@@ -1,8 +1,7 @@
 import { memoize } from 'es-toolkit';
 import type { CallLogItem } from '../../calls/history/index.ts';
-import { withoutFormatting } from '../../core/text/phone-text.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
-import { comparable } from '../../core/utils/search.ts';
+import { comparableNumber } from '../../core/utils/search.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 
@@ -23,7 +22,7 @@ export function finding(text: string): (call: CallLogItem) => boolean {
     if (contact) return findsContact(contact);
     if (call.unpublished && call.type !== 'OUTGOING') return false;
     const { phoneNumber, firstName, lastName } = call;
-    const said = comparable([withoutFormatting(phoneNumber), firstName, lastName].join(' '));
+    const said = [phoneNumber, firstName, lastName].map(comparableNumber).join(' ');
     return query.query.every((word) => said.includes(word));
   };
 }

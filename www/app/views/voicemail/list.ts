@@ -6,6 +6,7 @@ import { send, type Message } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
+import { comparableNumber } from '../../core/utils/search.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { JSView } from '../../core/view/view.ts';
 import type { ContextAction } from '../../items/records.ts';
@@ -139,7 +140,7 @@ export class VoicemailList {
     const wanted = new ContactQuery(this.query);
     const isFound = ({ contact, message }: VoicemailEntry) => {
       if (contact) return wanted.matches(contact, true);
-      const number = CONTACTS.obfuscatedNumber(message.callerID ?? '');
+      const number = comparableNumber(CONTACTS.obfuscatedNumber(message.callerID ?? ''));
       return wanted.query.every((word) => number.includes(word));
     };
     this.frame.listDiv.hidden = !canOpen();
