@@ -3,6 +3,7 @@ import { build } from '../core/build.ts';
 import { ce } from '../core/dom/elements.ts';
 import { LOG } from '../core/log.ts';
 import { launchNativeApp } from '../core/utils/desktop-shell.ts';
+import { msSince } from '../core/utils/waiting.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 import { USER } from '../server/user/index.ts';
 import { isVirtual } from './configuration.ts';
@@ -33,7 +34,7 @@ export function followTyping(signal: AbortSignal): void {
 
 /** Whether the user may be typing. What is typed into a page in a frame isn't heard here, so its focus counts. */
 function mayBeTyping(): boolean {
-  return Date.now() - typedAt < PAUSE || Boolean(document.activeElement?.matches('iframe'));
+  return msSince(typedAt) < PAUSE || Boolean(document.activeElement?.matches('iframe'));
 }
 
 /**

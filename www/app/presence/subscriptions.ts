@@ -72,7 +72,7 @@ export async function replacePresence(
 }
 
 function isJustAsked(login: string): boolean {
-  return Date.now() - (asked.get(login)?.time ?? 0) <= PATIENCE;
+  return msSince(asked.get(login)?.time ?? 0) <= PATIENCE;
 }
 
 /** The observer no longer shows these people, or nobody at all. Without an observer, nobody shows them any longer. */

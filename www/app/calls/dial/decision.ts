@@ -11,6 +11,7 @@ import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { dialStringForLog } from '../../core/text/dialled.ts';
 import { dialStringIn } from '../../core/text/phone-text.ts';
+import { msSince } from '../../core/utils/waiting.ts';
 import { isBusy, takeBusyLock } from './busy-lock.ts';
 import { callUsing } from './call-using.ts';
 import { dialWithDialog, showNoDevices } from './chooser.ts';
@@ -80,12 +81,11 @@ async function decide(dial: Dial): Promise<void> {
 }
 
 function isRepeat(number: string, phone: Dialable['id']): boolean {
-  const time = Date.now();
-  if (placing.has(orderOf(number, phone)) || (number === last.number && time - last.time < REPEAT_MS)) {
+  if (placing.has(orderOf(number, phone)) || (number === last.number && msSince(last.time) < REPEAT_MS)) {
     LOG.w(TAG, 'makePhoneCall() the same number was dialled just now');
     return true;
   }
-  last = { number, time };
+  last = { number, time: Date.now() };
   return false;
 }
 

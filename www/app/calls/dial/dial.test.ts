@@ -132,6 +132,13 @@ describe('in a browser', () => {
     ]);
   });
 
+  test('a number can be dialled again although the clock has been set back since', async () => {
+    await dial('2002');
+    vi.setSystemTime(now - 3_600_000);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(await dial('2002')).toEqual(['dial 2001 2002', 'dial 2001 2002']);
+  });
+
   test('the same number is a repeat until the phone has answered, except on another phone and for help', async () => {
     const answer = new Deferred();
     stage.replies.push(() => answer.promise);
