@@ -223,7 +223,6 @@ export class Connection {
       LOG.i('comms', 'The link gives no sign of life: making another one');
       this.successor = this.openSocket();
       this.stopListening = steadyTimeout(() => this.lose(), PATIENCE - DOUBT);
-      doubtConnections();
     }, DOUBT);
   }
 
@@ -242,6 +241,7 @@ export class Connection {
     this.successor = undefined;
     this.state = 'connecting';
     this.acknowledgement.cancel();
+    doubtConnections();
   }
 
   /** Closes the link and forgets the session. */
@@ -401,7 +401,10 @@ export class Connection {
     if (call) this.register(phoneEvents);
     this.login!.resolve();
     this.caller.onStatus(codes.WSP_Success, response?.WspCommand);
-    socket!.startReconnectMode({ dest: 'notif', command: 1000, message: {}, tenant }, () => this.retryNow());
+    socket!.startReconnectMode({ dest: 'notif', command: 1000, message: {}, tenant }, () => {
+      // While that service is down, its silence says nothing of the link.
+      if (!this.unheard.has(phoneEvents.dest)) this.retryNow();
+    });
     if (response) this.handOn(response);
   }
 

@@ -73,6 +73,18 @@ test('a service that comes up after the login still learns who wants to hear of 
   expect(names().filter((each) => registrations.includes(each))).toEqual([...registrations, name]);
 });
 
+test('while the call service is down, the link stays', async () => {
+  await client.login();
+  await until(() => client.messages.some(({ source }) => source === 'callNotif'));
+  servers.troubles.make({ at: 'callNotif subscribeForCallNotifications', silent: true });
+  for (let minute = 0; minute < 15; minute++) {
+    await vi.advanceTimersByTimeAsync(60_000);
+    await settle();
+  }
+  // The first silence could be the link's.
+  expect(frames('proxy attach')).toHaveLength(2);
+});
+
 test('numbered messages are acknowledged once, after a second of quiet', async () => {
   await client.login();
   await until(() => client.messages.some(({ source }) => source === 'callNotif'));
