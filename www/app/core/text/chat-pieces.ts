@@ -25,7 +25,7 @@ function piecesOfWord(word: string): ChatPiece[] {
   const start = word.search(/https?:\/\//i);
   if (start >= 0) {
     const [before, address, after] = splitAround(word, start);
-    return [...withEmoticons(before), { kind: 'link', text: address }, ...withEmoticons(after)];
+    return [...withEmoticons(before), { kind: 'link', text: address }, ...piecesOfWord(after)];
   }
   return withEmoticons(word).flatMap((piece) => {
     const [before, address, after] = splitAround(piece.text, piece.text.search(/[\p{L}\p{N}]|$/u));

@@ -32,6 +32,7 @@ test.each([
   ['HTTPS://intranet/x', '[HTTPS://intranet/x] '],
   ['http://ex.org/Foo_(a) (a)', '[http://ex.org/Foo_(a)] {angel} '],
   ['https://ex.org/a, (https://ex.org/b).', '[https://ex.org/a], ([https://ex.org/b]). '],
+  ['https://ex.org/a、https://ex.org/b', '[https://ex.org/a]、[https://ex.org/b] '],
   [
     '„https://ex.org/c“ “shop.com/d”:) <anna@shop.com>',
     '„[https://ex.org/c]“ “[shop.com/d]”{smile} <[anna@shop.com]> ',
