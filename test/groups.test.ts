@@ -130,8 +130,10 @@ test('a group is made, filled, renamed and deleted; each step is refused once, a
 });
 
 test('a card is there before its full record, follows presence, and shows what was done together', async () => {
-  const [page, ann] = await openContacts();
   const { actions } = company.servers;
+  // Calls come with the country's code.
+  actions.changePerson({ person: 'elin', record: { mobile: '0171 5550188' } });
+  const [page, ann] = await openContacts();
   const values = () => ann.pane.locator('.detail-value').allInnerTexts();
   const open = async (name: string) => {
     await press(ann.row(name));
@@ -168,6 +170,11 @@ test('a card is there before its full record, follows presence, and shows what w
   await expect.poll(() => ann.pane.locator('.activity-list li').first().innerText()).toContain('(1:05)');
   const numbers = await ann.pane.locator('.activity-texts > :first-child').allInnerTexts();
   expect(new Set(numbers)).toEqual(new Set(['2002']));
+  actions.callIn({ to: 'ann', number: '+491715550188' });
+  actions.hangUp({ person: 'ann' });
+  await open('Elin Strand');
+  await ann.tab('Activity');
+  await ann.pane.locator('.activity-list').getByText('+491715550188').waitFor();
 
   await open('Grace Okoro');
   await ann.pane.getByText('Organisation').waitFor();

@@ -65,7 +65,7 @@ const directions = {
 const calls: Source = (whose) => {
   const belongs = isWith(whose);
   return CALL_LOGS.getAllCallLogs()
-    .filter((call) => call.type in directions && belongs(call.contactId, call.phoneNumber))
+    .filter((call) => call.type in directions && belongs(call.getContact()?.id, call.phoneNumber))
     .filter(({ type, unpublished }) => !(unpublished && type === 'OUTGOING'))
     .map(({ type, phoneNumber, time }) => ({
       ...directions[type],
