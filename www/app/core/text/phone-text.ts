@@ -23,9 +23,13 @@ const ADDITION = /(?<=\d)[\s().-]*(?:ext|x[\s.]*\d|@|(?<=\()\p{L})[^,;]*/iu;
 /** A word before the number. In "bob22" is none. */
 const LABEL = /^[^\d+*#(,;-]*\p{L}[^\d+*#(]*(?<!\p{L})(?=[\d+*#(])/u;
 
-/** A copied text with the signs that a keyboard has for numbers. */
+/** Arabic, Persian and full-width digits. The last four bits of each are its value. */
+const OTHER_DIGITS = /[\u0660-\u0669\u06f0-\u06f9\uff10-\uff19]/g;
+
+/** A text with the signs that most keyboards have for numbers. */
 export const asTyped = (text: string): string =>
   text
+    .replace(OTHER_DIGITS, (digit) => String(digit.charCodeAt(0) & 0b1111))
     .replace(/\p{Cf}/gu, '')
     .replace(/\s/g, ' ')
     .replace(/[\p{Pd}\u2212]/gu, '-');

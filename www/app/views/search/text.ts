@@ -1,8 +1,10 @@
+import { asTyped } from '../../core/text/phone-text.ts';
 import { isPhoneNumber } from '../../core/utils/addresses.ts';
 
-/** What the search looks for: in place of a link that somebody has pasted, its number. */
+/** What the search looks for: in place of a link that somebody has pasted, its number. Any keyboard's digits will do. */
 export function searchTextOf(typed: string): string {
-  return typed.replace(/^(tel|callto):/i, '');
+  const text = typed.replace(/^(tel|callto):/i, '');
+  return isPhoneNumber(text) ? asTyped(text) : text;
 }
 
 /** What the search offers to dial; empty for a text that is no number. */

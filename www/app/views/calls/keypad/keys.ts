@@ -64,7 +64,8 @@ export function wireKeyboard(frame: KeypadFrame, display: Display, keys: Keys): 
   display.hasCaret = true;
   handleEvent(frame.wrapper, 'keydown', (event) => {
     const isOnButton = event.key === 'Enter' && event.target !== input;
-    const act = event.ctrlKey || event.metaKey || isOnButton ? undefined : actionOf(event.key, display, keys);
+    const act =
+      event.ctrlKey || event.metaKey || isOnButton ? undefined : actionOf(asTyped(event.key), display, keys);
     if (!act) return;
     event.preventDefault();
     act();
