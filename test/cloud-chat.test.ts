@@ -474,21 +474,22 @@ test('somebody else’s token opens nothing and is not kept; the next start has 
 });
 
 test.each([
-  ['an outage', 'lena', { cut: true }],
+  ['an outage', 'lena', 'authentication GET /token', { cut: true }],
   // A gateway that has lost the service behind it.
-  ['refusals', 'grace', { answer: { status: 404 } }],
+  ['refusals', 'grace', 'authentication GET /token', { answer: { status: 404 } }],
+  // The company's server can't look up passwords for a while, as during maintenance.
+  ['refused passwords', 'jonas', 'GET /kvt/rest/api/v1/me/ferrun/token', { answer: { status: 401 } }],
 ])(
   'the session comes back by itself: after %s at the start, and when it has run out',
-  async (_, login, trouble) => {
+  async (_, login, at, trouble) => {
     const { troubles, arrivals } = company.servers;
     act('kim', login, 'write', `For ${login}`);
-    const claims = 'authentication GET /token';
-    const asked = arrivals.of(claims).length;
-    const mend = troubles.make({ at: claims, ...trouble });
+    const asked = arrivals.of(at).length;
+    const mend = troubles.make({ at, ...trouble });
     const prepare = (opened: Page) => opened.clock.install();
     const page = await openAs(company, browser, login, { prepare });
     // After seven attempts, whoever waits for the session is told.
-    const attempts = async () => (await page.clock.fastForward(5000), arrivals.of(claims).length - asked);
+    const attempts = async () => (await page.clock.fastForward(5000), arrivals.of(at).length - asked);
     await expect.poll(attempts, { timeout: 30_000 }).toBeGreaterThan(7);
     mend();
     const row = page.getByRole('option', { name: `For ${login}` });

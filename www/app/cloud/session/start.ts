@@ -17,7 +17,7 @@ import { createWebSocketSubscriptions } from '../conversations/events.ts';
 import { getConversations, getStreams } from '../conversations/list-fetch.ts';
 import { findUnanswered, followDirectory, getClientCacheConversation } from '../conversations/tables.ts';
 import { convertTagsToVisibilityProperty } from '../conversations/visibility.ts';
-import { Backoff, isOutage, logFailure } from '../failures.ts';
+import { Backoff, isOutage, logFailure, statusOf } from '../failures.ts';
 import { syncAvatarWithFerrun } from '../profile.ts';
 import { cloudSdk, hasSdk } from '../sdk.ts';
 import { broadcast, cloud, isOffline, networkReturns, renewAuthGate } from '../state.ts';
@@ -104,13 +104,15 @@ async function signIn(gate: Deferred, signal: AbortSignal): Promise<void> {
 /**
  * Plans another start, and answers whether those who wait for the session should wait for it. An outage ends at some
  * time: after a minute of it they are told, and the attempts go on. So they do after a refusal by the platform, ever more
- * rarely, as it may come from a gateway. What the company's server refuses again and again stays refused, and so does a
- * token that is somebody else's: each attempt ends that person's session.
+ * rarely, as it may come from a gateway, or from a company's server that can't check passwords for a while. What else
+ * that refuses again and again stays refused, and so does a token that is somebody else's: each attempt ends that
+ * person's session.
  */
 async function retryStart(failure: unknown, signal: AbortSignal): Promise<boolean> {
   const isRefusal = !isOutage(failure);
   const { isSpent } = backoff;
-  if (isSpent && (failure === FOREIGN_TOKEN || (isRefusal && isServerError(failure)))) return false;
+  const isFinal = isRefusal && isServerError(failure) && statusOf(failure) !== 401;
+  if (isSpent && (isFinal || failure === FOREIGN_TOKEN)) return false;
   await STORAGE.clearFerrunToken().catch(logFailure('Retry startup error!'));
   const delay = backoff.next(isRefusal ? RAREST : undefined);
   LOG.i(TAG, `retryStart -> Retrying in ${delay / 1000} s`);
