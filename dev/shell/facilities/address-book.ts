@@ -12,19 +12,20 @@ const [MOBILE, WORK_PHONE, WORK_MAIL] = [2, 3, 2];
 /** Phones have null for what a contact lacks, and some contacts say nothing at all. */
 const lacking = { displayName: null, phoneNumbers: null, emails: null, imageDataUrl: null };
 
+/** Written as phones and their users do. */
 const seed: AddressBookEntry[] = [
   {
     ...lacking,
     id: '1',
     displayName: 'Mum',
-    phoneNumbers: [{ type: `${MOBILE}`, value: '+49 171 555 0001' }],
+    phoneNumbers: [{ type: `${MOBILE}`, value: '0171\u00a0555\u00a00001' }],
   },
   { ...lacking, id: '2' },
   {
     ...lacking,
     id: '3',
-    displayName: 'Zoe Dentist',
-    phoneNumbers: [{ type: `${WORK_PHONE}`, value: '+49 30 555 9090' }],
+    displayName: 'Zoe\u0308 Dentist',
+    phoneNumbers: [{ type: `${WORK_PHONE}`, value: '030 555\u20119090 x12' }],
   },
 ];
 
