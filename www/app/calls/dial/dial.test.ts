@@ -112,6 +112,7 @@ describe('in a browser', () => {
     [desk.id, '01 12345 DW 67', 'dial 2001 011234567', {}],
     [desk.id, '030 5550100 App. 12', 'dial 2001 0305550100', { '0305550100': ',,12' }],
     [softphone.id, 'sip:2001@10.0.0.5', 'softphone 2001', {}],
+    [desk.id, '０１０−５５５０', 'dial 2001 0105550', {}],
   ])('phone %s dials "%s" as %s', async (phone, number, request, digits) => {
     stage.CALLS.pendingCtiDtmf.clear();
     stage.app.settings.callUsing = phone;

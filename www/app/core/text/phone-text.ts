@@ -48,7 +48,7 @@ export const withoutAddition = (number: string): string => number.replace(ADDITI
 
 /** What is dialled of a number as people note it down: "Phone 555 0100 x12" gives "555 0100". A "p" is a pause. */
 export const dialStringIn = (noted: string): string =>
-  withoutAddition(noted).replace(LABEL, '').replaceAll('p', ',');
+  withoutAddition(asTyped(noted)).replace(LABEL, '').replaceAll('p', ',');
 
 /**
  * The numbers in a field that may hold several, as "030 5550100 / +49 171 5550100". What is shorter than a whole number
