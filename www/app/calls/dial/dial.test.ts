@@ -109,6 +109,7 @@ describe('in a browser', () => {
     [desk.id, '0171 2223334 Ext. 22', 'dial 2001 01712223334', {}],
     [desk.id, '555 1234;ext=12', 'dial 2001 5551234', { 5551234: ';12' }],
     [desk.id, 'phone 555 1234 (private)', 'dial 2001 5551234', {}],
+    [softphone.id, '030 (Berlin) 5550100 (work) x12', 'softphone 0305550100', {}],
     [desk.id, '01 12345 DW 67', 'dial 2001 011234567', {}],
     [desk.id, '030 5550100 App. 12', 'dial 2001 0305550100', { '0305550100': ',,12' }],
     [softphone.id, 'sip:2001@10.0.0.5', 'softphone 2001', {}],

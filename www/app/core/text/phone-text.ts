@@ -18,7 +18,7 @@ const TRUNK_ZERO = /^([\s\p{Cf}]*(?:\+|00)(?!39|37[89])\d{1,3}[\s.\-/]*)\(0\)/u;
  * What follows a number and isn't dialled with it: an extension in words, which only somebody at the other end can put
  * through, a note in brackets, or the host of a SIP address.
  */
-const ADDITION = /(?<=\d)[\s().-]*(?:ext|x[\s.]*\d|@|(?<=\()\p{L})[^,;]*/iu;
+const ADDITION = /(?<=[\d)])(?:[\s().-]*(?:ext|x[\s.]*\d|@)[^,;]*|\s*\(\p{L}[^)]*\)?)/giu;
 
 /** A word before the number. In "bob22" is none. */
 const LABEL = /^[^\d+*#(,;-]*\p{L}[^\d+*#(]*(?<!\p{L})(?=[\d+*#(])/u;
