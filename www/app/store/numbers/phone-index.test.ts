@@ -49,6 +49,22 @@ test.each([
   expect(found(number)).toBe(expected);
 });
 
+test('a company’s number is the company’s, not of those whom it puts through', () => {
+  add(
+    contact('acme', ['212 555 0100']),
+    contact('bob', ['+1 212 555 0100 x12']),
+    contact('cat', ['+1 2125550100 ext. 13']),
+  );
+  expect(['+12125550100', '2125550100', '5550100'].map((number) => found(number))).toEqual(
+    Array(3).fill('acme'),
+  );
+  PHONE_CACHE.removeContact({ id: 'acme' });
+  expect(found('2125550100')).toBeNull();
+  PHONE_CACHE.removeContact({ id: 'cat' });
+  expect(found('2125550100')).toBe('bob');
+  expect(found('+49301550100')).toBeNull();
+});
+
 test("the user's own entry goes before colleagues, who hide each other", () => {
   add(contact('ann', ['5201']), contact('bob', ['5201']));
   expect(found('5201')).toBeNull();

@@ -20,6 +20,12 @@ interface Indexed {
   numbers: readonly string[];
 }
 
+/**
+ * Ends the numbers in the index that have an extension behind them. A whole company calls from such a number: whoever has
+ * it without one goes first.
+ */
+const EXTENSION = 'x';
+
 let numbering: Numbering = { extension: 6, prefix: '' };
 const indexed = new Map<string, Indexed>();
 const byNumber = new Holders<ContactLite>();
@@ -113,8 +119,18 @@ function find(
   all: boolean,
 ): ContactLite | ContactLite[] | null {
   followAccount();
-  const number = normalised(text);
+  const number = digitsOf(withoutAddition(text));
   if (!number || number === USER.account.voiceMailNumber) return null;
+  const found = findHolders(number, name, all);
+  return found === undefined ? (findHolders(number + EXTENSION, name, all) ?? null) : found;
+}
+
+/** Undefined if nobody has the number, and null if nobody stands out. */
+function findHolders(
+  number: string,
+  name: string | null | undefined,
+  all: boolean,
+): ContactLite | ContactLite[] | null | undefined {
   const holders = byNumber.get(number);
   const contacts = holders.length ? holders : byNumber.get(withoutPrefix(number));
   if (!contacts.length) return findByEnding(number);
@@ -135,8 +151,8 @@ const wordsOf = (name: string): string[] => name.toLowerCase().match(/[\p{L}\p{M
  * Finds the contact by the last digits. Of several, the number that agrees in the most digits is the one that was
  * meant.
  */
-function findByEnding(number: string): ContactLite | null {
-  if (number.length <= numbering.extension) return null;
+function findByEnding(number: string): ContactLite | null | undefined {
+  if (number.length <= numbering.extension) return undefined;
   let furthest = 0;
   const contacts = new Set<ContactLite>();
   for (const candidate of byEnding.get(endingOf(number))) {
@@ -146,7 +162,7 @@ function findByEnding(number: string): ContactLite | null {
     furthest = length;
     for (const contact of byNumber.get(candidate)) contacts.add(contact);
   }
-  return getBestOfEqual([...contacts]);
+  return contacts.size ? getBestOfEqual([...contacts]) : undefined;
 }
 
 function commonEnding(a: string, b: string): number {
@@ -238,12 +254,16 @@ function listUnpublished(contact: ContactLite): void {
   contact._searchString = contact._searchList.map(([value]) => value).join(' ');
 }
 
+const digitsOf = (number: string): string => number.replace(/[^\d+*#]/g, '');
+
 function normalised(number: string): string {
-  return withoutAddition(number).replace(/[^\d+*#]/g, '');
+  const called = digitsOf(withoutAddition(number));
+  return called === digitsOf(number) ? called : called + EXTENSION;
 }
 
 function endingOf(number: string): string {
-  return number.slice(-Math.max(numbering.extension, 6) - 1);
+  const mark = number.endsWith(EXTENSION) ? EXTENSION.length : 0;
+  return number.slice(-Math.max(numbering.extension, 6) - 1 - mark);
 }
 
 function isSame(a: readonly string[], b: readonly string[]): boolean {
