@@ -31,7 +31,7 @@ function readContact(record: Loose): ContactFull {
   for (const name of names) if (contact[name]) contact[name] = shortText(asText(contact[name]).normalize());
   const { phones, emails, presences, accountAdditionalInfoList: others } = contact;
   for (const phone of phones.phone) {
-    Object.assign(phone, withFlags(phone, 'published'), { number: asText(phone.number) });
+    Object.assign(phone, withFlags(phone, 'published'), { number: shortText(asText(phone.number)) });
     if (Array.isArray(phone.deviceTypes)) phone.deviceTypes = { attribute: phone.deviceTypes };
   }
   phones.phone = phones.phone.flatMap((phone) =>
