@@ -140,7 +140,7 @@ describe('in the browser', () => {
   });
 
   test('Ann hides, Bob asks, she accepts; showing her presence again resets the list', async () => {
-    const { actions } = company.servers;
+    const { actions, troubles } = company.servers;
     const [page, bob] = await Promise.all([openAs(company, browser), openAs(company, browser, 'bob')]);
     const ann = settingsOf(page);
     const openPrivacy = () => ann.open().then(() => ann.go('Presence Privacy'));
@@ -149,13 +149,18 @@ describe('in the browser', () => {
     const seen = (text: RegExp) => settingsOf(bob).row('Ann Reed').filter({ hasText: text });
     await openPrivacy();
     await press(button(page, 'Skip'));
+    // The server tells of her change, and of who asks then, before it answers.
+    const answer = troubles.make({ at: 'setAccountInfo', hold: true, after: true });
     await press(toggle(page, 'Show Presence'));
-    await page.getByText('No Contacts in Presence Allowed List').waitFor();
     await seen(/Status Unknown/).waitFor();
+    actions.askForPresence({ from: 'farid', to: 'ann' });
+    await expect.poll(() => page.evaluate('WHITELIST.getWhiteListCount()')).toBe(1);
+    answer();
+    await page.getByText('No Contacts in Presence Allowed List').waitFor();
 
     await seen(/Status Unknown/).click({ button: 'right' });
     await press(bob.getByRole('menuitem', { name: /Request/ }));
-    for (const from of ['dev', 'farid']) actions.askForPresence({ from, to: 'ann' });
+    actions.askForPresence({ from: 'dev', to: 'ann' });
     await expect.poll(() => page.evaluate('WHITELIST.getWhiteListCount()')).toBe(3);
     await show(page, 'notifications');
     await page
@@ -188,12 +193,15 @@ describe('in the browser', () => {
     // A list that was written before the reset comes after it.
     const listing = 'GET /kvt/rest/api/v1/me/presence/whitelist';
     const before = company.servers.arrivals.of(listing).length;
-    const release = company.servers.troubles.make({ at: listing, hold: true, after: true });
+    const release = troubles.make({ at: listing, hold: true, after: true });
     const listed = page.evaluate('WHITELIST.fetchWhiteListMembers()');
     await expect.poll(() => company.servers.arrivals.of(listing).length).toBeGreaterThan(before);
+    // Only the server's word says that the change is made: its answers are lost.
+    const recover = troubles.make({ at: 'setAccountInfo', after: true, answer: { status: 504 } });
     await press(toggle(page, 'Show Presence'));
     await ann.answer('OK');
     await isOn(page, 'Show Presence');
+    recover();
     expect(account('ann').allowed.size).toBe(0);
     release();
     await listed;

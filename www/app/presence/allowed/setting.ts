@@ -1,6 +1,7 @@
 import { post, send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
+import { unlessDone } from '../../server/lost-answers.ts';
 import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { showSettingsAnew } from '../../widgets/dialogs/half-filled.ts';
@@ -10,7 +11,7 @@ import { clearAllWhiteListMembers, fetchWhiteListMembers } from './members.ts';
 /** "enabled" hides the presence. The texts speak of the switch "Show Presence", which is then off. */
 type Privacy = 'enabled' | 'disabled';
 
-/** The user's own change: the server's word of it may come before its answer. */
+/** The user's own change: the server's word of it may come before its answer, or without one. */
 let requested: Privacy | undefined;
 
 function reset(): void {
@@ -23,9 +24,10 @@ const refreshMenus = () => post('menuItemsRefresh');
 export async function setPresencePrivacy(showsPresence?: boolean): Promise<void> {
   if (showsPresence === undefined) return;
   const value = (requested = showsPresence ? 'disabled' : 'enabled');
+  const isDone = async () => USER.account.presencePrivacyAccountSettings === value;
   try {
     await USER.getAccountInfo(false);
-    await USER.updateAccountInfo({ presencePrivacyAccountSettings: value });
+    await unlessDone(USER.updateAccountInfo({ presencePrivacyAccountSettings: value }), isDone);
   } finally {
     requested = undefined;
   }
@@ -34,9 +36,10 @@ export async function setPresencePrivacy(showsPresence?: boolean): Promise<void>
 }
 
 export function onAccountPresenceSettingReceived(value?: string, fromEnterprise = false): void {
-  if (!value || value === requested) return;
-  const { PresenceAccountDisabled, PresenceEnterpriseEnabled, PresenceAccountEnabled } = Locale.S;
+  if (!value) return;
   USER.account.presencePrivacyAccountSettings = value as Privacy;
+  if (value === requested) return;
+  const { PresenceAccountDisabled, PresenceEnterpriseEnabled, PresenceAccountEnabled } = Locale.S;
   reset();
   if (value === 'enabled') {
     DialogUtils.autoDismissToast(PresenceAccountDisabled);
