@@ -202,6 +202,30 @@ test.each(['9.2', '9.3'])(
   },
 );
 
+test('on an older server, a locked shortcut that would move up stays there once, as it was', async () => {
+  const { SETTINGS } = await new Device().start('browser');
+  const { COMMS } = await import('../server/http/index.ts');
+  const { SHORTCUTS } = await import('./index.ts');
+  const value = (index: number) => JSON.stringify({ type: 2, name: 'Taxi', version: 1, index });
+  const kept = new Map([
+    ['own_shortcut', { value: value(1) }],
+    ['locked_shortcut', { value: value(2), editable: 'false' }],
+  ]);
+  Object.assign(COMMS, {
+    async davavaRequest(path: string, method: string, body: { key: string; value: string }) {
+      if (method === 'GET') return Array.from(kept, ([key, entry]) => ({ key, ...entry }));
+      if (method === 'POST') return void kept.set(body.key, { value: body.value });
+      const key = path.split('/').at(-1)!;
+      if (key === 'locked_shortcut') throw new Error('The administrator has locked this entry');
+      return kept.delete(key);
+    },
+  });
+  SETTINGS.set('currentServerVersion', '9.2');
+  const [own] = (await SHORTCUTS.load())!;
+  await SHORTCUTS.deleteShortcutsAndUpdateIndices([own!]);
+  expect([...kept.keys()]).toEqual(['locked_shortcut']);
+});
+
 test('a channel’s tile in the settings file goes only once the channels are known', async () => {
   await new Device().start('browser');
   const { CONTACTS } = await import('../store/contacts/index.ts');

@@ -99,9 +99,13 @@ async function write(entry: ShortcutEntry): Promise<ShortcutEntry | undefined> {
   return entry;
 }
 
-/** Older servers can't change an entry. The new one comes first, so that a failure loses nothing. */
+/**
+ * Older servers can't change an entry. The new one comes first, so that a failure loses nothing. Of a locked one, which
+ * can't be deleted, there would then be two.
+ */
 async function replace(entry: ShortcutEntry): Promise<ShortcutEntry | undefined> {
-  if (isLockedOut(entry.key)) return undefined;
+  const isLocked = state.list.some(({ key, editable }) => key === entry.key && editable === false);
+  if (isLocked || isLockedOut(entry.key)) return undefined;
   const posted = await post(entry.value);
   await remove(entry);
   return { ...posted, editable: entry.editable };
