@@ -31,6 +31,8 @@ export const asTyped = (text: string): string =>
   text
     .replace(OTHER_DIGITS, (digit) => String(digit.charCodeAt(0) & 0b1111))
     .replace(/\p{Cf}/gu, '')
+    // A list's dash. A typed "-" in front keeps the call server's rules off.
+    .replace(/^\s*(?!-)[\p{Pd}\u2212]\s*/u, '')
     .replace(/\s/g, ' ')
     .replace(/[\p{Pd}\u2212]/gu, '-');
 
