@@ -18,8 +18,9 @@ import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { nullFunc, reportException } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
-import { App, type NetworkState } from './app.ts';
+import { App } from './app.ts';
 import { check24Hour } from './login.ts';
+import { noticeNetwork } from './network.ts';
 import { endWithholding, isRecent, isWithheld, syncHourly } from './resume-sync.ts';
 import { CALL_LOGS } from '../calls/history/index.ts';
 import { VOICEMAIL } from '../calls/voicemail/index.ts';
@@ -92,16 +93,9 @@ function onResume(): void {
   );
   if (alreadyLoggedIn && isUp && !isWithheld()) catchUp();
   else endWithholding();
-  learnNetwork();
+  noticeNetwork();
   post('appResumed');
   if (build.android && !App.showRequestInProgress) post('clearNotifications');
-}
-
-/** A network that has come back during the pause may not have been reported, and is told no more. */
-function learnNetwork(): void {
-  const { app } = kivo;
-  if (app.networkState > 0) return;
-  kivo.getNetworkStatus((state) => state && app.onNetworkStateChange(state as NetworkState));
 }
 
 /** After a pause, the server may have forgotten what the app wants to hear, and others have called and written. */

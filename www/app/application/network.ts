@@ -48,6 +48,13 @@ export function onNetworkStateChange(state: NetworkState): void {
   void checkServer(state);
 }
 
+/** A network that has come back during a pause or an offline start may have gone unheard, and is told no more. */
+export function noticeNetwork(): void {
+  const { app } = kivo;
+  if (app.networkState > 0) return;
+  kivo.getNetworkStatus((state) => state && app.onNetworkStateChange(state as NetworkState));
+}
+
 /** Whether a view is of no use without a network. A browser's view that knows better says so. */
 export function setViewDisabled(reason?: 'browserConnected' | 'browserDisconnected'): boolean {
   if (build.browser && reason) return reason === 'browserDisconnected';

@@ -47,6 +47,19 @@ test('models that fail, and one that is not done yet, keep nobody from the main 
   expect(app.kivo.app).toMatchObject({ launchedWithoutServer: true, launchedWithoutInternet: true });
 });
 
+test('a network that came back a moment before is noticed, though its report is over', async () => {
+  await playModels({});
+  const reported: unknown[] = [];
+  Object.assign(app.kivo.app, {
+    networkState: 2,
+    onNetworkStateChange: (state: unknown) => reported.push(state),
+  });
+  const start = loginLight(true);
+  await vi.advanceTimersByTimeAsync(500);
+  await start;
+  expect(reported).toEqual([2]);
+});
+
 test('without anything to show, the login has its way to the server again', async () => {
   account = {};
   expect(await loginLight()).toBe(false);

@@ -19,6 +19,7 @@ import { stringifyError } from '../core/utils/records.ts';
 import { pause } from '../core/utils/waiting.ts';
 import type { NetworkState } from './app.ts';
 import { setUpSoftphone } from './login.ts';
+import { noticeNetwork } from './network.ts';
 import { GROUPS } from '../store/groups/index.ts';
 import { SHORTCUTS } from '../shortcuts/index.ts';
 import { CALL_LOGS } from '../calls/history/index.ts';
@@ -65,7 +66,7 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
     return false;
   }
   const loaded = startModels().then(finishModels);
-  if (!withoutInternet) void loaded.then(learnNetwork);
+  void loaded.then(withoutInternet ? noticeNetwork : learnNetwork);
   await Promise.race([loaded, pause(LISTS_MAY_FOLLOW)]);
   LOG.d('App', 'loginLight completed');
   app.showMainView();
