@@ -54,7 +54,7 @@ const phoneShell = `
   const calls = (globalThis.calls = []);
   const later = (answer) => setTimeout(answer, 5);
   const answers = {
-    onModelLoaded: () => later(() => onStdLoad(null, null, { token: 't0p-secret' }, null, null)),
+    onModelLoaded: () => later(() => onStdLoad(null, null, { token: 't0p-secret' }, null, null, globalThis)),
     getPlatformData: () => later(() => kivo.platformDataCallback({ UI: 'device-1', OJ: '14' })),
     getText: () => later(() => kivo.getTextCallback('')),
     setText: () => later(() => kivo.setTextCallback(true)),

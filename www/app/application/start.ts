@@ -43,9 +43,9 @@ export interface StartCall {
 /** What a shell gives at the start. It may have null for what there isn't, and a record in the place of its text. */
 const givenText = (value: unknown): string => (isObject(value) ? JSON.stringify(value) : asText(value));
 
-/** The shell's start call. It comes once in a page's life. */
+/** The shell's start call. It comes once in a page's life, and may bring more than is read here. */
 export function onStdLoad(...given: unknown[]): void {
-  const [mode = '', , loadUrl = '', staticData = '', openRequest = ''] = given.map(givenText);
+  const [mode = '', , loadUrl = '', staticData = '', openRequest = ''] = given.slice(0, 5).map(givenText);
   const locale = build.browser ? 'en' : given[1];
   kivo.log(`onStdLoad with mode = ${mode}, loc: ${locale}, loadUrl${payloadForLog(loadUrl)}`);
   if (kivo.onStdLoadCalled) {
