@@ -1,4 +1,5 @@
-import { comparable, condenseMatches, type Range } from '../core/utils/search.ts';
+import { comparable } from '../core/text/comparable.ts';
+import { condenseMatches, type Range } from '../core/utils/search.ts';
 import { ContactQuery } from '../store/contacts/query.ts';
 
 // What searches through calls and through voicemails have in common.

@@ -1,19 +1,5 @@
+import { comparable } from '../text/comparable.ts';
 import { removeFormattingFromPhoneNumbers } from '../text/phone-text.ts';
-
-/** Letters that differ from a plain one by more than an accent, and the apostrophes that phones and editors write. */
-const plain: Partial<Record<string, string>> = { ł: 'l', ø: 'o', đ: 'd', ı: 'i', '‘': "'", '’': "'", ʼ: "'" };
-
-/**
- * The text as searches compare it, which is as long as the text: "Muller" finds "Müller", and "O’Neil" finds "O'Neil".
- * Where a sign belongs to the letter itself, as in Korean, it stays. Of the Turkish "İ", JavaScript makes two characters.
- */
-export const comparable = (text: string): string =>
-  text
-    .toLowerCase()
-    .replace(
-      /i\u0307|[\u00c0-\u06ff\u1e00-\u1fff‘’]/g,
-      (letter) => plain[letter] ?? letter.normalize('NFD')[0]!,
-    );
 
 /** As `comparable`, for a text that may be a number: that is found in any notation. */
 export const comparableNumber = (text: string): string => removeFormattingFromPhoneNumbers(comparable(text));

@@ -1,5 +1,6 @@
+import { comparable } from '../../core/text/comparable.ts';
 import { nameText } from '../../core/utils/names.ts';
-import { comparable, condenseMatches, type Range } from '../../core/utils/search.ts';
+import { condenseMatches, type Range } from '../../core/utils/search.ts';
 import { searchableEntries } from '../../store/contacts/marks.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import type { ContactSearchEntry } from '../../store/contacts/types.ts';

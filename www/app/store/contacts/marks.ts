@@ -1,4 +1,4 @@
-import { comparable } from '../../core/utils/search.ts';
+import { comparable } from '../../core/text/comparable.ts';
 import type { ContactSearchEntry, HighlightSection } from './types.ts';
 import { tellsDeviceClass } from './search-entries.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';

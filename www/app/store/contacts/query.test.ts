@@ -2,7 +2,7 @@ import { roof } from '../../core/roof.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { afterEach, expect, test } from 'vitest';
 import { nameText, sortAlphabetically } from '../../core/utils/names.ts';
-import { comparable } from '../../core/utils/search.ts';
+import { comparable } from '../../core/text/comparable.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import { USER } from '../../server/user/index.ts';
 import { ContactCache } from './cache.ts';

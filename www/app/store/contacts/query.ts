@@ -1,6 +1,6 @@
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { compareCodeUnits } from '../../core/utils/names.ts';
-import { comparable } from '../../core/utils/search.ts';
+import { comparable } from '../../core/text/comparable.ts';
 import { marksOf, searchableEntries } from './marks.ts';
 import { cardOf, rank, type Card, type Listed, type Reading } from './rank.ts';
 import type { HighlightSection } from './types.ts';

@@ -1,5 +1,5 @@
 import { nameInOrder } from '../../core/utils/names.ts';
-import { comparable } from '../../core/utils/search.ts';
+import { comparable } from '../../core/text/comparable.ts';
 import { searchableEntries } from './marks.ts';
 import type { ContactLite, ExternalContact } from './types.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';

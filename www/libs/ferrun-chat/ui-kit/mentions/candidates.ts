@@ -1,5 +1,6 @@
 import { partition, uniqBy } from 'es-toolkit';
 import { html } from 'lit';
+import { comparable } from '../../../../app/core/text/comparable.ts';
 import { itemsOf } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { convertUserToChatPrincipal, type Avatars } from '../../services/principal.ts';
@@ -19,9 +20,8 @@ type Members = readonly { userId: string }[];
 
 const mostCandidates = 50;
 
-/** The text without what a directory's search overlooks, and with a keyboard's apostrophes for those of phones. */
-export const plain = (text: string): string =>
-  text.normalize('NFD').replace(/\p{M}/gu, '').replace(/[‘’]/g, "'").toLowerCase();
+/** A name as it is searched for. The platform has some as a Mac writes them, with separate accents. */
+export const searchable = (name: string): string => comparable(name.normalize());
 
 /**
  * Finds the people who can be mentioned: for a lone at sign the conversation's members, otherwise people of the company
@@ -44,9 +44,9 @@ export function inOrder(
   members: readonly Candidate[],
   found: readonly Candidate[],
 ): Candidate[] {
-  const words = plain(query).trim().split(/\s+/);
+  const words = searchable(query).trim().split(/\s+/);
   const fits = ({ displayName }: Candidate) =>
-    words.every((word) => plain(` ${displayName}`).includes(` ${word}`));
+    words.every((word) => searchable(` ${displayName}`).includes(` ${word}`));
   const [named, others] = partition(found, fits);
   return uniqBy([...members.filter(fits), ...named, ...others], ({ userId }) => userId);
 }

@@ -7,7 +7,7 @@ import type { EmojiPick } from '../emoji/entry.ts';
 import { EmojiMenu } from '../emoji/menu.ts';
 import { emojiPicture } from '../emoji/picture.ts';
 import { Typeahead } from '../typeahead.ts';
-import { candidateRow, fetchMentions, plain, type Candidate } from './candidates.ts';
+import { candidateRow, fetchMentions, searchable, type Candidate } from './candidates.ts';
 import {
   caretIn,
   chipAtCaret,
@@ -131,10 +131,11 @@ export class MentionHelper {
     const query = hideMentions || smsMode ? undefined : this.#query();
     if (!query) return this.list.close();
     const lookup = fetchMentions(query.text, this.#owner.participants());
-    const typed = plain(query.text).split(/\s+/);
+    const typed = searchable(query.text).split(/\s+/);
     void this.list.offer(
       lookup.catch(log.failure(`${this.#owner.name}.fetchMentions(): Error`)),
-      ({ displayName, email = '' }) => typed.every((word) => plain(`${displayName} ${email}`).includes(word)),
+      ({ displayName, email = '' }) =>
+        typed.every((word) => searchable(`${displayName} ${email}`).includes(word)),
       query.range,
     );
   }

@@ -25,10 +25,16 @@ test.each([
   expect(offered.join(', ')).toBe(expected);
 });
 
-test.each(['pat o’n', 'zoe'])('a member is offered for "@%s", as phones and hasty people write', (query) => {
-  const members = ["Pat O'Neil", 'Zoë Ott'].map((displayName) => ({ userId: displayName, displayName }));
-  expect(inOrder(query, members, [])).toHaveLength(1);
-});
+test.each(['pat o’n', 'zoe', 'lukasz'])(
+  'a member is offered for "@%s", as phones and hasty people write',
+  (query) => {
+    const members = ["Pat O'Neil", 'Zoe\u0308 Ott', 'Łukasz Lis'].map((displayName) => ({
+      userId: displayName,
+      displayName,
+    }));
+    expect(inOrder(query, members, [])).toHaveLength(1);
+  },
+);
 
 // "|" is the caret.
 test.each([
