@@ -383,8 +383,7 @@ test('somebody whom the directory doesn’t know is found by name, in the search
   rooms.join(help, idOf('dev'), bot);
   rooms.post(help, bot, { body: 'Ask me' });
   const mend = company.servers.troubles.make({ at: 'admin', ...refusal });
-  const dev = await arrive('dev');
-  const { page } = dev;
+  const { page } = await arrive('dev');
   const inbox = page.locator('.maindiv main').first();
   await inbox.getByText('Salut').waitFor();
   // The service is away for longer than a list waits for the names.
@@ -403,13 +402,6 @@ test('somebody whom the directory doesn’t know is found by name, in the search
   await inbox.getByText('Salut').waitFor();
   await box.fill('moreaux');
   await inbox.getByText('Salut').waitFor({ state: 'hidden' });
-
-  // Of himself, the app knows the name.
-  company.servers.troubles.make({ at: 'admin', ...refusal });
-  await page.keyboard.press('Escape');
-  await press(dev.menuItem);
-  await dev.write('Who is there?');
-  await dev.element.locator('.sender').getByText('Dev Patel').waitFor();
 });
 
 test('who signs in at the platform has chat and keeps the link to the server', async () => {

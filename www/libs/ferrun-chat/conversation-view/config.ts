@@ -15,11 +15,8 @@ export function applyConfig(view: View): void {
   const { config } = view;
   if (!config) return;
   const { hub, session, directory, conversations, listSync } = view.services;
-  const { userReplacements, ownName } = config;
-  void session.ready$.reached().then(() => {
-    if (userReplacements) void directory.replaceUsers(userReplacements);
-    if (ownName && session.userId) directory.setCacheValues(session.userId, ownName);
-  });
+  const { userReplacements } = config;
+  if (userReplacements) void session.ready$.reached().then(() => directory.replaceUsers(userReplacements));
   if (typeof config.maxInputCharacters === 'number') view.maxInputCharacters = config.maxInputCharacters;
   setHourCycle(config.hourCycle);
   log.isDebug = config.enableDebugLogs ?? log.isDebug;

@@ -24,14 +24,3 @@ test('a record’s reactions are taken once, without their duplicates, and live 
   map.remove('r4');
   expect(map.has('m1')).toBe(false);
 });
-
-test('a reaction that the service has twice counts once, and stays until both are taken back', () => {
-  const map = new ReactionMap();
-  for (const id of ['r1', 'r2', 'r2']) map.add('m1', by('ann', id));
-  const seen = () => [map.of('m1', '👍').length, map.idOf('m1', '👍', 'ann')];
-  expect(seen()).toEqual([1, 'r1']);
-  map.remove('r1');
-  expect(seen()).toEqual([1, 'r2']);
-  map.remove('r2');
-  expect(map.has('m1')).toBe(false);
-});

@@ -1,5 +1,3 @@
-import { uniqBy } from 'es-toolkit';
-
 export interface Reactor {
   userId: string;
   reactionId: string;
@@ -21,10 +19,7 @@ export const reactionEmojis = [
   { reaction: '\u{1F928}', label: 'wz_chat.reactionOptions.question' },
 ] as const;
 
-/**
- * The reactions to the messages of one conversation. Each user counts once, though the service may have a reaction of
- * theirs twice: from two devices, or from a request that a browser has repeated.
- */
+/** The reactions to the messages of one conversation. Each user has a reaction only once. */
 export class ReactionMap {
   #messages = new Map<string, Map<string, Reactor[]>>();
   /**
@@ -40,10 +35,6 @@ export class ReactionMap {
   }
 
   of(messageId: string, reaction: string): readonly Reactor[] {
-    return uniqBy(this.#all(messageId, reaction), ({ userId }) => userId);
-  }
-
-  #all(messageId: string, reaction: string): readonly Reactor[] {
     return this.#messages.get(messageId)?.get(reaction) ?? [];
   }
 
@@ -54,12 +45,11 @@ export class ReactionMap {
   /** Adds a reaction, also to a message that is still to come. False when the user has it already. */
   add(messageId: string, given: Reaction): boolean {
     const { reaction, createdBy, reactionId } = given;
-    const all = this.#all(messageId, reaction);
-    if (!this.#counts(given) || all.some((reactor) => reactor.reactionId === reactionId)) return false;
+    if (!this.#counts(given) || this.idOf(messageId, reaction, createdBy) !== undefined) return false;
     const lists = this.#messages.get(messageId) ?? new Map<string, Reactor[]>();
-    lists.set(reaction, [...all, { userId: createdBy, reactionId }]);
+    lists.set(reaction, [...this.of(messageId, reaction), { userId: createdBy, reactionId }]);
     this.#messages.set(messageId, lists);
-    return !all.some(({ userId }) => userId === createdBy);
+    return true;
   }
 
   /** Removes a reaction, of whose deletion only the id is announced. Gives the id of its message. */
@@ -88,10 +78,7 @@ export class ReactionMap {
     if (this.#taken.has(collection)) return [];
     this.#taken.add(collection);
     this.#messages.delete(messageId);
-    const listed = uniqBy(items, ({ reactionId }) => reactionId);
-    const isKnown = ({ reaction, createdBy }: Reaction) =>
-      this.idOf(messageId, reaction, createdBy) !== undefined;
-    return listed.filter((given) => this.#counts(given) && (isKnown(given) || !this.add(messageId, given)));
+    return items.filter((given) => this.#counts(given) && !this.add(messageId, given));
   }
 
   #counts({ reactionId, reaction, createdBy }: Reaction): boolean {

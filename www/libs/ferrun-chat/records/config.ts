@@ -78,8 +78,6 @@ type OlderSwitch = 'hideActionsAddFiles' | 'hideActionsShareAudio' | 'hideAction
 export interface ChatViewConfig extends Partial<Record<Switch | OlderSwitch, boolean>> {
   /** What is shown for users, by their ids; null shows the user as unknown. */
   userReplacements?: Record<string, UserReplacement | null>;
-  /** What the signed-in user is called as long as the directory hasn't answered. */
-  ownName?: string;
   maxInputCharacters?: number;
   /** Milliseconds, like the next two. */
   maxRecordingTime?: number;

@@ -6,7 +6,6 @@ import {
   asMessage,
   isCopyOf,
   messagesOf,
-  newSendId,
   oldestFirst,
   sendOf,
   timeOf,
@@ -48,7 +47,7 @@ const answerTime = 30_000;
 const lockOf = (conversationId: string) => `wz-chat-outbox ${conversationId}`;
 
 function newTag(message: Message): void {
-  message.wzCompChat_sendId = newSendId(message);
+  message.wzCompChat_sendId = newUuid();
   message.tag = JSON.stringify({ sendId: message.wzCompChat_sendId });
 }
 

@@ -2,8 +2,8 @@ import { filter, merge, skip } from 'rxjs';
 import { pause } from '../../../app/core/utils/waiting.ts';
 import { Cursor } from '../conversation-view/list/paging.ts';
 import { follow } from '../helpers/follow.ts';
-import { contentTypes } from '../records/content-types.ts';
-import { messagesOf, newSendId, type Message } from '../records/message.ts';
+import { newUuid } from '../helpers/texts.ts';
+import { messagesOf, type Message } from '../records/message.ts';
 import { Utils } from '../sdk/index.ts';
 import { getAttachmentAsBlob } from '../services/downloads.ts';
 import { services } from '../services/index.ts';
@@ -134,7 +134,7 @@ export class Feed {
   /** Sends a message to the parent conversation. */
   async send(body: { body: string; contentType?: string }): Promise<void> {
     const { hub } = services;
-    const tag = JSON.stringify({ sendId: newSendId({ contentType: contentTypes.TEXT, ...body }) });
+    const tag = JSON.stringify({ sendId: newUuid() });
     await this.#attempt('send', 'chat-suggestions.component.onSendSuggestion(): Error', async () => {
       try {
         await hub.chat.createMessage({ conversationId: this.#parentId, body: { ...body, tag } });

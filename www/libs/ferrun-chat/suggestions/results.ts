@@ -60,12 +60,11 @@ export function metadataOf(text: string): SuggestionMetadata {
   };
 }
 
-/** Reads the answers. Of each kind, the last list with answers counts. A text that is no JSON has none. */
+/** Reads the answers. Of each kind, the last list counts. A text that is no JSON has none. */
 export function resultsOf(text: string): Results {
   const results = recordsOf(fieldsOf(parse(text)).humanAgentSuggestionResultsList);
   const lastList = (response: string, list: string) =>
-    results.map((result) => recordsOf(fieldsOf(result[response])[list])).findLast(({ length }) => length) ??
-    [];
+    recordsOf(results.map((result) => fieldsOf(result[response])[list]).findLast(Array.isArray));
   const common = (given: Fields): Answer => ({
     answerRecord: textOf(given.answerRecord),
     recommended: Boolean(given.recommended),

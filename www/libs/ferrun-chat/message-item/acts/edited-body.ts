@@ -18,10 +18,10 @@ export const editableText = (message: Message): string =>
 export function editedBody(message: Message, text: string): string {
   if (!isQuoteMessage(message)) return text;
   const quoted = parseRecord(message.body);
-  const { cite } = readQuoted(message.body);
+  const cited = readQuoted(message.body).cite.body;
   return JSON.stringify({
     ...quoted,
-    ...(cite && { cite: { ...fieldsOf(quoted.cite), body: citeBeside(text, cite.body) } }),
+    cite: { ...fieldsOf(quoted.cite), body: citeBeside(text, cited) },
     content: { ...fieldsOf(quoted.content), body: text },
   });
 }

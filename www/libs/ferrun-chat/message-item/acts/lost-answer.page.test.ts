@@ -74,13 +74,3 @@ test.each([
   await vi.advanceTimersByTimeAsync(1000);
   expect(report).toHaveBeenCalledTimes(isDone ? 0 : 1);
 });
-
-test('a reaction that the service has twice is taken back with one press', async () => {
-  const reactions = new ReactionMap();
-  for (const reactionId of ['r', 'copy']) reactions.add('a', { ...like, reactionId });
-  const request = vi.fn(async ({ reactionId }: { reactionId: string }) => void reactionId);
-  Object.assign(services.hub, { chat: { deleteReaction: request } });
-  const owner = { item: message('a'), view: { reactions }, detectChanges() {} };
-  await new Reacting(owner as unknown as ChatItem).setReaction('👍');
-  expect(request.mock.calls.map(([{ reactionId }]) => reactionId)).toEqual(['r', 'copy']);
-});

@@ -80,18 +80,15 @@ export class Reacting {
       await this.#delete(reactionId);
       map.remove(reactionId);
     } catch (error) {
-      if (!(await isDoneAnyway(error, () => this.ownIdOf(reaction) !== reactionId))) {
-        if (statusOf(error) === 404) map.remove(reactionId);
-        return this.#owner.report(
-          'wz_chat.failedToRemoveReaction',
-          'chat-item.component.setReaction(): Error deleting',
-          reaction,
-          error,
-        );
-      }
+      if (await isDoneAnyway(error, () => this.ownIdOf(reaction) === undefined)) return;
+      if (statusOf(error) === 404) map.remove(reactionId);
+      this.#owner.report(
+        'wz_chat.failedToRemoveReaction',
+        'chat-item.component.setReaction(): Error deleting',
+        reaction,
+        error,
+      );
     }
-    const copy = this.ownIdOf(reaction);
-    if (copy !== undefined) await this.#remove(map, reaction, copy);
   }
 
   async #deleteDuplicates(duplicates: Reaction[]): Promise<void> {

@@ -43,12 +43,6 @@ test.each<[string, string, unknown, object]>([
     { cite: {}, content: { body: 7 } },
     { words: { text: '7' } },
   ],
-  [
-    'a reply without what it cites',
-    QUOTED,
-    { content: { body: 'Yes' } },
-    { kind: 'quoted', cite: undefined, words: { text: 'Yes' } },
-  ],
   ['a reply that is null', QUOTED, null, { kind: 'error' }],
   ['a position', LOCATION, { coords: place }, { kind: 'location', place }],
   ['a position of an older type', 'x-vorlund/location', { coords: place }, { kind: 'location', place }],
@@ -104,11 +98,6 @@ test.each<[string, string, unknown, object]>([
   ['an unknown type', 'constructor', 'x', { kind: 'fallback', type: 'constructor' }],
 ])('%s', (_, type, body, content) => {
   expect(contentOf(asMessage(messageOf(type, body))!)).toMatchObject(content);
-});
-
-test('what can’t be read gives way to the text that its sender has written for that', () => {
-  const cut = messageOf(QUOTED, '{"cite":{"body":', { fallbackText: '"Lunch?": Yes' });
-  expect(contentOf(cut)).toMatchObject({ kind: 'fallback' });
 });
 
 test('offline, a video’s link is text, and a translation takes the words’ place', () => {

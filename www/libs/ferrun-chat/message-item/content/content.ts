@@ -29,7 +29,7 @@ export type Content =
   | { kind: 'voicemail'; recordingId: string }
   | { kind: 'missedCall'; call: MissedCall }
   | { kind: 'adaptiveCard' }
-  | { kind: 'quoted'; words: Words; cite: Cite | undefined }
+  | { kind: 'quoted'; words: Words; cite: Cite }
   | { kind: 'whisper'; words: Words; isError: boolean }
   | { kind: 'system'; notice: SystemMessageBody }
   | { kind: 'fallback'; type: string; failure?: unknown }
@@ -97,7 +97,7 @@ export function contentOf(message: Message, circumstances: Circumstances = {}): 
     const read = readers.get(isQuoteMessage(message) ? contentTypes.QUOTED : contentType);
     return read?.(message) ?? { kind: 'fallback', type: contentType };
   } catch (failure) {
-    return { kind: message.fallbackText ? 'fallback' : 'error', type: 'UNKNOWN', failure };
+    return { kind: 'error', failure };
   }
 }
 

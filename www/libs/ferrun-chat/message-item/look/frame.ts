@@ -113,7 +113,7 @@ function message(item: ChatItem) {
     item.isMine && content.kind !== 'system' && !(content.kind === 'quoted' && !content.words.text);
   return html`<div class=${classMap({ 'start-content': !item.isContinuation, 'whisper-content': isWhisper })}>
     ${isWhisper ? html`<span class="whisper-emoji">${emoji('\u{1F92B}', item.hasEmojiPictures)}</span>` : nothing}
-    ${content.kind === 'quoted' && content.cite ? quote(item, content.cite) : nothing}
+    ${content.kind === 'quoted' ? quote(item, content.cite) : nothing}
     ${
       editor.isOpen
         ? editor.template()

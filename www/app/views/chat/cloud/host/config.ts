@@ -2,9 +2,7 @@ import type { ChatViewConfig, HeaderButton } from '../../../../../libs/ferrun-ch
 import { sizes } from '../../../../../styles/sizes.ts';
 import { Locale } from '../../../../core/locale.ts';
 import { get as getSetting } from '../../../../core/settings/lookup.ts';
-import { nameText } from '../../../../core/utils/names.ts';
 import { METRICS } from '../../../../core/view/metrics.ts';
-import { USER } from '../../../../server/user/index.ts';
 import { isMeetingAppActivated } from '../../../../server/user/rights.ts';
 
 /** The element's names of the app's languages. */
@@ -49,8 +47,6 @@ export const hourCycle = () => (getSetting('general.time_format') === '24h' ? 'h
 
 export function firstConfig(): ChatViewConfig {
   return {
-    // In the order of the cloud's names.
-    ownName: nameText(USER.account, true),
     showHeader: true,
     // The app has no other place to accept an invitation than the conversation itself.
     autoAcceptInvite: true,
