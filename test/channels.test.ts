@@ -210,32 +210,16 @@ test('ended tokens are renewed once, and a service that fails is told and comes 
     collaboration.categories.get(company.servers.company.names.get('ann')!)!.map(({ name }) => name);
   const renewals = () => arrivals.all.filter(({ name }) => name.endsWith('channels/token')).length;
 
-  // Neither her next device nor leaving a channel brings a new token: it would end the page in which she is writing.
-  const tokenAt = '/kvt/rest/api/v1/channels/token';
-  const tokensMade = () => arrivals.of(`POST ${tokenAt}`).length;
-  let made = tokensMade();
-  const next = await openAs(company, browser, 'ann');
-  await expect.poll(() => next.evaluate('DAVAVA.isSyncSuccess()')).toBe(true);
-  await next.close();
-  const asked = arrivals.of(`GET ${tokenAt}`).length;
-  await ann.go('Contacts');
-  await expect.poll(() => arrivals.of(`GET ${tokenAt}`).length).toBeGreaterThan(asked);
-  expect(tokensMade()).toBe(made);
-  await ann.go('Messages');
-  await ann.tab('Classic Streams');
-  await ann.composer.waitFor();
-
   // Ten requests are refused because of the expired token. Two of them are nearly the same.
   const before = renewals();
   collaboration.tokens.clear();
   const years = Array.from({ length: 10 }, (_, year) => `Projects of the year ${2020 + year}`);
-  const count = await ann.page.evaluate(
+  const asked = await ann.page.evaluate(
     `Promise.all(${JSON.stringify(years)}.map(DAVAVASERVICE.createCategory)).then((all) => all.length)`,
   );
-  expect(count).toBe(10);
+  expect(asked).toBe(10);
   expect(names()).toEqual(expect.arrayContaining(years));
-  // The server tells of the new token, too, and that may lead to one more question.
-  expect(renewals() - before).toBeLessThanOrEqual(2);
+  expect(renewals() - before).toBe(1);
   await ann.composer.waitFor();
 
   actions.setChannelFaults({ refusesTokens: true });
@@ -248,11 +232,9 @@ test('ended tokens are renewed once, and a service that fails is told and comes 
   await press(ann.channel('Launch'));
   await ann.room.getByText('I have booked the room for Friday.').waitFor();
 
-  // If the error stays, the page is no longer reloaded. A new token wouldn't help it.
-  made = tokensMade();
+  // If the error stays, the page is no longer reloaded.
   actions.setChannelFaults({ sdk: 'error' });
   await ann.page.getByText('Quillo Streams are not available right now.').waitFor();
-  expect(tokensMade()).toBe(made);
   actions.setChannelFaults({ sdk: 'well' });
   await press(ann.channel('Sales'));
   await ann.composer.waitFor();

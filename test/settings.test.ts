@@ -150,7 +150,7 @@ test('a number is added, published and removed, and the server has the last word
 });
 
 test('the calendar takes credentials, and two choices in a row both stay', async () => {
-  const { page, settings } = await visit();
+  const { settings } = await visit();
   const { dialog } = settings;
   await settings.go('Calendar Integration');
   await press(settings.toggle('Calendar Integration'));
@@ -167,17 +167,10 @@ test('the calendar takes credentials, and two choices in a row both stay', async
   await expect
     .poll(() => account('ann').calendar)
     .toMatchObject({ tobusyStatusid: 3, afterbusyStatusid: -1 });
-  // Nobody tells this page what another device chooses.
-  await page.evaluate('STATUS.fetchCalCredentials()');
-  account('ann').calendar.tobusyStatusid = 4;
-  await settings.choose('Following Busy', 'In office');
-  await expect.poll(() => account('ann').calendar).toMatchObject({ tobusyStatusid: 4, afterbusyStatusid: 1 });
   company.servers.troubles.make({ at: 'updateStatusSettings', answer: refusal() });
   await settings.choose('On Busy', 'On the road');
   await settings.hears('Failed to update calendar status');
-  await expect
-    .poll(() => settings.pane.getByRole('combobox', { name: 'On Busy' }).innerText())
-    .toBe('Do not disturb');
+  await expect.poll(() => settings.pane.getByRole('combobox', { name: 'On Busy' }).innerText()).toBe('Busy');
 
   // The advisory is shown as off when the integration is off, and it is.
   await press(settings.toggle('Set Advisory'));

@@ -93,7 +93,6 @@ export const personPart = (person: Person) => ({
 
 export function issueToken(service: Collaboration, person: Person): string {
   const token = randomBytes(24).toString('base64url');
-  for (const [older, grant] of service.tokens) if (grant.person === person) service.tokens.delete(older);
   service.tokens.set(token, { person, ends: Date.now() + TOKEN_LIFE });
   return token;
 }

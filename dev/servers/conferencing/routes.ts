@@ -76,11 +76,12 @@ function recordOf({ company, meet, attendee, origin }: InMeet) {
 
 function list(context: RestContext, isAdhoc: boolean): Answer {
   const meets = [...context.company.conferencing.meets.values()].filter((meet) => meet.isAdhoc === isAdhoc);
-  const listed = meets.flatMap((meet) => {
-    const attendee = attendeeOf(meet, context.person);
-    return attendee ? recordOf({ ...context, meet, attendee }) : [];
-  });
-  return json(listed.length > 1 ? listed : (listed[0] ?? null));
+  return json(
+    meets.flatMap((meet) => {
+      const attendee = attendeeOf(meet, context.person);
+      return attendee ? recordOf({ ...context, meet, attendee }) : [];
+    }),
+  );
 }
 
 function details(context: InMeet): Answer {

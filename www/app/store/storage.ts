@@ -141,7 +141,7 @@ const keys = {
   /** The rooms by their ids. */
   ActiveChats: structure<Record<string, Partial<ActiveRoom>>>(20),
   SearchLastQuery: text(21),
-  ActiveMeet: structure<{ meetId: string; call: boolean; start?: number }>(22),
+  ActiveMeet: structure<{ meetId: string; call: boolean }>(22),
   Hotkeys: structure(23),
   FloaterLocation: list(24),
   /** The newest first. Sealed, as a number may be followed by pauses and a PIN. */

@@ -69,7 +69,7 @@ export function onMeetJoined(meetId: MeetId): void {
   if (!meet) return LOG.w('AdhocMeet', `onMeetJoined() there is no conference ${meetId}`);
   state.active = meet;
   holdOffScreenSaver();
-  if (!meetState.active) storeActive(meet);
+  if (!meetState.active) storeActive(meet.meetId);
   bringIn(meet).catch(reportException);
 }
 
@@ -79,7 +79,7 @@ export async function onMeetInviteReceived(notice: {
   inviterName?: string;
 }) {
   const { timestamp, inviterName = '' } = notice;
-  const meet = await getMeetDetails(hearOf(state, idOf(notice)), true);
+  const meet = await getMeetDetails(hearOf(state, idOf(notice)));
   if (meet.leader === true) return;
   announce({ type: kinds.ADHOC_MEET_INVITE, meet });
   // An old invitation raises no notice, but stays in the list: if the device's clock is fast, new ones look old, too.

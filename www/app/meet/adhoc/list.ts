@@ -91,8 +91,7 @@ export function poll(meet: MeetRecord): Promise<void> {
 }
 
 export async function onMeetStarted(record: unknown): Promise<void> {
-  const meet = await getMeetDetails(hearOf(state, idOf(record)), true);
-  announce({ type: kinds.ADHOC_NEW_MEET, meet });
+  announce({ type: kinds.ADHOC_NEW_MEET, meet: await getMeetDetails(hearOf(state, idOf(record))) });
 }
 
 export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {

@@ -78,7 +78,7 @@ function setActive(meet: MeetRecord | undefined): void {
   }
   if (!meet) return clearStored();
   holdOffScreenSaver();
-  storeActive(meet);
+  storeActive(meet.meetId);
 }
 
 function showMeetPage(show: boolean): void {

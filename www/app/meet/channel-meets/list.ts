@@ -69,7 +69,8 @@ export function checkGone(err: unknown, meetId: string): boolean {
 
 export async function onMeetStarted(record: unknown): Promise<void> {
   const meetId = hearOf(state, idOf(record));
-  if (await takesNews()) announce({ type: kinds.NEW_MEET, meet: await getMeetDetails(meetId, true) });
+  if (!(await takesNews()) || state.meets.has(meetId)) return;
+  announce({ type: kinds.NEW_MEET, meet: await getMeetDetails(meetId) });
 }
 
 export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {

@@ -137,38 +137,6 @@ test('a failed poll is tried again after 15 seconds, and one for a meet that is 
   expect([MEET_MODEL.isActiveMeet(), MEET_MODEL.getNumberOfMeets()]).toEqual([false, 2]);
 });
 
-test.each([
-  ['a list', () => MEET_MODEL.getMeets(true)],
-  ['news', () => MEET_MODEL.onMeetStarted({ meetId: 8 })],
-])('a later meet in %s replaces the one whose id it has got, unless the user is there', async (_, hear) => {
-  const { DAVAVASERVICE } = await import('../service/index.ts');
-  const look = async (meetName: string, meetStartTime: string) => {
-    const getMeets = async () => ({ ...record('8'), meetName, meetStartTime });
-    Object.assign(DAVAVASERVICE, { getMeets, getMeetDetails: getMeets });
-    await hear();
-    return (await MEET_MODEL.getMeetDetails(8)).meetName;
-  };
-  expect(await look('Retro', '1798540000000')).toBe('Retro');
-  const retro = (await MEET_MODEL.getMeets()).at(-1);
-  expect(await look('Planning', '1798543600000')).toBe('Planning');
-  expect((await MEET_MODEL.getMeets()).at(-1)).not.toBe(retro);
-  await MEET_MODEL.joinMeet(8);
-  const planning = MEET_MODEL.getActiveMeet();
-  await look('Review', '1798547200000');
-  expect((await MEET_MODEL.getMeets()).at(-1)).toBe(planning);
-});
-
-test('the user stays in a meet that a list lacks, until the server no longer knows it', async () => {
-  const { DAVAVASERVICE } = await import('../service/index.ts');
-  await MEET_MODEL.joinMeet(1);
-  Object.assign(DAVAVASERVICE, { getMeets: async () => [] });
-  await MEET_MODEL.getMeets(true);
-  expect([MEET_MODEL.isMeetActiveMeet(1), MEET_MODEL.getNumberOfMeets()]).toEqual([true, 1]);
-  Object.assign(DAVAVASERVICE, { getMeetDetails: () => Promise.reject(refusal(404)) });
-  await MEET_MODEL.getMeets(true);
-  expect([MEET_MODEL.isActiveMeet(), MEET_MODEL.getNumberOfMeets()]).toEqual([false, 0]);
-});
-
 test('a conference’s poll tells of its failure once, until it has succeeded again', async () => {
   const fail = () => Promise.reject(refusal(503));
   onStatus = fail;
@@ -308,31 +276,6 @@ test.each([
   MEET_MODEL.setCaptureNextCall(true, true);
   await expect(MEET_MODEL.requestCallbackForMeet(1, '2001')).rejects.toBeDefined();
   expect(MEET_MODEL.getCaptureNextCall()).toBe(isAwaited);
-});
-
-test.each([
-  ['the meet goes on', '1798540000000', true],
-  ['another has got its id', '1798543600000', false],
-])('after a restart the user is back in their meet if %s', async (_, meetStartTime, isBack) => {
-  const { DAVAVASERVICE } = await import('../service/index.ts');
-  const { STORAGE } = await import('../../store/storage.ts');
-  const { restoreMeet } = await import('./joining.ts');
-  let stored: unknown;
-  Object.assign(STORAGE, {
-    setActiveMeet: async (entry: object) => void (stored = structuredClone(entry)),
-    getActiveMeet: async () => stored,
-  });
-  const begin = (start: string) =>
-    Object.assign(DAVAVASERVICE, {
-      getMeetDetails: async (id: string) => ({ ...record(id), meetStartTime: start }),
-    });
-  begin('1798540000000');
-  await MEET_MODEL.joinMeet(1);
-  MEET_MODEL.onMeetEnded({ meetId: 1 });
-  begin(meetStartTime);
-  await MEET_MODEL.onStart();
-  await restoreMeet();
-  expect(MEET_MODEL.isActiveMeet()).toBe(isBack);
 });
 
 test('an invitation that only lost its answer is no problem, and nobody is mailed twice', async () => {

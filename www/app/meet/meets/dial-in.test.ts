@@ -56,6 +56,5 @@ test('a list keeps what has an id, and none of the fields that are the model’s
   expect(readMeets([{ meetId: 7, leader: 'true', zebConfType: { audio: 'false', web: 'true' } }])).toEqual([
     { meetId: '7', leader: true, zebConfType: { audio: false, web: true } },
   ]);
-  expect([readMeets({ meetId: 7 }), readMeets(null)]).toEqual([[{ meetId: '7' }], []]);
   expect(() => readMeets('<html>')).toThrow('no list');
 });

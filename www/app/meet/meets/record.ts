@@ -58,7 +58,7 @@ export interface MeetRecord {
   startDateTime?: string | number;
   meetStartTime?: string | number;
 
-  _detailsResp?: MeetRecord;
+  _detailsResp?: object;
   /** Just `true` where the collaboration service does the joining. */
   _joinResp?: JoinAnswer | true;
   _zebDetailsResp?: MeetStatus;
@@ -100,10 +100,9 @@ export function readMeet(wire: unknown, meetId = idOf(wire)): MeetRecord {
 }
 
 export function readMeets(wire: unknown): MeetRecord[] {
-  if (asText(wire)) throw new Error('The list of meets is no list');
-  const entries = asList(wire);
-  const meets = entries.filter(idOf).map((each) => readMeet(each));
-  if (meets.length < entries.length) LOG.w(TAG, `${entries.length - meets.length} listed meets have no id`);
+  if (!Array.isArray(wire)) throw new Error('The list of meets is no list');
+  const meets = wire.filter(idOf).map((each) => readMeet(each));
+  if (meets.length < wire.length) LOG.w(TAG, `${wire.length - meets.length} listed meets have no id`);
   return meets;
 }
 

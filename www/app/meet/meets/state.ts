@@ -43,7 +43,7 @@ export function isAwaited(book: MeetBook, meetId: string): boolean {
   return book.meets.has(meetId) && !isOwn(book, meetId);
 }
 
-/** The server tells that a meet goes on. One that has ended may have had the same id: its details have to be asked for. */
+/** The server tells that a meet goes on. One that has ended may have had the same id. */
 export function hearOf({ ended }: MeetBook, meetId: string): string {
   ended.delete(meetId);
   return meetId;

@@ -14,7 +14,6 @@ import { readChannels } from '../channels/record.ts';
 import { model } from '../channels/state.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { onTokenRenewed } from '../service/login.ts';
-import { joinNatively } from './joins.ts';
 
 /** What the native part and the server were asked, the bus has carried and the user has read, in order. */
 const seen = vi.hoisted((): string[] => []);
@@ -29,7 +28,6 @@ vi.mock('../../server/user/contact.ts', async (original) => ({
 vi.mock('../../store/datastore.ts', () => ({ DATASTORE: { replaceDavavaToken: async () => {} } }));
 
 let token = 'T1';
-let life: string | undefined;
 let isSilent = false;
 
 const report = (messageId: number, data?: object) =>
@@ -52,7 +50,6 @@ Object.assign(globalThis, {
     davavaSetup: answering('set up', 0),
     davavaUnlinkAccount: answering('unlink', 9),
     davavaInitializeUserAccount: (given: string) => answering(`link ${given}`, 1)(),
-    davavaJoinMeet: (id: string) => seen.push(`join ${id}`),
     davavaOpenChat: (id: string, mode: number) => seen.push(`open ${id} ${mode}`),
   },
 });
@@ -62,7 +59,7 @@ Object.assign(Locale, en);
 Object.assign(METRICS, { STATIC_LAYOUT: false });
 Object.assign(COMMS, {
   makeUrl: String,
-  davavaRequest: async () => (seen.push('token'), { data: { access_token: token, expires_in: life } }),
+  davavaRequest: async () => (seen.push('token'), { data: { access_token: token } }),
 });
 slots.PLATFORM_PLUGIN = AndroidPlugin;
 model.channels = readChannels([{ binder: { id: 'B1', name: 'Sales' } }]);
@@ -85,7 +82,7 @@ async function after(ms: number): Promise<string[]> {
 
 vi.useFakeTimers();
 beforeEach(async () => {
-  [token, life, isSilent] = ['T1', undefined, false];
+  [token, isSilent] = ['T1', false];
   void DAVAVASERVICE.login(true);
   await after(1000);
 });
@@ -102,10 +99,7 @@ test('each login sets up, waits, unlinks and links, also with the same token; a 
   expect(await after(0)).toEqual(['davavaChatLoaded']);
 
   // One renewal for both logins, whose token the linked account doesn't need.
-  [token, life] = ['T2', '43200'];
-  expect(await after(7_200_000)).toEqual(['token']);
-  // That one is kept until it would end before the next time.
-  expect(await after(4 * 7_200_000)).toEqual([]);
+  token = 'T2';
   expect(await after(7_200_000)).toEqual(['token']);
 });
 
@@ -115,7 +109,6 @@ test('a native part that never answers fails the login, and the next one works',
   expect(await after(20_000)).toEqual(['set up']);
   expect(await failure).toContain('timed out');
   isSilent = false;
-  life = '43200';
   void DAVAVASERVICE.login();
   expect(await after(1000)).toEqual(LOGIN);
 });
@@ -129,17 +122,6 @@ test('an ended token is worth one more login for each open', async () => {
   refuse();
   expect(await after(1000)).not.toContain('open B1 3');
   expect(await failure).toContain('ended');
-});
-
-test('the user hears of a meet that the native part doesn’t join', async () => {
-  joinNatively('7', 'Ann');
-  report(25, { meetID: 7 });
-  expect(await after(60_000)).toEqual(['join 7', 'remove davavaMeet']);
-  joinNatively('7', 'Ann');
-  report(30, { meetID: 7 });
-  expect(await after(60_000)).toEqual(['join 7']);
-  joinNatively('7', 'Ann');
-  expect(await after(60_000)).toEqual(['join 7', 'remove davavaMeet', en.S.DavavaServerErrorForUser]);
 });
 
 test.each<[string, number, object | undefined, string[]]>([

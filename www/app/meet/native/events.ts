@@ -13,7 +13,6 @@ import { DAVAVA } from '../channels/index.ts';
 import type { ChannelRecord } from '../channels/record.ts';
 import { login } from '../service/login.ts';
 import { service } from '../service/state.ts';
-import { onJoinOver } from './joins.ts';
 import { onLinkFailed, onStageReached } from './link.ts';
 import { onChannelFailed, onChannelOpened, stopAnalyticsTimer } from './opens.ts';
 import { addDavavaPlugin, removeDavavaPlugin, setDavavaHeaderHeight } from './views.ts';
@@ -140,7 +139,6 @@ function takeHeaderHeight({ headerHeight: px }: EventData): void {
 }
 
 function enterMeet({ meetID = '' }: EventData): void {
-  onJoinOver();
   MEET_MODEL.onMeetJoined(meetID);
   // The meet has ended meanwhile, and no screen could lead out of its room.
   if (!MEET_MODEL.isActiveMeet()) removeDavavaPlugin('davavaMeet');
@@ -156,7 +154,6 @@ function showMeet(): void {
 }
 
 function closeMeet(): void {
-  onJoinOver();
   void MEET_MODEL.terminateCurrent();
   send('nativeUiChange');
 }

@@ -69,10 +69,8 @@ export function isTokenGood(token: string): Promise<boolean> {
 }
 
 async function renew(force: boolean): Promise<void> {
-  const renewal = !kivo.app.launchedWithoutServer && refreshOauthToken(force).catch(giveUp);
-  // The channel's page shares the renewal.
   Messenger.sendBroadcastMessage({ name: 'expiredToken' });
-  await renewal;
+  if (!kivo.app.launchedWithoutServer) await refreshOauthToken(force).catch(giveUp);
 }
 
 function giveUp(cause: unknown): never {

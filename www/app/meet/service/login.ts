@@ -4,7 +4,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { hasNativeSdk, linkAccount, offerToken, prepareSdk } from '../native/link.ts';
 import { service } from './state.ts';
-import { keepToken, refreshOauthToken } from './token.ts';
+import { refreshOauthToken } from './token.ts';
 import { blockVoip } from './voice.ts';
 
 /** In ms. */
@@ -16,7 +16,7 @@ let renewals: ReturnType<typeof setInterval> | undefined;
 
 /** Logs in, unless a login is under way or, without `force`, stands already. */
 export function login(force = false, relinks = true): Promise<void> {
-  if (!session || (force && !session.isUnderWay)) session = { done: logIn(relinks, force), isUnderWay: true };
+  if (!session || (force && !session.isUnderWay)) session = { done: logIn(relinks), isUnderWay: true };
   return session.done;
 }
 
@@ -29,17 +29,15 @@ export function onTokenRenewed(): void {
   if (!session?.isUnderWay) offerToken(service.token);
 }
 
-async function logIn(relinks: boolean, force: boolean): Promise<void> {
+async function logIn(relinks: boolean): Promise<void> {
   const isNative = hasNativeSdk();
   try {
     if (isNative) await prepareSdk(relinks);
-    // The user's other devices have one that may do here, too.
-    if (!force) await refreshOauthToken().catch(nullFunc);
-    await (force ? refreshOauthToken(true) : keepToken(RENEWAL_PERIOD));
+    const token = await refreshOauthToken(true);
     clearInterval(renewals);
-    renewals = setInterval(() => keepToken(RENEWAL_PERIOD).catch(nullFunc), RENEWAL_PERIOD);
+    renewals = setInterval(() => refreshOauthToken(true).catch(nullFunc), RENEWAL_PERIOD);
     if (build.ios && PHONE.phoneIsInUse()) blockVoip(true);
-    if (isNative) await linkAccount(service.token);
+    if (isNative) await linkAccount(token);
     session!.isUnderWay = false;
   } catch (error) {
     LOG.e('davavaservice', `DAVAVASERVICE.login() failed!: ${error}`);

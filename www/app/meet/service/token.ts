@@ -13,8 +13,6 @@ export interface ServiceToken {
 }
 
 let renewal: Promise<string> | undefined;
-/** In ms. `NaN` where the service doesn't say when the token ends. */
-let endsAt = NaN;
 
 export function oauthKey(): string {
   return service.token;
@@ -24,14 +22,6 @@ export function oauthKey(): string {
 export function refreshOauthToken(force = false): Promise<string> {
   renewal ??= renew(force).finally(() => (renewal = undefined));
   return renewal;
-}
-
-/**
- * Has the token renewed unless it lasts for this time, in ms. A new one may end the pages in which the user is writing,
- * here and on other devices.
- */
-export async function keepToken(time: number): Promise<void> {
-  if (!(endsAt > Date.now() + time)) await refreshOauthToken(true);
 }
 
 async function renew(force: boolean): Promise<string> {
@@ -46,7 +36,6 @@ async function renew(force: boolean): Promise<string> {
       isNew ? `Acquired a new valid token, expires in ${lifetime} s` : 'The token is the current one',
     );
     service.token = token;
-    endsAt = Date.now() + Number(lifetime) * 1000;
     DATASTORE.replaceDavavaToken(answer).catch(reportException);
     if (isNew) send('channelTokenRenewed');
     return token;

@@ -66,16 +66,6 @@ test('a number that is shown converted is no new one; a new one is converted ane
   });
 });
 
-test('an edit leaves what another device has changed since the editor opened', () => {
-  const { number } = home;
-  const source = { ...home, label: 'At home', publish: true };
-  const edit = (label: string, publish: boolean) =>
-    editedSource(source, { ...home, publish: false }, { label, number, publish }, plain);
-  expect(edit('Home', false)).toEqual(source);
-  expect(edit('Cellar', false)).toEqual({ ...source, label: 'Cellar' });
-  expect(editedSource(home, home, { label: 'Home', number, publish: true }, plain).publish).toBe(true);
-});
-
 test('phones that share a number are published together', () => {
   const desk = { id: 2, type: 'DeskPhone', label: 'Desk', number: '20' };
   const soft = { id: 3, type: 'SoftPhone', label: 'Soft', number: '20' };

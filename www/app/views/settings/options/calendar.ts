@@ -115,10 +115,7 @@ export class CalendarOptions {
     });
   }
 
-  /**
-   * Sends a change in its turn. Each request names several fields, so it must know how the one before has ended, and what
-   * the user's other devices have chosen.
-   */
+  /** Sends a change in its turn. Each request names several fields, so it must know how the one before has ended. */
   private async send(
     change: CalCredentials,
     request: (record: CalCredentials) => Promise<unknown>,
@@ -127,7 +124,6 @@ export class CalendarOptions {
     this.waiting.push(change);
     this.refresh();
     const sent = this.lastRequest.then(async () => {
-      this.accepted = await STATUS.fetchCalCredentials();
       await request({ ...this.accepted, ...change });
       this.accepted = { ...this.accepted, ...change };
     });
