@@ -29,7 +29,6 @@ const engineHandlers: Handlers = {
   [M.initialize]() {
     if (stage !== CONFIGURED) return;
     stage = INITIALIZED;
-    tellStart();
     emit(E.initialized);
   },
   [M.finalize]() {
@@ -64,7 +63,6 @@ function fallBackTo(lower: number): void {
   [stage, line.account] = [lower, undefined];
 }
 
-/** Also comes a second time, in the middle of a start. */
 const tellStart = (isFastStart = false) =>
   tell(codes.started, { isFastStart, connectionService: hasConnectionService() });
 
@@ -74,9 +72,9 @@ const plugin: NativePlugin = {
     stage = Math.max(stage, STARTED);
     tellStart(isFastStart);
     if (!isFastStart) return;
-    emitOnLine(E.configured);
     emit(E.configured, { [P.slot]: 0 });
     emit(E.initialized);
+    emitOnLine(E.configured);
     if (!line.isRegistered) return;
     emitOnLine(E.registered);
     tellCalls();

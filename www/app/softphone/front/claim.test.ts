@@ -100,15 +100,6 @@ test.each<[Answer, object, string, number]>([
   expect([app.done.join(' '), app.front.claim]).toEqual([expected, after]);
 });
 
-test('late word of another device’s claim, and then of the own one, leaves the line registered', async () => {
-  app.answers.push('me');
-  await app.enable(true);
-  app.notify('other');
-  app.notify('me');
-  await vi.advanceTimersByTimeAsync(1000);
-  expect([app.done, app.front.claim]).toEqual([['START', 'register', 'register'], MINE]);
-});
-
 test.each([
   ['starts', true, ['RECLAIM', 'RECLAIM', 'register'], MINE],
   ['that is off by then leaves the line alone', false, [], 0],
@@ -119,14 +110,6 @@ test.each([
   app.SETTINGS.set('general.use_softphone', isOn);
   await vi.advanceTimersByTimeAsync(60_000);
   expect([app.done.slice(8), app.front.claim]).toEqual([expected, claim]);
-});
-
-test('a start that was given up goes on also when the server’s word of its claim comes before an answer', async () => {
-  app.answers.push(...Array.from({ length: 8 }, () => 'is away' as const), 'me');
-  await app.enable(true, 15);
-  app.notify('me');
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect([app.done.at(-1), app.front.claim]).toEqual(['register', MINE]);
 });
 
 test('an agent registers after the second failure, under an id that stays', async () => {

@@ -235,22 +235,16 @@ function onClaimLost(): void {
   setStackState();
 }
 
-/**
- * The claim request that the server has granted starts the softphone when its answer comes. That may have got lost, or
- * have come before late word of another device's claim, which stopped the softphone: then it starts here.
- */
+/** Nothing is started here: the claim request that the server has granted does that when its answer comes. */
 function onClaimGained(): void {
-  const isNews = front.claim !== CS_Claimed;
   front.claim = CS_Claimed;
   const got = 'registrationChanged() got the registration claim';
   if (!SETTINGS.get('general.use_softphone')) {
     return LOG.w('PSP', `${got} - aborting PSP start because the softphone is disabled`);
   }
   if (!engine()?.holdsConfiguration()) configure(false);
-  if (!engine()?.holdsConfiguration())
-    return LOG.e('PSP', `${got} - can't start the PSP because config data is missing`);
-  LOG.i('PSP', got);
-  if (isNews) enablePSPStack().catch(nullFunc);
+  if (engine()?.holdsConfiguration()) LOG.i('PSP', `${got} - ignoring it as it is handled elsewhere`);
+  else LOG.e('PSP', `${got} - can't start the PSP because config data is missing`);
 }
 
 /**

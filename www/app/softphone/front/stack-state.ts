@@ -2,23 +2,14 @@ import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isMinServer } from '../../core/utils/versions.ts';
-import { msSince } from '../../core/utils/waiting.ts';
 import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { claimStates, messages, registrableStates, stackStates } from '../constants.ts';
 import { onClaimResult } from './claim.ts';
 import { updateRayBaumData } from './sip-config.ts';
-import { broadcast, front, isActiveCall, isBusy, isPSPActive, isUsedFor, PspUseFlags } from './state.ts';
-import {
-  enablePSPStack,
-  onPSPConfigured,
-  onPSPFinalized,
-  onPSPInitialized,
-  planStart,
-  restartPSP,
-  shutdown,
-} from './start-stop.ts';
+import { broadcast, front, isActiveCall, isBusy, isPSPActive } from './state.ts';
+import { onPSPConfigured, onPSPFinalized, onPSPInitialized, restartPSP, shutdown } from './start-stop.ts';
 import { handlePspStateChange } from '../../calls/softphone/updates.ts';
 import { restoreDevicesSoon } from '../devices.ts';
 
@@ -27,13 +18,10 @@ const GONE = 410;
 /** The delay of a stop, in ms: the stack finishes its report first. */
 const STOP_DELAY = 300;
 const RESTART_DELAY = 500;
-/** The most restarts in a row for a server that sends the line elsewhere every time, or an engine that always fails. */
+/** The most restarts in a row for a server that sends the line elsewhere every time. */
 const MOST_RESTARTS = 5;
-/** In ms: a softphone that has run for so long begins a new row. Being ready for a moment proves nothing. */
-const LASTING = 60_000;
 
 let restarts = 0;
-let failedAt = 0;
 
 /** Callers of `checkPSPReady` who wait until the stack is idle and no call is under way. */
 const waiters: Deferred[] = [];
@@ -84,9 +72,6 @@ const hasLine = (state: number): boolean => registrableStates.includes(state);
 function enter(state: number, stateArg?: number): void {
   switch (state) {
     case stackStates.PSP_Uninitialized:
-      // The engine has ended by itself, or didn't come up.
-      if (isUsedFor(PspUseFlags.registration) && front.claim !== claimStates.CS_ClaimedElsewhere)
-        beginAnew(enablePSPStack);
       return onPSPFinalized();
     case stackStates.PSP_Initialised:
       return onPSPInitialized(true);
@@ -98,6 +83,7 @@ function enter(state: number, stateArg?: number): void {
       return onPSPConfigured(false);
     case stackStates.PSP_Ready:
       front.wasReady = true;
+      restarts = 0;
       restoreDevicesSoon();
       return updateRayBaumData();
     case stackStates.PSP_PushOnly:
@@ -119,16 +105,10 @@ function onNotRegistered(status?: number): void {
   if (status === GONE && USER.account.pbxType === 'KOLBREK_Q770') {
     settings.selectedSipIndex = -1;
     onLineGone();
-  } else if (status === MOVED) {
+  } else if (status === MOVED && restarts < MOST_RESTARTS) {
     LOG.e('PSP', 'onPSPRegistered(false, 301) fix this abomination! restarting the PSP.');
-    beginAnew(restartPSP);
+    setTimeout(restartPSP, RESTART_DELAY * 2 ** restarts++);
   }
-}
-
-function beginAnew(start: () => unknown): void {
-  if (msSince(failedAt) > LASTING) restarts = 0;
-  failedAt = Date.now();
-  if (restarts < MOST_RESTARTS) planStart(RESTART_DELAY * 2 ** restarts++, start);
 }
 
 /** The call server no longer has the line: the softphone switches itself off. */

@@ -122,36 +122,6 @@ test('a stack that fails to start fails its purposes, and the next start that wa
   expect([calls.outcome, asked]).toEqual([{ value: undefined }, ['start', 'start']]);
 });
 
-test('an engine that fails, or ends by itself, is started again; one that was stopped stays off', async () => {
-  const { PSP, reach } = app;
-  void PSP.enablePSPStack();
-  for (const states of [[], [UP, CONFIGURED, READY]]) {
-    await reach(...states, STOPPED);
-    await vi.advanceTimersByTimeAsync(60_000);
-  }
-  expect(asked).toEqual(['start', 'start', 'start']);
-  void PSP.shutdown();
-  await reach(STOPPED);
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(asked).toEqual(['start', 'start', 'start', 'stop']);
-});
-
-test('an engine that ends whenever it is ready is given up, and an order to stop also counts while none runs', async () => {
-  const { PSP, reach } = app;
-  void PSP.enablePSPStack();
-  for (let end = 0; end < 9; end++) {
-    await reach(UP, CONFIGURED, READY, STOPPED);
-    await vi.advanceTimersByTimeAsync(10_000);
-  }
-  expect(asked).toHaveLength(6);
-  void PSP.enablePSPStack();
-  await vi.advanceTimersByTimeAsync(60_000);
-  await reach(UP, CONFIGURED, READY, STOPPED);
-  void PSP.shutdown();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(asked).toHaveLength(7);
-});
-
 test('a call server that always sends the line elsewhere is asked five times more, ever more slowly', async () => {
   const { PSP, reach, setStackState } = app;
   void PSP.enablePSPStack();

@@ -35,7 +35,6 @@ const RESTART_PAUSE = 1000;
 const RENEWAL = 900_000;
 
 let renewalTimer: ReturnType<typeof setInterval> | undefined;
-let plannedStart: ReturnType<typeof setTimeout> | undefined;
 const records = new Map<number, PspUseRecord>();
 /** Starts that wait for the end of a stop. Each stop lets the oldest of them go on. */
 const pendingStarts: { flag: number; answer: Deferred<unknown>; replay(): void }[] = [];
@@ -57,16 +56,10 @@ export function shutdown(force?: unknown): Promise<unknown> {
 export async function restartPSP(): Promise<void> {
   LOG.i('PSP', 'restartPSP() shutting down');
   await shutdown();
-  planStart(RESTART_PAUSE, () => {
+  setTimeout(() => {
     LOG.i('PSP', 'restartPSP() shut down - starting');
     enablePSPStack(true, true).then(() => LOG.i('PSP', 'restartPSP() started'), nullFunc);
-  });
-}
-
-/** For starts that nobody has ordered: an order to stop takes them back. */
-export function planStart(pause: number, start: () => unknown): void {
-  clearTimeout(plannedStart);
-  plannedStart = setTimeout(() => void start(), pause);
+  }, RESTART_PAUSE);
 }
 
 function startForCalls(forceClaim: boolean, answer: Deferred<unknown>): void {
@@ -146,7 +139,6 @@ function startForPush(answer: Deferred<unknown>): void {
 
 function stopForCalls(forceClaim: boolean, answer: Deferred<unknown>): void {
   // The last order counts: a start that waits would switch the softphone on again.
-  clearTimeout(plannedStart);
   const waiting = pendingStarts.filter(({ flag }) => flag === PspUseFlags.registration);
   for (const start of waiting) {
     pendingStarts.splice(pendingStarts.indexOf(start), 1);

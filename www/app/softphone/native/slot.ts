@@ -76,13 +76,10 @@ export class Slot extends CallHandler {
       case Events.RegistrationRegistered:
         return this.setState(PSP.PSP_Ready);
       case Events.RegistrationUnregistered:
-        stack.network.askAgain();
         return this.setState(PSP.PSP_SlotConfigured);
       case Events.RegistrationRegFailed:
-        stack.network.askAgain();
         return this.setState(PSP.PSP_RegistrationFailed, Number(properties.SipResponseCode));
       case Events.RegistrationRegLost:
-        stack.network.askAgain();
         if (stack.currentState() !== PSP.PSP_Offline) this.setState(PSP.PSP_RegistrationLost);
         return;
       case Events.HotdeskStatusChanged: {

@@ -8,7 +8,6 @@ import { slots } from '../../core/slots.ts';
 import { constants as PSP, nativeCodes } from '../constants.ts';
 import { LINE_SLOT, PSP_IDS, PSP_NAMES } from './ids.ts';
 import { isTrue } from '../../core/utils/records.ts';
-import { msSince } from '../../core/utils/waiting.ts';
 import { messageForLog, named, readMessage } from './message.ts';
 import type { Properties, PspCallback, PspMessage } from './message.ts';
 import { PSP_PLUGIN } from './plugin.ts';
@@ -16,8 +15,6 @@ import type { PspStack } from './stack.ts';
 
 const TAG = 'PSPHandler';
 const { Config, Events, Messages } = PSP_IDS;
-/** For so long, in ms, an engine may repeat that it has started. Later it has begun anew, and knows no line. */
-const REPEATING = 60_000;
 
 /** All that the native part says arrives here. */
 export function onNativeCallback(stack: PspStack, envelope: PspCallback): void {
@@ -44,12 +41,7 @@ export function onNativeCallback(stack: PspStack, envelope: PspCallback): void {
 
 function onStarted(stack: PspStack, msg: { isFastStart?: boolean; connectionService?: boolean }): void {
   LOG.d(TAG, `PSP signals it has started: ${JSON.stringify(msg)}`);
-  const isRepeated = msSince(stack.mStartedAt) < REPEATING;
-  if (isRepeated || (msg.isFastStart && stack.canRegister())) return;
-  stack.mStartedAt = Date.now();
-  if (stack.canRegister()) return stack.takeConfiguration();
   stack.mBgInitialized = Boolean(msg.isFastStart);
-  stack.mEarlyMessages.length = 0;
   stack.setStackState(PSP.PSP_Initialised);
   stack.startStack();
   if (!build.android) return;
@@ -78,25 +70,9 @@ function messageReceived(stack: PspStack, message: PspMessage): void {
   }
   const { messageId } = message;
   const properties = named(message.properties);
-  if (stack.mBgInitialized && comesEarly(stack, messageId, properties)) {
-    stack.mEarlyMessages.push(message);
-    return;
-  }
   const handle = handlers[PSP_NAMES.Events[messageId]!];
   if (handle) handle(stack, properties);
   else sendToSlot(stack, messageId, properties);
-  for (const early of stack.mEarlyMessages.splice(0)) messageReceived(stack, early);
-}
-
-/**
- * An engine that was up before the app says by itself how far it is, in its own order, and who rings: the user may have
- * been woken by that call. What comes before there is a line waits for it.
- */
-function comesEarly(stack: PspStack, eventId: number, { ConfigSlotId }: Properties): boolean {
-  const { PSP_ConfiguringGlobal, PSP_AwaitingInitConfirmation } = PSP;
-  if (eventId === Events.MesSipStackInitialized) return stack.mState === PSP_ConfiguringGlobal;
-  const isForLine = Number(ConfigSlotId) === LINE_SLOT;
-  return isForLine && stack.isInState([PSP_ConfiguringGlobal, PSP_AwaitingInitConfirmation]);
 }
 
 function sendToSlot({ mSlot }: PspStack, eventId: number, properties: Properties): void {

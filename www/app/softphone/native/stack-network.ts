@@ -1,7 +1,6 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { steadyTimeout } from '../../core/steady-clock.ts';
 import { msSince } from '../../core/utils/waiting.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { stackStates } from '../constants.ts';
@@ -10,17 +9,12 @@ import type { PspStack } from './stack.ts';
 
 const TAG = 'PSPHandler';
 const { Messages } = PSP_IDS;
-const { PSP_Ready, PSP_SlotConfigured, PSP_RegistrationFailed, PSP_RegistrationLost, PSP_Offline } =
-  stackStates;
-/** In these the stack has no line, and may leave it at that. */
-const LINELESS = [PSP_SlotConfigured, PSP_RegistrationFailed, PSP_RegistrationLost];
+const { PSP_Ready, PSP_RegistrationFailed, PSP_RegistrationLost, PSP_Offline } = stackStates;
 
 const [NONE, INITIAL, CONNECTED] = [0, 1, 2];
 /** How long a network may be away, in ms, before the stack is told. */
 const CONFIRMATION = 3000;
 const BUSY_HERE = 486;
-/** When a refused line is asked for again, in ms: at first, and from then on. */
-const [SOON, LATER] = [10_000, 300_000];
 
 /** Keeps the running stack in step with the device: its network, and calls on its own line. */
 export class StackNetwork {
@@ -31,8 +25,6 @@ export class StackNetwork {
   mLiveNetworkStatus = NONE;
   mPhoneCallInProgress = false;
   private lostAt = 0;
-  private asksAgain = false;
-  private askedAt = 0;
   private readonly stack: PspStack;
 
   constructor(stack: PspStack) {
@@ -118,29 +110,12 @@ export class StackNetwork {
   }
 
   reregister(): void {
-    if (this.stack.isInState([PSP_Ready, PSP_RegistrationFailed, PSP_RegistrationLost, PSP_Offline]))
-      this.askForLine();
-  }
-
-  private askForLine(): void {
-    if (this.mLiveNetworkStatus !== NONE) this.stack.mSlot?.sendRegistrationMessage();
-  }
-
-  /**
-   * Not every stack asks again by itself for a line that was refused or lost, or has ended. Another device may have
-   * taken it: two that both want it mustn't take it from each other all the time.
-   */
-  askAgain(): void {
-    if (this.asksAgain) return;
-    this.asksAgain = true;
-    const ask = () => {
-      this.asksAgain = false;
-      if (this.mForcedDisconnect || !this.stack.isInState(LINELESS)) return;
-      this.askedAt = Date.now();
-      // A stop that waits for the end of a call has given the line up, perhaps to another device.
-      if (this.stack.mRegister) this.askForLine();
-      this.askAgain();
-    };
-    steadyTimeout(ask, msSince(this.askedAt) < LATER ? LATER : SOON);
+    const isIdle = this.stack.isInState([
+      PSP_Ready,
+      PSP_RegistrationFailed,
+      PSP_RegistrationLost,
+      PSP_Offline,
+    ]);
+    if (isIdle && this.mLiveNetworkStatus !== NONE) this.stack.mSlot?.sendRegistrationMessage();
   }
 }

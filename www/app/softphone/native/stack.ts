@@ -4,7 +4,7 @@ import { settings } from '../../core/settings/tree.ts';
 import { constants as PSP, registrableStates } from '../constants.ts';
 import type { StackCall } from './call.ts';
 import { LINE_SLOT, PSP_IDS } from './ids.ts';
-import { messageText, type Properties, type PspCallback, type PspMessage, type Request } from './message.ts';
+import { messageText, type Properties, type PspCallback, type Request } from './message.ts';
 import { PSP_PLUGIN } from './plugin.ts';
 import { Slot } from './slot.ts';
 import { onNativeCallback } from './stack-events.ts';
@@ -14,8 +14,6 @@ const TAG = 'PSPHandler';
 const { Messages } = PSP_IDS;
 /** The pause between a stop and the next start, in ms: the engine says a moment too early that it is down. */
 const COOL_DOWN = 100;
-/** For so long, in ms, the engine may finalize. One that has begun anew has nothing to finalize, and may say nothing. */
-const FINALIZATION = 10_000;
 
 const START_ENDING = [
   ...registrableStates.filter((state) => state !== PSP.PSP_SlotConfigured),
@@ -62,13 +60,9 @@ export abstract class PspStack {
   mStackDisabled = false;
   /** The engine was up before the app, and needs no configuration. */
   mBgInitialized = false;
-  readonly mEarlyMessages: PspMessage[] = [];
-  /** When the engine said that it has started, in ms; 0 while it is asked to. */
-  mStartedAt = 0;
   /** The configuration has changed during a call. */
   private mIsOutdated = false;
   private mCoolDownTimer?: ReturnType<typeof setTimeout>;
-  private mFinalizationTimer?: ReturnType<typeof setTimeout>;
 
   mGlobalConfigMessage = '';
   mSlotConfigMessage = '';
@@ -195,7 +189,6 @@ export abstract class PspStack {
 
   private startEngine(): void {
     if (!this.isStarting()) this.mBusy = PSP.PSP_Busy_Starting;
-    this.mStartedAt = 0;
     this.setStackState(PSP.PSP_Initialising);
     LOG.d(TAG, 'startStack() Starting PSP...');
     PSP_PLUGIN.setEarlyHoldOnGsm(settings.earlyHoldOnGsm);
@@ -256,8 +249,6 @@ export abstract class PspStack {
     LOG.d(TAG, 'stopStack: send PmesFinalizeSipStack');
     this.sendToPsp(Messages.PmesFinalizeSipStack, { Boolean: flag });
     this.setStackState(PSP.PSP_Finalizing);
-    clearTimeout(this.mFinalizationTimer);
-    this.mFinalizationTimer = setTimeout(() => this.shuttingDown() && PSP_PLUGIN.stop(), FINALIZATION);
   }
 
   /** Asked to stop twice, the engine says twice that it is down. The second word must not end the next start. */
@@ -311,8 +302,7 @@ export abstract class PspStack {
     this.setBusyState(this.mRestartOnStop ? PSP.PSP_Busy_ShuttingDownForRestart : PSP.PSP_Busy_ShuttingDown);
   }
 
-  /** Has the engine begin anew with the configuration of now, once no call is left. */
-  takeConfiguration(): void {
+  private takeConfiguration(): void {
     this.mIsOutdated = this.mAllCalls.size > 0;
     if (this.mIsOutdated) return;
     if (this.mStackDisabled) this.stopStack(false);
