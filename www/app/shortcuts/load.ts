@@ -145,13 +145,6 @@ export function onKeystoreChange(key: string): void {
   reload.delay(RELOAD_DELAY);
 }
 
-/** What is added is there, even if an entry with its key was deleted before. */
-export function shortcutAdded(key: string): void {
-  state.deletedKeys.delete(key);
-  state.deletionTimes.delete(key);
-  onKeystoreChange(key);
-}
-
 export function shortcutDeleted(key: string): void {
   state.deletedKeys.add(key);
   onKeystoreChange(key);

@@ -150,13 +150,7 @@ test('a change that is announced late is still this client’s own, and only its
   // The server's next answer may be older than what it has announced.
   SHORTCUTS.shortcutDeleted('b_shortcut');
   await SHORTCUTS.load();
-  const shown = () => SHORTCUTS.getShortcutsList().map(({ key }) => key);
-  expect(shown()).toEqual(['a_shortcut']);
-
-  // Another entry gets the same key.
-  SHORTCUTS.shortcutAdded('b_shortcut');
-  await SHORTCUTS.load();
-  expect(shown()).toEqual(['a_shortcut', 'b_shortcut']);
+  expect(SHORTCUTS.getShortcutsList().map(({ key }) => key)).toEqual(['a_shortcut']);
 });
 
 test.each(['9.2', '9.3'])(

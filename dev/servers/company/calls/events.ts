@@ -54,16 +54,11 @@ export function referenceOf(leg: Leg) {
   };
 }
 
-/** The events in which one kind of call server names no other side. */
-const BRIEF = ['CallHeldEvent', 'DeviceDroppedEvent'];
-
 /** Reports the state of a leg to the owner's clients, or only to one of them. */
 export function report(company: Company, leg: Leg, event: string, more: Fields = {}, only?: Session): void {
   const { party, phone } = leg;
   if (!party.person || phone.silent) return;
-  const isBrief = BRIEF.includes(event) && !isTalkative(company);
-  const fields = isBrief ? stateOf(leg) : describe(company, leg);
-  tell(company, party.person, { EVENT__NAME: event, ...fields, ...more }, only);
+  tell(company, party.person, { EVENT__NAME: event, ...describe(company, leg), ...more }, only);
 }
 
 /** How far the count goes on within one tick of the clock by which events are timed. */
@@ -71,7 +66,7 @@ const TICK = 4;
 
 /**
  * One kind of call server repeats what was dialled, and names everybody. The other leaves colleagues' names to the
- * directory, tells everything twice, of a held call only that it is held, and of a conference only who has left it.
+ * directory, and tells everything twice.
  */
 const isTalkative = ({ callServer }: Company) => callServer.startsWith('KOLBREK');
 
@@ -87,11 +82,6 @@ export function tell(company: Company, person: Person, event: Fields, only?: Ses
     }
   });
 }
-
-const stateOf = (leg: Leg): Fields => ({
-  SESSION_ID: leg.session,
-  ALLOWED_FEATURES: String(maskOf(leg)),
-});
 
 function describe(company: Company, leg: Leg): Fields {
   const { party, consultation } = leg;
@@ -117,7 +107,7 @@ function describe(company: Company, leg: Leg): Fields {
         DI2_ORIG_DEST_DEVICE_DN: group.number,
         DI2_ORIG_DEST_DEVICE_NAME: group.name,
       }),
-    ...stateOf(leg),
+    ALLOWED_FEATURES: String(maskOf(leg)),
   };
 }
 

@@ -1,22 +1,12 @@
-import { isEqual } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { addCallAction, removeCallAction } from '../model/actions.ts';
 import { isCtiDriven } from '../model/call-states.ts';
 import type { CallV2 } from '../model/call.ts';
 import { CALL_ACTION, CALL_FEATURES, HOLD_STATE, TAG } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
-import { linkedCall } from '../model/consultation-pair.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { needsAlternateCall } from '../permissions.ts';
-import {
-  callOf,
-  referenceOf,
-  refuse,
-  REPORT_MS,
-  send,
-  type MaybeCall,
-  type MaybeSession,
-} from './request.ts';
+import { callOf, referenceOf, refuse, send, type MaybeCall, type MaybeSession } from './request.ts';
 
 // The reply and the event come in either order: whichever is first changes the call, and the other finds it done.
 
@@ -33,7 +23,6 @@ export async function holdCtiCall(session: MaybeSession, given?: MaybeCall): Pro
     return refuse('holdCtiCall', session, 'not allowed');
 
   addCallAction(call, HOLD);
-  const undo = undoing(call, session);
   const answer = send(alternates ? 'AlternateCall' : 'Hold', reference);
   session.unansweredHolds++;
   await answer.finally(() => session.unansweredHolds--);
@@ -42,7 +31,6 @@ export async function holdCtiCall(session: MaybeSession, given?: MaybeCall): Pro
   if (session.holdState === NO_HOLD) session.latestActiveEvent = session.latestEvent;
   session.holdState = LOCAL_HOLD;
   followSession(call, session);
-  setTimeout(undo, REPORT_MS);
 }
 
 /** With `holdAgain` the call goes back on hold when the server next retrieves it by itself. */
@@ -61,7 +49,6 @@ export async function retrieveCtiCall(
     return refuse('retrieveCtiCall', session, 'not allowed');
   }
 
-  const undo = undoing(call, session);
   const wasAskedToHold = removeCallAction(call, HOLD);
   addCallAction(call, RETRIEVE | (holdAgain ? PENDING_HOLD : 0));
   try {
@@ -78,24 +65,6 @@ export async function retrieveCtiCall(
   if (!call.hasAction(RETRIEVE)) return;
   session.setNotHeld();
   followSession(call, session);
-  setTimeout(undo, REPORT_MS);
-}
-
-/**
- * Gives the session its last reported hold state again, unless the server has reported something by then. Where two
- * calls are swapped, the event of one may tell of both.
- */
-function undoing(call: CallV2, session: CtiSession): () => void {
-  const events = () => [session, linkedCall(call)?.getFirstSession()].map((each) => each?.latestEvent);
-  const isLatest = () => isEqual(session.reported?.events, events());
-  const { holdState, latestActiveEvent } = session;
-  if (!isLatest()) session.reported = { events: events(), state: { holdState, latestActiveEvent } };
-  const { reported } = session;
-  return () => {
-    if (session.reported !== reported || !isLatest()) return;
-    Object.assign(session, reported!.state);
-    followSession(call, session);
-  };
 }
 
 function followSession(call: CallV2, session: CtiSession): void {

@@ -18,11 +18,9 @@ import { statesOf, type Occurrence } from './occurrence.ts';
 import { findDropped, parseParties } from './parties.ts';
 
 const CAUSES = ['ConfRetrieveInvoked', 'ConferenceInvoked', 'Conferenced', 'Intrusion'];
-const OTHERS = ['RetrieveInvoked', 'AlternateCallInvoked'];
 
 export function isConferenceEvent({ call, event, cause = '' }: Occurrence): boolean {
-  const begins = Boolean(event.PARTIES) && !call.isConferenceCall && !OTHERS.includes(cause);
-  return begins || CAUSES.includes(cause);
+  return CAUSES.includes(cause) || (cause === 'Retrieve' && !call.isConferenceCall && Boolean(event.PARTIES));
 }
 
 /** Makes the call a conference, or adds to it. Returns whether it has announced that. */

@@ -1,11 +1,9 @@
-import { pick, without } from 'es-toolkit';
 import { LOG } from '../../core/log.ts';
 import { PICKUPCALL } from '../pickup.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { notePhoneEvent } from '../../server/services/phone-outcome.ts';
 import { isGroupPickupCall } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
-import { findCtiCall } from '../model/call-list.ts';
 import { TAG } from '../model/constants.ts';
 import { readCtiEvent, type CtiCallEvent } from '../model/cti-event.ts';
 import { comesAfterEnd } from '../model/ended.ts';
@@ -67,37 +65,7 @@ export function handleCallNotification(notification: CallNotification): void {
     return LOG.e(TAG, `handleCallNotification() missing CTI call event: ${JSON.stringify(notification)}`);
   LOG.i(TAG, () => `WSP_callNotif: ${eventForLog(event)}`);
   LOG.i(TAG, () => `WSP_callNotif: ALLOWED_FEATURES: ${printFeatures(event, true)}`);
-  onCallEvent(completed(event));
-}
-
-const ROLES = ['OTHER', 'CONNECTED', 'CALLED', 'CALLING'] as const;
-const PARTIES = ROLES.flatMap((role) => [`DI2_${role}_DEVICE_DN`, `DI2_${role}_DEVICE_NAME`] as const);
-
-/** What holds for a session until the server says otherwise. Of the fields in one row, a single one says it for all. */
-const LASTING = [
-  ['EVENT_CALL_ID'],
-  ['MONITOR_ID'],
-  ['GLOBAL_CALL_ID'],
-  ['ALLOWED_FEATURES'],
-  ['THIS_DEVICE_NUM', 'EHDU_NUMBER', 'EHDU_FLAG'],
-  PARTIES,
-] as const;
-
-/** Adds what an event leaves out as it hasn't changed. Without that, nobody could end the call, or see whose it is. */
-function completed(event: CtiCallEvent): CtiCallEvent {
-  const { SESSION_ID: id = '' } = event;
-  const call = findCtiCall(id);
-  const before = call?.sessions[id]?.latestEvent;
-  if (!before) return event;
-  const untold = LASTING.filter((fields) => !fields.some((field) => event[field]));
-  // Somebody who withholds their name may be the other side now, or be left of a conference.
-  const isWithOthers =
-    event.EVENT__NAME === 'RemotePartyUpdateEvent' || event.EVENT_CAUSE_TEXT === 'ConferenceMemberDropped';
-  const lasting = isWithOthers ? without(untold, PARTIES) : untold;
-  // No event may have named them: who is left of a conference is known by the list of its members.
-  const { displayNumber: number, displayLabel: name } = call;
-  const shown = number && { DI2_OTHER_DEVICE_DN: number, DI2_OTHER_DEVICE_NAME: name };
-  return { ...event, ...pick({ ...before, ...shown }, lasting.flat()) };
+  onCallEvent(event);
 }
 
 function onCallEvent(event: CtiCallEvent): void {

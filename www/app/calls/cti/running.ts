@@ -77,6 +77,15 @@ export function onCallRetrieved(occurrence: Occurrence): void {
 function takeCause(occurrence: Occurrence, before: HoldState): boolean {
   const { call, session, sessionId, event, cause } = occurrence;
   const isConference = isConferenceEvent(occurrence);
+  if (
+    !isConference &&
+    cause !== 'Retrieve' &&
+    cause !== 'RetrieveInvoked' &&
+    cause !== 'AlternateCallInvoked'
+  ) {
+    LOG.e(TAG, `onCallRetrieved(${cause}) ignoring unknown retrieve cause. ${eventForLog(event)}`);
+    return false;
+  }
   session.setNotHeld();
   removeCallAction(call, HOLD);
   if (isConference) return !takeConference(occurrence, before);
@@ -91,8 +100,7 @@ function takeCause(occurrence: Occurrence, before: HoldState): boolean {
     return false;
   }
   if (cause === 'AlternateCallInvoked') toggle(occurrence);
-  else if (cause === 'Retrieve' || cause === 'RetrieveInvoked') retrieve(occurrence);
-  else LOG.e(TAG, `onCallRetrieved(${cause}) unknown retrieve cause. ${eventForLog(event)}`);
+  else retrieve(occurrence);
   return true;
 }
 

@@ -16,7 +16,7 @@ import { closeSingleLineWindow } from '../model/removal.ts';
 import { calls } from '../model/state.ts';
 import { noteCallthrough, recogniseOwnDial, showHotDeskNotice, takeWhatWaited } from './awaited.ts';
 import { endConference } from './conference.ts';
-import { followConsultation, startConsultation, wasAskedFor } from './consultation.ts';
+import { followConsultation, startConsultation } from './consultation.ts';
 import { announce, announceStates, inBackground, statesOf, type Occurrence } from './occurrence.ts';
 
 // The events by which a call comes about.
@@ -26,8 +26,7 @@ export function onCallOriginated(occurrence: Occurrence): void {
   const { call, cause } = occurrence;
   recogniseOwnDial(call);
   if (cause === 'NewCallInvoked' && calls.singleLineTerminateTimer) endUnwantedCall(call);
-  const isConsultation = cause === 'ConsCallInvoked' || wasAskedFor(occurrence);
-  const source = isConsultation ? startConsultation(occurrence) : undefined;
+  const source = cause === 'ConsCallInvoked' ? startConsultation(occurrence) : undefined;
   if (!announce(occurrence) && source) announceStates(source.call, source.before);
 }
 

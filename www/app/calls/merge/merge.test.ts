@@ -218,14 +218,3 @@ test('of two calls from one number, the softphone’s is the one that nobody has
   softphoneSays('2002');
   expect(pairs()).toEqual(['71+0', '72+1']);
 });
-
-test('a call that another phone has fetched is shown although the user has just hung up here', () => {
-  const call = softphoneSays('2002', { callState: 4 });
-  serverSays('Established 71_1 ACTIVE', '2002');
-  serverSays('Established 71_2 ACTIVE', '2002', { THIS_DEVICE_NUM: desk.number });
-  stage.CALLS.handlePspCallUpdate({ ...call, isUserTerminated: true }, null, true);
-  serverSays('Cleared 71_1 NONE');
-  expect(stage.calls()).toEqual(['71 TERMINATING']);
-  vi.advanceTimersByTime(10_000);
-  expect(stage.calls()).toEqual(['71 ACTIVE']);
-});

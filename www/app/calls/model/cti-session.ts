@@ -25,13 +25,9 @@ export class CtiSession {
   state: CallState = CALL_STATE.CONNECTING;
   holdState: HoldState = HOLD_STATE.NO_HOLD;
   direction: CallDirection = CALL_DIRECTION.UNKNOWN;
-  #latestEvent!: CtiCallEvent;
-  /** When the latest event came, in ms since 1970 on the device's clock. */
-  heardAt = 0;
+  latestEvent: CtiCallEvent;
   /** While it is held: the last event before the hold. */
   latestActiveEvent?: CtiCallEvent;
-  /** What it was by these events, before the server agreed to hold it or to take it back. */
-  reported?: { events: unknown[]; state: object };
   /** How many requests to hold it the server hasn't answered yet. */
   unansweredHolds = 0;
   pendingDtmf: PendingDtmf = { isSending: false, sequence: '' };
@@ -43,15 +39,6 @@ export class CtiSession {
   constructor(event: CtiCallEvent = {}) {
     this.sessionId = event.SESSION_ID ?? '';
     this.latestEvent = event;
-  }
-
-  get latestEvent(): CtiCallEvent {
-    return this.#latestEvent;
-  }
-
-  set latestEvent(event: CtiCallEvent) {
-    this.#latestEvent = event;
-    this.heardAt = Date.now();
   }
 
   /** Whether the server offers one of the features now, or on demand did so before the hold. */

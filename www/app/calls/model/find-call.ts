@@ -1,12 +1,11 @@
 import { LOG } from '../../core/log.ts';
-import { msSince } from '../../core/utils/waiting.ts';
 import { USER } from '../../server/user/index.ts';
 import { mergeWithServer, mergeWithSoftphone } from '../merge/partner.ts';
 import { attachPspCall, attachSession, findCtiCall, findPspCall } from './call-list.ts';
 import { onLocalHoldChanged } from './call-states.ts';
 import { CallV2 } from './call.ts';
 import { getCtiCallerInfo } from './caller-info.ts';
-import { CALL_STATE, TAG, type CallState } from './constants.ts';
+import { TAG } from './constants.ts';
 import { ctiCallIdOf, timeOf, type CtiCallEvent } from './cti-event.ts';
 import { CtiSession } from './cti-session.ts';
 import { restoreProperties } from './pending-properties.ts';
@@ -73,7 +72,7 @@ export function callOfEvent(event: CtiCallEvent, reach: Reach, lookup: CtiCallLo
 }
 
 function updateSession(call: CallV2, session: CtiSession, event: CtiCallEvent, lookup: CtiCallLookup) {
-  if (!isFirstAnswer(event, session) && isStale(event, session)) return null;
+  if (isStale(event, session.latestEvent)) return null;
   const caller = getCtiCallerInfo(event, call);
   const { dataChanged, numberChanged, stateChanged, dialedNumber } = call.updateCtiCall(
     event,
@@ -86,29 +85,16 @@ function updateSession(call: CallV2, session: CtiSession, event: CtiCallEvent, l
   return (!call.pspCall && tellsMore && mergeWithSoftphone(call, 'getCallBySessionIdUpdate', lookup)) || call;
 }
 
-const unanswered: CallState[] = [CALL_STATE.CONNECTING, CALL_STATE.RINGING, CALL_STATE.CALLING];
-
-/** No answer is older than its ring: if its time says so, the server's clock has been set back. */
-function isFirstAnswer({ EVENT__NAME: name }: CtiCallEvent, { state }: CtiSession): boolean {
-  return name === 'CallEstablishedEvent' && unanswered.includes(state);
-}
-
-/** In ms. No event comes so long after a newer one: the server's clock has been set back. */
-const LATEST_ARRIVAL = 2000;
-
-function isStale(event: CtiCallEvent, { latestEvent: latest, heardAt, state }: CtiSession): boolean {
+function isStale(event: CtiCallEvent, latest: CtiCallEvent): boolean {
   const [time, before] = [timeOf(event), timeOf(latest)];
   if (before > time) {
-    if (msSince(heardAt) > LATEST_ARRIVAL) return false;
     LOG.w(
       TAG,
       `getCallBySessionId() invalid event due to expired EVENT_TIME! previous: ${before}, new: ${time}`,
     );
     return true;
   }
-  // Within one tick of the server's clock, a ring may be told after its answer.
-  const isAnswered = event.EVENT__NAME === 'CallReceivedEvent' && state === CALL_STATE.ACTIVE;
-  const isRepeat = before === time && (isAnswered || JSON.stringify(event) === JSON.stringify(latest));
+  const isRepeat = before === time && JSON.stringify(event) === JSON.stringify(latest);
   if (isRepeat)
     LOG.w(TAG, 'getCallBySessionId() invalid event as an identical event has already been parsed!');
   return isRepeat;

@@ -1,7 +1,7 @@
 import type { AudioStats } from '../../softphone/sip/types.ts';
 import { LOG } from '../../core/log.ts';
 import { tryMergeAllCalls } from '../merge/partner.ts';
-import { endCtiCall, showAgainLater } from '../control/ending.ts';
+import { endCtiCall } from '../control/ending.ts';
 import type { Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { removeCallAction } from '../model/actions.ts';
@@ -78,7 +78,6 @@ function remove(pspCall: PspCall, reported?: Failure): void {
 
   const fields = { isPspEvent: true, pspCall, ...failure };
   if (livesOn) {
-    showAgainLater(call);
     if (MEDIA_LOST.includes(Number(failure?.extendedErrorCode)))
       endCtiCall(call.getFirstSession(), call).catch(() => {});
     broadcastCallEvent(failure ? 'callPspCallFailed' : 'callPspCallCleared', call, {
