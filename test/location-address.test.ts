@@ -101,23 +101,17 @@ test.each(providers)(
     await refused(notSaved);
     await expect.poll(() => told(page)).toHaveLength(2);
     mend();
-    actions.setLocationQuirk({ quirk: 'unknown result' });
-    await refused(notSaved);
-    actions.setLocationQuirk({ quirk: 'no reference' });
-    await field('Number and street').fill('12 Main Street');
-    await button('Save').click();
-    await textOf('mark').toBe('12 Main St');
-    await button('Done').click();
-    await button('Edit').click();
-    for (const answer of [{ status: 504, body: '{}' }, json({})]) {
-      troubles.make({ at: saves[type], times: 1, after: true, answer });
-      await button('Save').click();
-      await textOf('.raybaum-current').toContain('12 Main St');
-      await textOf('[role=alert]').toBe('');
-      expect(await now(page)).toContain('12 Main St');
-      await button('Edit').click();
+    for (const quirk of ['no reference', 'unknown result'] as const) {
+      actions.setLocationQuirk({ quirk });
+      await refused(notSaved);
     }
     actions.setLocationQuirk({});
+    troubles.make({ at: saves[type], times: 1, after: true, answer: { status: 504, body: '{}' } });
+    await button('Save').click();
+    await textOf('.raybaum-current').toContain('12 Main St');
+    await textOf('[role=alert]').toBe('');
+    expect(await now(page)).toContain('12 Main St');
+    await button('Edit').click();
 
     if (type === 'Intrado') {
       actions.setLocationQuirk({ quirk: 'postal code 99999' });

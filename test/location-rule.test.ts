@@ -196,21 +196,6 @@ test('a computer that has slept is asked where it is, also when nobody has notic
   await isAt(third);
 });
 
-test('a helper that hangs looks like one that is gone, as it would tell of no move', async () => {
-  const { actions } = company.servers;
-  const { page, isAt, lastError } = await open('RedSky');
-  await isAt(office);
-  for (let second = 0; second < 200; second++) await page.clock.runFor(1000);
-  expect(await told(page)).toEqual([office]);
-
-  actions.runHelper({ running: true, hanging: true });
-  move('third floor');
-  await lastError().toBe('NetworkHelperNotRunning');
-  expect(await now(page)).toBe('none');
-  actions.runHelper({ running: true });
-  await isAt(third);
-});
-
 test('credentials go out over TLS only, and a store that is full or unreadable costs no location', async () => {
   const { page, isAt, lastError } = await open('RedSky', { config: undefined });
   const config = configOf('RedSky');

@@ -97,8 +97,6 @@ export class Whereabouts {
 
   network: Network = 'office cable';
   isHelperRunning = true;
-  /** Whether the helper says nothing any more, though its sockets stay open. */
-  isHelperHanging = false;
   /** The helper's clients, each with the name that it has registered. */
   readonly helperClients = new Map<WebSocket, string | undefined>();
 

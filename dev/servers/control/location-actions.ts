@@ -18,9 +18,8 @@ export function locationActions(company: Company) {
       world.network = to;
       for (const socket of clients()) tellNetwork(world, socket);
     },
-    runHelper({ running, hanging = false }: { running: boolean; hanging?: boolean }): void {
+    runHelper({ running }: { running: boolean }): void {
       world.isHelperRunning = running;
-      world.isHelperHanging = hanging;
       if (!running) clients().forEach((socket) => socket.terminate());
     },
     announceHelperUpdate: () =>

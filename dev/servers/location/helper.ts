@@ -27,13 +27,10 @@ export function helperServer(world: Whereabouts): Server {
   }
 
   /** A client that is known by now is greeted once more, with data. */
-  function greet(socket: WebSocket, clientid: string, data: object | null = null): void {
-    if (world.isHelperHanging) return;
+  const greet = (socket: WebSocket, clientid: string, data: object | null = null) =>
     socket.send(JSON.stringify({ msgid: 1, clientid, version, instanceid: helperInstance, data }));
-  }
 
   function receive(socket: WebSocket, clientid: string, message: Record<string, any>): void {
-    if (world.isHelperHanging) return;
     if (message.clientid !== clientid) throw new Error('Another client’s id');
     if (message.msgid === 2) return tellNetwork(world, socket);
     const { servicePassportToken, fqdninfo } = message.data;
@@ -71,7 +68,7 @@ const toldOf = new WeakMap<WebSocket, string>();
 
 export function tellNetwork(world: Whereabouts, socket: WebSocket, areAdaptersRead = true): void {
   const fqdn = world.helperClients.get(socket);
-  if (fqdn === undefined || world.isHelperHanging) return;
+  if (fqdn === undefined) return;
   const networkconnections = networks[world.network];
   const ipv4 = networkconnections.findLast(({ connected }) => connected)?.IPv4;
   const resolved = fqdn === internalFqdn && Boolean(ipv4?.startsWith('10.1.'));

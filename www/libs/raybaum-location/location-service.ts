@@ -7,7 +7,6 @@ import { addressText, type EmergencyLocation, type SetLocationResult } from './m
 import {
   isExpired,
   isUnanswered,
-  ProviderError,
   type Finding,
   type Provider,
   type Provisioned,
@@ -50,21 +49,18 @@ class LocationService {
   }
 
   /**
-   * Saves an address. If the answer gets lost or says too little, what the provider has for this place afterwards tells
-   * whether it was saved.
+   * Saves an address. If the answer gets lost, what the provider has for this place afterwards tells whether it was
+   * saved.
    */
   async setLocation(entered: EmergencyLocation): Promise<SetLocationResult> {
-    const before = lineOf(current.location);
     try {
       return await this.#save(entered);
     } catch (failure) {
       if (!isUnanswered(failure) || state.isVirtualEnv) throw failure;
       const news$ = current.currentLocation$.pipe(skip(1), takeUntil(timer(lookTime)));
       const location = await firstValueFrom(news$, { defaultValue: undefined });
-      const now = lineOf(location);
-      if (now === lineOf(entered)) return { provisionCode: ProvisionCode.Valid, location };
-      if (now === before || houseOf(location) !== houseOf(entered)) throw failure;
-      return { provisionCode: ProvisionCode.Corrected, location };
+      if (!location || lineOf(location) !== lineOf(entered)) throw failure;
+      return { provisionCode: ProvisionCode.Valid, location };
     }
   }
 
@@ -155,11 +151,7 @@ class LocationService {
   }
 }
 
-const lineOf = (location: EmergencyLocation = {}) => addressText(location).toLowerCase();
-
-/** What providers leave as it was entered when they correct an address. */
-const houseOf = ({ locationName, locationInfo, street, city }: EmergencyLocation = {}) =>
-  JSON.stringify([locationName || '', locationInfo || '', street?.split(' ')[0], city]).toLowerCase();
+const lineOf = (location: EmergencyLocation) => addressText(location).toLowerCase();
 
 const presentNetworkId = () => networkId(state.currentNetwork$.value);
 
@@ -168,9 +160,9 @@ const presentNetworkId = () => networkId(state.currentNetwork$.value);
  * usable.
  */
 function acceptedIn({ provisionCode, finding }: Provisioned): Finding | undefined {
-  if (provisionCode === undefined) throw new ProviderError('OtherError', 'The result is unknown');
+  if (provisionCode === undefined) throw new Error('The result is unknown');
   if (provisionCode > ProvisionCode.Corrected) return undefined;
-  if (!finding || isExpired(finding)) throw new ProviderError('OtherError', 'The answer has no reference');
+  if (!finding || isExpired(finding)) throw new Error('The answer has no reference');
   return finding;
 }
 

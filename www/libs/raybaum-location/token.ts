@@ -1,4 +1,3 @@
-import { renewalOf } from './providers/clock.ts';
 import { store } from './saved.ts';
 
 const renewalTime = 5 * 60_000;
@@ -8,10 +7,10 @@ export class LocationToken {
   #key: string;
   #expiryKey: string;
   /**
-   * When a new reference must be there, in ms since 1970. Not read from the store, which may be full or cleared by
+   * When the reference expires, in ms since 1970. Not read from the store, which may be full or cleared by
    * another window.
    */
-  #due = Infinity;
+  #expires = Infinity;
 
   constructor(key: string) {
     this.#key = key;
@@ -19,18 +18,18 @@ export class LocationToken {
   }
 
   save(reference: string, expires: number): void {
-    this.#due = renewalOf(expires);
+    this.#expires = expires;
     store(this.#key, reference);
     store(this.#expiryKey, new Date(expires).toISOString());
   }
 
   clear(): void {
-    this.#due = Infinity;
+    this.#expires = Infinity;
     localStorage.removeItem(this.#key);
     localStorage.removeItem(this.#expiryKey);
   }
 
   isExpiring(): boolean {
-    return Date.now() + renewalTime > this.#due;
+    return Date.now() + renewalTime > this.#expires;
   }
 }

@@ -21,9 +21,6 @@ class NetworkHelperService {
   #socket: WebSocket | undefined;
   #reconnect?: ReturnType<typeof setTimeout>;
   #broughtData = false;
-  /** The looks since the helper last told of the network. */
-  #unanswered = 0;
-  #lastData: string | undefined;
   #clientId = '';
   #instanceId = '';
   #latestVersion = '';
@@ -46,24 +43,13 @@ class NetworkHelperService {
   }
 
   close(): void {
-    if (!this.#socket) return;
+    const socket = this.#socket;
+    if (!socket) return;
+    this.#socket = undefined;
     clearTimeout(this.#reconnect);
-    this.#leaveSocket();
+    socket.onopen = socket.onmessage = socket.onclose = null;
+    socket.close();
     this.#closed(WebsocketState.None);
-  }
-
-  /**
-   * Call this regularly. A helper that hangs tells of no move, so it must look like one that is gone. It is first asked,
-   * and then called anew, as it may not repeat on one connection what it has told there.
-   */
-  check(): void {
-    // Before it connects, the browser may be asking the user.
-    if (!state.currentNetwork$.value && this.#socket?.readyState !== WebSocket.OPEN) return;
-    const unanswered = this.#unanswered++;
-    if (unanswered === 0) return this.getNetworkData();
-    this.#leaveSocket();
-    this.#open();
-    if (unanswered > 1) this.#closed(WebsocketState.Disconnected);
   }
 
   getNetworkData(): void {
@@ -96,16 +82,7 @@ class NetworkHelperService {
     };
   }
 
-  /** Doesn't wait for the other side, which may hang. */
-  #leaveSocket(): void {
-    const socket = this.#socket!;
-    this.#socket = undefined;
-    socket.onopen = socket.onmessage = socket.onclose = null;
-    socket.close();
-  }
-
   #closed(next: WebsocketState): void {
-    this.#unanswered = 0;
     log.error(`${tag} ${logTexts.socketClosed}`);
     this.#forgetNetwork();
     this.websocketState$.next(next);
@@ -145,10 +122,6 @@ class NetworkHelperService {
 
   #onNetworkData(data: Record<string, unknown>): void {
     this.#broughtData = true;
-    this.#unanswered = 0;
-    const told = JSON.stringify(data);
-    if (told === this.#lastData && state.currentNetwork$.value) return;
-    this.#lastData = told;
     if (data.fqdninfo) {
       // It belongs to the adapters that come with it or after it.
       state.fqdnInfo$.next(readFqdnInfo(data.fqdninfo));

@@ -132,7 +132,6 @@ export class Tracker {
   }
 
   #check(): void {
-    helper.check();
     current.withdrawExpired();
     const isExpiring = state.provider?.token?.isExpiring();
     if (locationService.isBusy || !(isExpiring || this.#hasFailed)) return;
