@@ -54,13 +54,6 @@ export async function findMessage(messageId: string, from: string) {
   return first.message || second.message ? second : first;
 }
 
-/**
- * An id that is a time is used once, however the server writes the text. A client that counts its messages begins anew
- * with each session.
- */
-const isCopy = (fresh: NewMessage, held: NewMessage) =>
-  held.messageId === String(held.time) || fresh.time === held.time || fresh.message === held.message;
-
 function makeRecordId(message: NewMessage): string {
   return redactChatMessage(`${Math.random()}${Date.now()}${JSON.stringify(message)}`);
 }
@@ -74,9 +67,7 @@ export async function addToHistory(
 ): Promise<ServerChatMessage | undefined> {
   const { participants } = conversationOf(convId);
   const { messageId, from, _messageType: type } = fresh;
-  let place = messageId ? await findMessage(messageId, from) : { _id: makeRecordId(fresh), message: null };
-  if (place.message && !isCopy(fresh, place.message))
-    place = await findMessage(`${messageId}:${redactChatMessage(String(fresh.message))}`, from);
+  const place = messageId ? await findMessage(messageId, from) : { _id: makeRecordId(fresh), message: null };
   if (place.message) {
     LOG.d(TAG, 'Duplicate message caught while adding to datastore, so not processed and discarded.');
     return undefined;

@@ -9,14 +9,7 @@ import {
 } from './conversations.ts';
 import { onChatMessage, replay, type Filed } from './filing.ts';
 import { removeInactiveParticipants } from './membership.ts';
-import {
-  getContactsFromParticipants,
-  isAmong,
-  ownLogin,
-  withoutUser,
-  withUser,
-  type People,
-} from './participants.ts';
+import { ownLogin, withoutUser, withUser, type People } from './participants.ts';
 import type { ActiveRoom, CorrId, read, RoomNews } from './records.ts';
 import { bestRoom, clearAllActiveRooms, placeOf, removeActiveRoom, roomOf, saveRooms } from './rooms.ts';
 import { chat, postChange, sendChatService } from './state.ts';
@@ -77,11 +70,7 @@ export async function onChatRoomCreated(news: RoomNews): Promise<void> {
   const { roomId, corrId, groupChat, to } = news;
   const isAskedFor = chat.roomRequests.inProgress(corrId);
   const convId = chat.correlations.get(String(corrId));
-  const before = roomOf(roomId);
-  // A server that has started anew may give a room's id again. Nobody's texts may go to somebody else.
-  const isAnother =
-    !groupChat && getContactsFromParticipants([to]).length > 0 && !isAmong(before?.participants ?? [], to);
-  const known = isAnother ? undefined : before;
+  const known = roomOf(roomId);
   const room = known ?? {
     roomId,
     corrId,

@@ -1,7 +1,6 @@
 import type { Publication } from '../../../libs/ferrun-sdk.bundle/notifications/records.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { lateLooks } from '../../core/utils/late-looks.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
@@ -9,7 +8,6 @@ import type { Wish } from '../channel/notification-service.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure, outlasting } from '../failures.ts';
 import { broadcast, cloud, ownId, updateBadge } from '../state.ts';
-import { lookForNews } from './list-fetch.ts';
 import { hasLeft } from './merge.ts';
 import { deservesAutoReply } from './message-rules.ts';
 import { sendMessage } from './messages.ts';
@@ -19,9 +17,6 @@ import * as tables from './tables.ts';
 /** In ms: until a new member may write, and until the service's records no longer show what was deleted. */
 const GREETING_DELAY = 2000;
 const DELETION_LAG = 15_000;
-
-/** For news of a conversation that the service refuses to show: it may have been made just now. */
-const lookLater = lateLooks(() => lookForNews());
 
 /** The changes to subscribe to, each with what handles it. */
 function webSocketSubscriptions(): Wish[] {
@@ -84,7 +79,7 @@ async function participantChanged(participant: any): Promise<void> {
     !conversation && isStreamByConvId(conversationId) && timeOf(createdOn) === timeOf(modifiedOn);
   // The service is asked, as a list that is on its way may be older than this change.
   conversation ??= await find(conversationId);
-  if (!conversation) return lookLater();
+  if (!conversation) return;
   conversation.participantChangedHandler(participant);
   tables.updateStoredCopy(conversation);
   if (hasJoined) await greet(conversationId);
@@ -113,7 +108,7 @@ async function messageChanged(content: unknown): Promise<void> {
   );
   if (!conversationId) return;
   const conversation = tables.cached(conversationId) ?? (await find(conversationId));
-  if (!conversation) return lookLater();
+  if (!conversation) return;
   const isNew = conversation.messageChangeHandler(message);
   tables.updateStoredCopy(conversation);
   if (!isNew || !isBasicUser()) return;

@@ -94,8 +94,7 @@ class List<Item> {
     });
     retryWindow.noteSuccess();
     this.noteOutcome(true);
-    // A list whose links lead in a circle has no more to give.
-    this.isWhole ||= isWhole || !onlyNewest;
+    this.isWhole ||= isWhole;
     if (isWhole) await prune(ofStreams, listed, askedAt);
   }
 

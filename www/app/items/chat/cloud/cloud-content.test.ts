@@ -7,7 +7,6 @@ import { Messenger } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { nullFunc } from '../../../core/namespace.ts';
-import { roof } from '../../../core/roof.ts';
 import { user } from '../../../server/user/state.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import { listText } from '../message-text.ts';
@@ -195,24 +194,6 @@ test('a conversation that is marked as unread on another device is unread here, 
   });
   expect(laterStates).toEqual([false, true]);
 });
-
-test.each([false, true])(
-  'what crosses the user’s answer is unread until they see it; in view: %s',
-  (isInView) => {
-    Object.assign(roof, { WZ_CHAT_VIEW: { shows: () => isInView } });
-    const chat = new FerrunChatContent(listed());
-    const late = (id: string, createdOn: string) => said('Call me', 13, { messageId: id, createdOn });
-    chat.messageChangeHandler(said('See you', 14, { createdBy: 'me' }));
-    chat.messageChangeHandler(late('long ago', at(13)));
-    expect(chat.getUnread()).toBe(false);
-    chat.messageChangeHandler(late('just before', '2024-05-01T13:59:59Z'));
-    // That the user has read up to their answer is told in between.
-    chat.participantChangedHandler({ userId: 'me', lastReadMessageDate: at(14) } as Participant);
-    expect(chat.getUnread()).toBe(!isInView);
-    chat.onSeen();
-    expect(chat.getUnread()).toBe(false);
-  },
-);
 
 test('a customer who writes text messages is called by their name or number, and can be answered', () => {
   const chat = new FerrunChatContent(listed({ members: ['me', '+15555550142'] }));

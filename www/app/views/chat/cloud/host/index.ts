@@ -79,7 +79,6 @@ export const WZ_CHAT_VIEW = {
     host?.showSpinner(show ? label : undefined),
   getWrapperEl: (): HTMLElement | undefined => host?.wrapper,
   isVisible: (): boolean => host?.wrapper.hidden === false,
-  shows: (conversation: CloudContent): boolean => host?.conversation === conversation && !host.wrapper.hidden,
 
   resubscribeChatSubs(flag: boolean): void {
     if (host?.chatComponent) host.chatComponent.resubscribeChatSubscriptionsInput = flag;

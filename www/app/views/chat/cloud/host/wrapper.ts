@@ -231,9 +231,7 @@ export class ChatComponentWrapper implements Host {
   }
 
   markRead(): void {
-    if (this.wrapper.hidden || kivo.backgrounded) return;
-    this.element.clearUnreadMessagesInput = true;
-    this.conversation?.onSeen();
+    if (!this.wrapper.hidden && !kivo.backgrounded) this.element.clearUnreadMessagesInput = true;
   }
 
   /** Shows a spinner with the text; without one, removes it. */
