@@ -10,7 +10,6 @@ import { ctiCallIdOf, timeOf, type CtiCallEvent } from './cti-event.ts';
 import { CtiSession } from './cti-session.ts';
 import { restoreProperties } from './pending-properties.ts';
 import type { PspCall } from './psp-call.ts';
-import { calls } from './state.ts';
 
 /** What a lookup has done besides finding the call: it may create, change or merge calls. */
 export interface CallLookup {
@@ -101,13 +100,6 @@ function isStale(event: CtiCallEvent, latest: CtiCallEvent): boolean {
 }
 
 function addSession(id: string, event: CtiCallEvent, lookup: CtiCallLookup): CallV2 | null {
-  if (calls.deadSessions.has(id)) {
-    LOG.w(
-      TAG,
-      `getCallBySessionId(${id}) call not found for the provided CTI session ID. session is blocklisted`,
-    );
-    return null;
-  }
   const known = findCtiCall(ctiCallIdOf(id));
   LOG.i(
     TAG,
