@@ -33,14 +33,9 @@ export const meetState = {
 
 export const adhocState = { ...emptyBook(), isOffered: false, isListed: false };
 
-/** Whether the user is in the meet, or on the way there. */
-export function isOwn({ active, joining }: MeetBook, meetId: string): boolean {
-  return active?.meetId === meetId || joining?.meetId === meetId;
-}
-
-/** Whether an invitation is still due. */
-export function isAwaited(book: MeetBook, meetId: string): boolean {
-  return book.meets.has(meetId) && !isOwn(book, meetId);
+/** Whether an invitation is still due: the meet goes on, and the user is neither in it nor on the way there. */
+export function isAwaited({ meets, active, joining }: MeetBook, meetId: string): boolean {
+  return meets.has(meetId) && active?.meetId !== meetId && joining?.meetId !== meetId;
 }
 
 /** The server tells that a meet goes on. One that has ended may have had the same id. */
