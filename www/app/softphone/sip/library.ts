@@ -388,16 +388,3 @@ export function adaptToServer(agent: UA): void {
 export function sendRegister(agent: UA): void {
   (agent.registrator() as unknown as { register(): void }).register();
 }
-
-interface WrittenRequest {
-  from: object;
-  extraHeaders: string[];
-}
-
-/** Tells of each request, right before it is written. */
-export function beforeEachRequest(agent: UA, hear: (request: WrittenRequest) => void): void {
-  type Transactions = {
-    on(event: 'newTransaction', listen: (about: { transaction: { request: WrittenRequest } }) => void): void;
-  };
-  (agent as unknown as Transactions).on('newTransaction', ({ transaction }) => hear(transaction.request));
-}

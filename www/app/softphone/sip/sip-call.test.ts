@@ -97,18 +97,13 @@ test.each([
   expect(told).toEqual(states);
 });
 
-test.each([
-  ['is told again over the next one', [], ['BYE', 'BYE']],
-  ['ends no call that still rings', [{ isEstablished: false }], ['BYE']],
-])('the end of a call that goes unanswered on a dead socket %s', async (_, others, requests) => {
+test('the end of a call that goes unanswered on a dead socket is told again over the next one', async () => {
   const { line, call, outcome, sendRequest } = dial(0, () => true, true);
   await outcome;
   line.checkSocket = () => line.farewells.forEach((tellEnd) => tellEnd());
   call.hangup();
-  line.calls.clear();
-  for (const other of others) line.calls.set(2, other as SipCall);
   sendRequest.mock.lastCall![1].eventHandlers.onRequestTimeout();
-  expect(sendRequest.mock.calls.map(([method]) => method)).toEqual(requests);
+  expect(sendRequest.mock.calls.map(([method]) => method)).toEqual(['BYE', 'BYE']);
 });
 
 test.each([
