@@ -140,8 +140,7 @@ async function moveIn(isEmpty: boolean): Promise<void> {
 export function onKeystoreChange(key: string): void {
   if (!isShortcut(key)) return;
   LOG.d(TAG, `The keystore's entry ${key} has changed`);
-  const isOwn = keystore.isOwnChange(key);
-  send('saving', { isEditor: isOwn || state.isEditor });
+  send('saving', { isEditor: state.isEditor });
   reload.delay(RELOAD_DELAY);
 }
 

@@ -7,7 +7,6 @@ import { aggregate } from './call-states.ts';
 import type { CallV2 } from './call.ts';
 import { CALL_FEATURES, CALL_STATE, HOLD_STATE, TAG } from './constants.ts';
 import type { CtiSession } from './cti-session.ts';
-import { forgetEnds } from './ended.ts';
 import { broadcastCallEvent, type CallEventFields } from './events.ts';
 import { linkedCall, unlink } from './consultation-pair.ts';
 import type { CallLookup } from './find-call.ts';
@@ -146,5 +145,5 @@ export function clearCtiCalls(): void {
     keepProperties(call);
     clearCallSessions(call);
   }
-  forgetEnds();
+  calls.deadSessions.clear();
 }

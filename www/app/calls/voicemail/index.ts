@@ -128,13 +128,7 @@ async function markVMAsRead(message: VoicemailMessage): Promise<void> {
   message.read = true;
   // Other kinds of mailbox know it by the download.
   atServer.outdate();
-  if (isDuvo()) {
-    await atServer.change(SERVICES.markVoicemailRead(recordingID)).catch((error) => {
-      // Only the answer may have been lost: the next list says.
-      void fetchVoiceMailMessages();
-      throw error;
-    });
-  }
+  if (isDuvo()) await atServer.change(SERVICES.markVoicemailRead(recordingID));
   const holds = (entry: VoicemailEntry) => findMessage(entry.message, recordingID);
   const entry =
     mailbox.entries.find((each) => each.message.recordingID === recordingID) ?? mailbox.entries.find(holds);

@@ -5,7 +5,6 @@ import { LOG } from '../../../core/log.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { USER } from '../../../server/user/index.ts';
-import { opened } from '../../../server/user/mailbox-credentials.ts';
 import { autoDismissToast } from '../../../widgets/notices/notices.ts';
 import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { closePage, FormPage } from '../pages/frame.ts';
@@ -28,7 +27,7 @@ export function viewchangeMailboxPin(view: JSView): void {
 
   async function submit(): Promise<unknown> {
     const [current = '', pin = '', confirmed] = fields.map((field) => field.getValue());
-    const stored = opened.pin || USER.account.vmPassword;
+    const stored = USER.account.vmPassword;
     // It may have been changed on another device since.
     const isWrong = stored && current !== stored && !(await VOICEMAIL.isPinInAccount(current));
     if (isWrong) return showToast(S.CurrentVMPinWrong, S.VmError);
