@@ -168,6 +168,7 @@ describe('in the browser', () => {
       await button(ann, 'Ann Reed').click({ button: 'right' });
       const chooser = ann.waitForEvent('filechooser');
       await press(ann.getByRole('menuitem', { name: 'Browse' }));
+      await press(ann.getByRole('option', { name: 'Photo Album' }));
       await (await chooser).setFiles({ name: 'me.jpg', mimeType: 'image/jpeg', buffer });
     };
     await choosePicture();

@@ -79,11 +79,10 @@ export async function onMeetInviteReceived(notice: {
   inviterName?: string;
 }) {
   const { timestamp, inviterName = '' } = notice;
+  if (timestamp && Number(timestamp) + INVITATION_LIFE <= Date.now()) return;
   const meet = await getMeetDetails(hearOf(state, idOf(notice)));
   if (meet.leader === true) return;
   announce({ type: kinds.ADHOC_MEET_INVITE, meet });
-  // An old invitation raises no notice, but stays in the list: if the device's clock is fast, new ones look old, too.
-  if (timestamp && Number(timestamp) + INVITATION_LIFE <= Date.now()) return;
   NOTIFICATIONS.notifyAdhocMeetStarted(meet);
   createNotificationDialog({
     about: meet.meetId,

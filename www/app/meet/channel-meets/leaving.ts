@@ -1,7 +1,5 @@
-import { FEW_RETRIES, outlasting } from '../../cloud/failures.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { msSince } from '../../core/utils/waiting.ts';
 import { meetConstants as kinds } from '../meets/constants.ts';
 import { isGone, tellServerError } from '../meets/failures.ts';
 import { idOf, joinAnswerOf, TAG, type MeetId } from '../meets/record.ts';
@@ -10,9 +8,6 @@ import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, clearActive } from './active.ts';
 import { getMeets, onMeetEnded } from './list.ts';
 
-/** In ms. Later, the user may be there with another device, which the server would take out as well. */
-const RETURN_TIME = 5000;
-
 /** Leaves a meet: without an id, the active one. The user is out at once; the server hears of it afterwards. */
 export async function leaveMeet(id?: MeetId | null, connectionLost = false): Promise<void> {
   const meetId = String(id ?? state.active?.meetId ?? '');
@@ -20,14 +15,7 @@ export async function leaveMeet(id?: MeetId | null, connectionLost = false): Pro
   if (personalId) state.leaving.add(meetId);
   clearActive(meetId, { connectionLost });
   onMeetLeft({ meetId });
-  if (!personalId) return;
-  const leftAt = Date.now();
-  // Until this request arrives, the others see the user in the meet. A user who has come back by then stays.
-  await outlasting(async () => {
-    await state.joining?.answer.catch(nullFunc);
-    const isBack = joinAnswerOf(state.meets.get(meetId)) !== undefined;
-    if (!isBack && msSince(leftAt) < RETURN_TIME) await DAVAVASERVICE.removeUserFromMeet(meetId, personalId);
-  }, FEW_RETRIES);
+  if (personalId) await DAVAVASERVICE.removeUserFromMeet(meetId, personalId);
 }
 
 /** The user has left a meet. The server also says so when another of their clients has left. */

@@ -73,8 +73,7 @@ export async function renameChannel({ binder }: ChannelRef, name: string): Promi
 }
 
 export async function uploadCoverPicture({ binder }: ChannelRef, dataUrl: string): Promise<void> {
-  // After a lost answer the list is read: it can't tell whether the picture has arrived, but then shows it.
-  await unlessListed(DAVAVASERVICE.uploadCoverPicture(binder.id, dataUrl), () => false);
+  await DAVAVASERVICE.uploadCoverPicture(binder.id, dataUrl);
   await refreshChannels();
   tell({ type: CHANGE_MESSAGE });
 }

@@ -6,10 +6,9 @@ import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
-import { newQueue, pause } from '../../core/utils/waiting.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { answerTo } from '../../server/ahead.ts';
-import { isOutOfReach } from '../../server/http/probe.ts';
 import { untilDone } from '../../server/leaving.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
@@ -31,8 +30,6 @@ const REST = 180_000;
 let attempts = 0;
 let rest: AbortController | undefined;
 const atServer = new ServerCopy<unknown>();
-/** The personal messages go out one after another: a deletion could arrive after the next text. */
-const messages = newQueue();
 const queue = new StatusQueue(send, ({ id }) => id === statuses.current?.id);
 
 export async function fetchCurrentStatus(noStore = false): Promise<DynamicStatus> {
@@ -86,27 +83,8 @@ async function send(status: DynamicStatus): Promise<void> {
 async function tellServer(status: DynamicStatus): Promise<void> {
   kivo.logCheckpoint(alt.checkpoint.StatusChanged);
   if (namesRemoteExtension(status)) await reconcileRemoteExtension(status).catch(nullFunc);
-  const request = () => SERVICES.setCurrentStatus(status.id!);
-  await change(status.id, request, ({ id }) => id);
-}
-
-/**
- * Sends a change, and sends it again if it got lost. If the status was changed elsewhere meanwhile, it fails instead.
- */
-async function change(
-  wanted: unknown,
-  request: () => Promise<unknown>,
-  valueOf: (status: DynamicStatus) => unknown,
-): Promise<DynamicStatus> {
-  const before = statuses.current && valueOf(statuses.current);
-  await atServer.change(request()).catch(async (failure) => {
-    if (!isOutOfReach(failure)) throw failure;
-    const now = valueOf(await fetchCurrentStatus());
-    if (now === wanted) return;
-    if (now !== before) throw failure;
-    await atServer.change(request());
-  });
-  return fetchCurrentStatus();
+  await atServer.change(SERVICES.setCurrentStatus(status.id!));
+  await fetchCurrentStatus();
 }
 
 /** The user has chosen in a Mac's menu, which knows only names. */
@@ -118,9 +96,8 @@ export async function setCurrentStatusTo(name: string): Promise<void> {
 }
 
 /** Sets the personal message. */
-export function setCurrentStatusIMInlineText(text: string): Promise<DynamicStatus> {
+export async function setCurrentStatusIMInlineText(text: string): Promise<DynamicStatus> {
   kivo.logCheckpoint(alt.checkpoint.PersonalMsgChanged);
-  const request = () => SERVICES.SetCurrentStatusIMInlineText(text);
-  const outcome = messages(() => change(text, request, ({ imInlineText = '' }) => imInlineText));
-  return untilDone(outcome, { isSeveral: true });
+  await atServer.change(SERVICES.SetCurrentStatusIMInlineText(text));
+  return fetchCurrentStatus();
 }

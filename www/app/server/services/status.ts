@@ -60,6 +60,7 @@ export const statusOperations = define({
   },
   setCurrentStatus: (status: Identified) => ({
     class: 'SetCurrentStatusId',
+    sets: 'current status',
     req: { statusId: _getId(status) },
     counter: 'SetCurrStatus',
     debug: ['Services', `setCurrentStatus:${JSON.stringify(status)}`],
@@ -69,6 +70,7 @@ export const statusOperations = define({
   /** The user's personal message. */
   SetCurrentStatusIMInlineText: (imInlineText: string) => ({
     class: 'SetCurrentStatusIMInlineText',
+    sets: 'personal message',
     req: { imInlineText },
     counter: 'SetIMInline',
     info: ['statuses', '[PERF] SetCurrentStatusIMInlineText'],
