@@ -24,9 +24,6 @@ export interface CallTo {
   uiMode: UiMode;
 }
 
-/** In characters. A link that is longer holds no number. */
-const LONGEST = 500;
-
 /**
  * A number. An extension in words, a note in brackets and a SIP address's host aren't dialled with it. A name such as
  * "ann22" is none.
@@ -38,7 +35,6 @@ const SOFTPHONE_COMES = 15_000;
 
 /** Reads "tel:" and "callto:" links; null for any other text. */
 export function readCallTo(url: string): CallTo | null {
-  if (url.length > LONGEST) return null;
   const text = decodeURI(url);
   const rest =
     /^(?:callto|tel):(.+)$/s.exec(text)?.[1] ??

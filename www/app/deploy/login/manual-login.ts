@@ -115,7 +115,7 @@ async function confirmAndComplete(credentials: Credentials, signal: AbortSignal)
     whatNext('changeCredentials');
   }
   signal.throwIfAborted();
-  return completeLogin(credentials, signal, true);
+  return completeLogin(credentials, signal);
 }
 
 function wantsToLogIn(): Promise<boolean> {

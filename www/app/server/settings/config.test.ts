@@ -186,8 +186,8 @@ test.each([
 });
 
 test.each([
-  [1900, false],
-  [2100, true],
+  [900, false],
+  [1100, true],
 ])('a server that knows the account after %i ms is spared requests at once: %s', async (took, isSpared) => {
   const { app, SETTINGS } = await annasDevice();
   let now = 0;

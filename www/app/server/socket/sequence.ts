@@ -12,8 +12,6 @@ export class Sequence {
   private isKept = false;
   private stored: Promise<number> | undefined;
   private saved: number | undefined;
-  /** Settles with the last write, also when that has failed. */
-  written = Promise.resolve();
 
   /**
    * Prepares for a login. For another user, the number of this run is not used. For a check of credentials,
@@ -48,7 +46,7 @@ export class Sequence {
     if (!this.isKept || !this.isOwn || number === this.saved) return;
     this.saved = number;
     // The store logs a failed write, and the next number makes up for it.
-    this.written = STORAGE.setHighestWspSeq(number).catch(() => void (this.saved = undefined));
+    STORAGE.setHighestWspSeq(number).catch(() => (this.saved = undefined));
   }
 }
 
