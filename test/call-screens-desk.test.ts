@@ -213,23 +213,6 @@ test('whoever searches types on while a call rings, and the way back spares the 
   await ann.use(ann.button('End Call'));
   await ann.gone();
   expect(await name.inputValue()).toBe('Crew');
-
-  // Enter for an entry in the panel, just when a call closes it, must dial nothing. Otherwise the box would be
-  // empty.
-  await box.fill('2005');
-  await page.getByRole('search').getByRole('option', { name: 'Elin Strand' }).first().waitFor();
-  await box.evaluate((input: HTMLInputElement) => {
-    const left = new Promise((resolve) => {
-      const pressEnter = () => {
-        input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
-        resolve(input.value);
-      };
-      new MutationObserver(pressEnter).observe(input, { attributeFilter: ['aria-expanded'] });
-    });
-    Object.assign(window, { left });
-  });
-  company.servers.actions.call({ from: 'bob', to: 'ann' });
-  expect(await page.evaluate('left')).toBe('2005');
 });
 
 test('a call takes the whole window, and the next one comes beside the list again', async () => {

@@ -1980,7 +1980,6 @@ export const texts = translation({
     StatusChatAndVideo: 'Chat y video',
     StatusNotSet: 'No se pudo cambiar su estado a "{0}". Intente de nuevo.',
     AsksForPresence: 'Solicita ver su presencia',
-    StatusBeingSet: 'Cambiando...',
     StatusRemovalFailed: 'No se pudo eliminar {0}. Intente de nuevo.',
     UnsentAtLogout: 'Aún sin enviar: {0}. Lo que no se haya enviado se perderá al cerrar sesión.',
     UnsentAtLogin: 'De {1}, aún sin enviar: {0}. Lo que no se haya enviado se perderá al iniciar sesión.',

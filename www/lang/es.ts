@@ -2000,7 +2000,6 @@ export const texts = translation({
     StatusChatAndVideo: 'Chat y videollamadas',
     StatusNotSet: 'No se ha podido cambiar su estado a "{0}". Inténtelo de nuevo.',
     AsksForPresence: 'Solicita ver su presencia',
-    StatusBeingSet: 'Cambiando...',
     StatusRemovalFailed: 'No se ha podido eliminar {0}. Inténtelo de nuevo.',
     UnsentAtLogout: 'Aún sin enviar: {0}. Lo que no se haya enviado se perderá al cerrar sesión.',
     UnsentAtLogin: 'De {1}, aún sin enviar: {0}. Lo que no se haya enviado se perderá al iniciar sesión.',

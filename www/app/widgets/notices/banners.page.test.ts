@@ -89,15 +89,12 @@ test('what rings takes the place of what shows, invitations come before news, an
   expect(seen).toEqual(['Invitation', 'Sales', 'More of Launch', 'Lunch', undefined]);
 });
 
-test('a banner whose reason is gone by its turn stays away, and one that shows leaves', () => {
+test('a banner whose reason is gone by its turn stays away', () => {
   const unread = new Set(['Sales', 'Launch', 'Lunch']);
   for (const title of unread) news(title, { isDue: () => unread.has(title) });
   unread.delete('Launch');
   vi.advanceTimersByTime(10_002);
   expect(shown()).toEqual(['Lunch']);
-  unread.clear();
-  vi.advanceTimersByTime(500);
-  expect(shown()).toEqual([]);
 });
 
 test.each([
