@@ -142,11 +142,6 @@ test('words that couldn’t be saved or run come back, and leave the focus to wh
   await box.getByText('Older').waitFor();
   await keyboard.type(' one');
   expect([await composer.textContent(), await box.textContent()]).toEqual(['New one', 'Older']);
-
-  // Somebody deletes the message on another device.
-  cloud().rooms.remove(room, room.messages.at(-1)!);
-  await ann.getByText('This message was deleted.').waitFor();
-  expect(await composer.innerText()).toBe('New one\nOlder');
 });
 
 test('on a phone a tap opens the bar inside the screen, and a translation gives way to the sender’s words', async () => {

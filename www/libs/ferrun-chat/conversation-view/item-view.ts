@@ -1,4 +1,3 @@
-import { t } from '../services/texts.ts';
 import type { ItemSettings, ItemView } from '../message-item/view.ts';
 import type { Outputs } from './contract.ts';
 import { goToMessage } from './list/search-and-jump.ts';
@@ -37,10 +36,6 @@ export function itemViewOf(view: View): ItemView {
       view.composer.edit = edit;
     },
     keepEdit: (conversationId, edit) => view.composer.keepEdit(conversationId, edit),
-    keepWords(conversationId, text) {
-      view.composer.giveBack(conversationId, { input: text });
-      if (view.composer.isIn(conversationId)) view.showWarning(t('wz_chat.editedMessageDeleted'));
-    },
     quotedMessageChange: (cite) => view.composer.setQuote(cite),
     sendFromCard: (text, cite) => sendFromCard(view, text, cite),
     shareLocation: () => shareLocation(view),

@@ -91,7 +91,6 @@ export const texts: ChatTexts = {
     errorLoadingMessage: 'Beskeden kunne ikke indlæses.',
     errorLoadingSettingsPleaseReload: 'Dine notifikationsindstillinger kunne ikke indlæses. <u>Genindlæs</u>',
     errorSavingEditedMessage: 'Dine ændringer kunne ikke gemmes.',
-    editedMessageDeleted: 'Beskeden er blevet slettet. Din tekst står nu i skrivefeltet.',
     exitSearch: 'Afslut søgning',
     extensionAbbreviation: 'Lokal {{number}}',
     failedToAddReaction: 'Din reaktion kunne ikke tilføjes.',

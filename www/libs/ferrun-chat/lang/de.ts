@@ -95,7 +95,6 @@ export const texts: ChatTexts = {
     errorLoadingSettingsPleaseReload:
       'Ihre Benachrichtigungseinstellungen konnten nicht geladen werden. <u>Neu laden</u>',
     errorSavingEditedMessage: 'Ihre Änderungen konnten nicht gespeichert werden.',
-    editedMessageDeleted: 'Diese Nachricht wurde gelöscht. Ihr Text steht jetzt im Eingabefeld.',
     exitSearch: 'Suche beenden',
     extensionAbbreviation: 'Nst. {{number}}',
     failedToAddReaction: 'Ihre Reaktion konnte nicht hinzugefügt werden.',

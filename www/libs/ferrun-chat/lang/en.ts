@@ -94,7 +94,6 @@ export const en = {
     // What is underlined becomes the button.
     errorLoadingSettingsPleaseReload: 'Your notification settings couldn’t be loaded. <u>Reload</u>',
     errorSavingEditedMessage: 'Your changes could not be saved.',
-    editedMessageDeleted: 'This message was deleted. Your words are in the text field now.',
     exitSearch: 'Exit search',
     extensionAbbreviation: 'Ext. {{number}}',
     failedToAddReaction: 'Your reaction could not be added.',

@@ -93,7 +93,6 @@ export const texts: ChatTexts = {
     errorLoadingSettingsPleaseReload:
       'No se pudo cargar su configuración de notificaciones. <u>Volver a cargar</u>',
     errorSavingEditedMessage: 'No se pudieron guardar sus cambios.',
-    editedMessageDeleted: 'Este mensaje se eliminó. Su texto está ahora en el cuadro de escritura.',
     exitSearch: 'Salir de la búsqueda',
     extensionAbbreviation: 'Ext. {{number}}',
     failedToAddReaction: 'No se pudo agregar su reacción.',

@@ -93,7 +93,6 @@ export const texts: ChatTexts = {
     errorLoadingSettingsPleaseReload:
       'No se han podido cargar sus ajustes de notificaciones. <u>Volver a cargar</u>',
     errorSavingEditedMessage: 'No se han podido guardar sus cambios.',
-    editedMessageDeleted: 'Este mensaje se ha eliminado. Su texto está ahora en el cuadro de escritura.',
     exitSearch: 'Salir de la búsqueda',
     extensionAbbreviation: 'Ext. {{number}}',
     failedToAddReaction: 'No se ha podido añadir su reacción.',

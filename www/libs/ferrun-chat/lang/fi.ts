@@ -91,7 +91,6 @@ export const texts: ChatTexts = {
     errorLoadingMessage: 'Viestiä ei voitu ladata.',
     errorLoadingSettingsPleaseReload: 'Ilmoitusasetuksiasi ei voitu ladata. <u>Lataa uudelleen</u>',
     errorSavingEditedMessage: 'Muutoksiasi ei voitu tallentaa.',
-    editedMessageDeleted: 'Viesti on poistettu. Tekstisi on nyt kirjoituskentässä.',
     exitSearch: 'Poistu hausta',
     extensionAbbreviation: 'Alanumero {{number}}',
     failedToAddReaction: 'Reaktiotasi ei voitu lisätä.',

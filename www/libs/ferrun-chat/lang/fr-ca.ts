@@ -95,8 +95,6 @@ export const texts: ChatTexts = {
     errorLoadingSettingsPleaseReload:
       'Vos paramètres de notification n’ont pas pu être chargés. <u>Recharger</u>',
     errorSavingEditedMessage: 'Vos modifications n’ont pas pu être enregistrées.',
-    editedMessageDeleted:
-      'Ce message a été supprimé. Votre texte se trouve maintenant dans le champ de saisie.',
     exitSearch: 'Quitter la recherche',
     extensionAbbreviation: 'Poste {{number}}',
     failedToAddReaction: 'Votre réaction n’a pas pu être ajoutée.',

@@ -95,8 +95,6 @@ export const texts: ChatTexts = {
     errorLoadingSettingsPleaseReload:
       'Impossible de charger vos paramètres de notification. <u>Recharger</u>',
     errorSavingEditedMessage: "Impossible d'enregistrer vos modifications.",
-    editedMessageDeleted:
-      'Ce message a été supprimé. Votre texte se trouve maintenant dans le champ de saisie.',
     exitSearch: 'Quitter la recherche',
     extensionAbbreviation: 'Poste {{number}}',
     failedToAddReaction: "Impossible d'ajouter votre réaction.",

@@ -93,7 +93,6 @@ export const texts: ChatTexts = {
     errorLoadingMessage: 'Impossibile caricare questo messaggio.',
     errorLoadingSettingsPleaseReload: 'Impossibile caricare le impostazioni di notifica. <u>Ricarica</u>',
     errorSavingEditedMessage: 'Impossibile salvare le modifiche.',
-    editedMessageDeleted: 'Questo messaggio è stato eliminato. Il testo si trova ora nel campo di scrittura.',
     exitSearch: 'Esci dalla ricerca',
     extensionAbbreviation: 'Int. {{number}}',
     failedToAddReaction: 'Impossibile aggiungere la reazione.',

@@ -94,7 +94,6 @@ export const texts: ChatTexts = {
     errorLoadingSettingsPleaseReload:
       'Uw meldingsinstellingen konden niet worden geladen. <u>Opnieuw laden</u>',
     errorSavingEditedMessage: 'Uw wijzigingen konden niet worden opgeslagen.',
-    editedMessageDeleted: 'Dit bericht is verwijderd. Uw tekst staat nu in het invoerveld.',
     exitSearch: 'Zoeken sluiten',
     extensionAbbreviation: 'Toestel {{number}}',
     failedToAddReaction: 'Uw reactie kon niet worden toegevoegd.',

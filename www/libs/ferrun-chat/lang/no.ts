@@ -91,7 +91,6 @@ export const texts: ChatTexts = {
     errorLoadingMessage: 'Kunne ikke laste inn meldingen.',
     errorLoadingSettingsPleaseReload: 'Kunne ikke laste inn varselinnstillingene. <u>Last inn på nytt</u>',
     errorSavingEditedMessage: 'Kunne ikke lagre endringene.',
-    editedMessageDeleted: 'Meldingen er slettet. Teksten din står nå i skrivefeltet.',
     exitSearch: 'Avslutt søket',
     extensionAbbreviation: 'Int. {{number}}',
     failedToAddReaction: 'Kunne ikke legge til reaksjonen.',

@@ -92,7 +92,6 @@ export const texts: ChatTexts = {
     errorLoadingMessage: 'Nie udało się wczytać tej wiadomości.',
     errorLoadingSettingsPleaseReload: 'Nie udało się wczytać ustawień powiadomień. <u>Wczytaj ponownie</u>',
     errorSavingEditedMessage: 'Nie udało się zapisać zmian.',
-    editedMessageDeleted: 'Ta wiadomość została usunięta. Tekst znajduje się teraz w polu wpisywania.',
     exitSearch: 'Zamknij wyszukiwanie',
     extensionAbbreviation: 'Wewn. {{number}}',
     failedToAddReaction: 'Nie udało się dodać reakcji.',

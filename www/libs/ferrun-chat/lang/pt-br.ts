@@ -94,7 +94,6 @@ export const texts: ChatTexts = {
     errorLoadingSettingsPleaseReload:
       'Não foi possível carregar suas configurações de notificação. <u>Recarregar</u>',
     errorSavingEditedMessage: 'Não foi possível salvar suas alterações.',
-    editedMessageDeleted: 'Esta mensagem foi excluída. Seu texto agora está na caixa de texto.',
     exitSearch: 'Sair da pesquisa',
     extensionAbbreviation: 'Ramal {{number}}',
     failedToAddReaction: 'Não foi possível adicionar sua reação.',

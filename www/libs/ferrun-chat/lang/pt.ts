@@ -93,7 +93,6 @@ export const texts: ChatTexts = {
     errorLoadingSettingsPleaseReload:
       'Não foi possível carregar as definições de notificação. <u>Recarregar</u>',
     errorSavingEditedMessage: 'Não foi possível guardar as alterações.',
-    editedMessageDeleted: 'Esta mensagem foi eliminada. O seu texto está agora na caixa de escrita.',
     exitSearch: 'Sair da pesquisa',
     extensionAbbreviation: 'Ext. {{number}}',
     failedToAddReaction: 'Não foi possível adicionar a reação.',

@@ -92,7 +92,6 @@ export const texts: ChatTexts = {
     errorLoadingMessage: 'Не удалось загрузить это сообщение.',
     errorLoadingSettingsPleaseReload: 'Не удалось загрузить настройки уведомлений. <u>Загрузить снова</u>',
     errorSavingEditedMessage: 'Не удалось сохранить изменения.',
-    editedMessageDeleted: 'Это сообщение удалено. Ваш текст теперь в поле ввода.',
     exitSearch: 'Выйти из поиска',
     extensionAbbreviation: 'Доб. {{number}}',
     failedToAddReaction: 'Не удалось добавить реакцию.',

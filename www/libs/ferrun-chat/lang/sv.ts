@@ -91,7 +91,6 @@ export const texts: ChatTexts = {
     errorLoadingMessage: 'Meddelandet kunde inte läsas in.',
     errorLoadingSettingsPleaseReload: 'Dina aviseringsinställningar kunde inte läsas in. <u>Läs in igen</u>',
     errorSavingEditedMessage: 'Dina ändringar kunde inte sparas.',
-    editedMessageDeleted: 'Meddelandet har tagits bort. Din text finns nu i skrivfältet.',
     exitSearch: 'Avsluta sökningen',
     extensionAbbreviation: 'Ankn. {{number}}',
     failedToAddReaction: 'Din reaktion kunde inte läggas till.',

@@ -82,7 +82,6 @@ export const texts: ChatTexts = {
     errorLoadingMessage: '無法載入這則訊息。',
     errorLoadingSettingsPleaseReload: '無法載入您的通知設定。<u>重新載入</u>',
     errorSavingEditedMessage: '無法儲存您的變更。',
-    editedMessageDeleted: '這則訊息已被刪除。您的文字已移至輸入欄。',
     exitSearch: '結束搜尋',
     extensionAbbreviation: '分機 {{number}}',
     failedToAddReaction: '無法加上您的心情回應。',

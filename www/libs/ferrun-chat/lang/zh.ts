@@ -89,7 +89,6 @@ export const texts: ChatTexts = {
     errorLoadingMessage: '无法加载此消息。',
     errorLoadingSettingsPleaseReload: '无法加载您的通知设置。<u>重新加载</u>',
     errorSavingEditedMessage: '无法保存您的更改。',
-    editedMessageDeleted: '此消息已被删除。您的文字已移至输入框。',
     exitSearch: '退出搜索',
     extensionAbbreviation: '分机 {{number}}',
     failedToAddReaction: '无法添加您的回应。',

@@ -81,8 +81,6 @@ export interface ItemView {
   edit: Edit | undefined;
   /** Keeps the changes to a message for the user's return to its conversation. */
   keepEdit(conversationId: string, edit: Edit): void;
-  /** Puts words that have lost their message into the composer of their conversation. */
-  keepWords(conversationId: string, text: string): void;
   /** Shows the cite above the composer. */
   quotedMessageChange(cite: Cite): void;
   /** Sends a card's text, which may be a command, and leaves the composer alone. Rejects when the send fails. */

@@ -58,8 +58,7 @@ export class Services {
     const { hub, outbox, uploads } = this;
     const messages = await outbox.all();
     const others = uploads.countWithout(messages) + this.#changes.size;
-    const mayArrive = messages.some((message) => outbox.isInDoubt || message.wzCompChat_state !== 'failed');
-    const isUnderWay = others > 0 || mayArrive;
+    const isUnderWay = others > 0 || messages.some((message) => message.wzCompChat_state !== 'failed');
     return { count: messages.length + others, isMoving: isUnderWay && !hub.isOffline() };
   }
 }

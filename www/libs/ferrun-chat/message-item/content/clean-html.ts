@@ -27,12 +27,6 @@ const mostLevels = 50;
 const tooDeep = Array.from({ length: mostLevels + 1 }, () => '*').join('>');
 
 /**
- * The most elements in one text. People write and paste fewer, and the browser's time grows with their number's square.
- */
-const mostElements = 1000;
-const lines = /^\/?(br|p|div|h\d|hr|blockquote|pre|li|d[td]|tr|caption)$/i;
-
-/**
  * The parser opens each of these elements again in every paragraph behind it, until it is closed: a thousand could
  * become hundreds of thousands. So they get other names, which it leaves alone.
  */
@@ -45,32 +39,11 @@ const otherNames = tags.filter((tag) => `<${tag}>`.search(formatting) === 0).map
 /** An instance of our own: hooks belong to an instance. */
 let purifier: DOMPurify | undefined;
 
-/** A peer's HTML as text, lists, tables, links and pictures; as text alone when it has too many elements. */
+/** A peer's HTML as text, lists, tables, links and pictures. */
 export function cleanHtml(html: string): DocumentFragment {
   const elements = html.match(/<[a-z]/gi)?.length ?? 0;
   const reopened = elements * (html.match(formatting)?.length ?? 0);
-  if (elements <= mostElements)
-    return clean(reopened > mostReopened ? html.replace(formatting, `<$1${otherName}$2`) : html);
-  const words = document.createElement('span');
-  words.style.whiteSpace = 'pre-wrap';
-  words.append(clean(wordsOf(html)));
-  const content = new DocumentFragment();
-  content.append(words);
-  return content;
-}
-
-function wordsOf(html: string): string {
-  const between = (name = '') => (lines.test(name) ? '\n' : /^t[dh]$/i.test(name) ? ' ' : '');
-  return (
-    html
-      .replace(/<style\b[^<]*<\/style>|<(\/?[a-z\d]+)(?![a-z\d])[^<>]*>/gi, (_, name?: string) =>
-        between(name),
-      )
-      // Without this, the rest of "<<b>b>" would be an element.
-      .replace(/<(?=[a-z])/gi, '&lt;')
-      .replace(/\n\s*/g, '\n')
-      .trim()
-  );
+  return clean(reopened > mostReopened ? html.replace(formatting, `<$1${otherName}$2`) : html);
 }
 
 function clean(html: string): DocumentFragment {
