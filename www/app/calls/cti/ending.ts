@@ -5,7 +5,6 @@ import { CALL_ACTION, CALL_STATE, TAG } from '../model/constants.ts';
 import { broadcastCallEvent } from '../model/events.ts';
 import { announceRemoval, clearCallSessions, removeSession } from '../model/removal.ts';
 import { calls } from '../model/state.ts';
-import { recogniseOwnDial } from './awaited.ts';
 import { inBackground, type Occurrence } from './occurrence.ts';
 
 /** How long a failed call stays, in ms: one hears the tone and reads why. */
@@ -22,8 +21,6 @@ export function onCallCleared({ call, session, sessionId, cause }: Occurrence): 
 
 export function onCallFailed(occurrence: Occurrence): void {
   const { call, session, sessionId, cause } = occurrence;
-  // Only exactly the same number counts: the failed call may be older than the dial of a number that ends alike.
-  recogniseOwnDial(call, Object.is);
   session.state = CALL_STATE.FAILED;
   if (!call.pspCall) {
     call.state = CALL_STATE.FAILED;

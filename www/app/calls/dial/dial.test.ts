@@ -116,7 +116,7 @@ describe('in a browser', () => {
     [softphone.id, 'sip:2001@10.0.0.5', 'softphone 2001', {}],
     [desk.id, '０１０−５５５０', 'dial 2001 0105550', {}],
   ])('phone %s dials "%s" as %s', async (phone, number, request, digits) => {
-    stage.CALLS.pendingCtiDtmf.clear();
+    stage.CALLS.dials = [];
     stage.app.settings.callUsing = phone;
     expect(await dial(number)).toEqual([request]);
     expect(Object.fromEntries(stage.CALLS.pendingCtiDtmf)).toEqual(digits);

@@ -9,9 +9,3 @@ export function isNumberMatch(wanted: string | null | undefined, number: string 
   if (!wanted || !number) return wanted === number;
   return wanted === number || number.endsWith(wanted.replace(/\D/g, '').slice(-SHORTEST_ENDING));
 }
-
-/** The first of the keys that matches the number. */
-export function findByNumber(keys: Iterable<string>, number: string): string | undefined {
-  for (const key of keys) if (isNumberMatch(key, number)) return key;
-  return undefined;
-}

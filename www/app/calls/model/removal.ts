@@ -46,7 +46,7 @@ export function removeSession(call: CallV2, session: CtiSession): Removal {
 
   clearTimeout(calls.failedCallTimers.get(ctiCallId));
   calls.failedCallTimers.delete(ctiCallId);
-  forgetDial(call);
+  forgetDial(call, ctiCallId);
   const partner = releasePartner(call, ctiCallId);
   if (checkSingleLinePSP(call, partner, removal)) {
     removal.clearedCall = true;
