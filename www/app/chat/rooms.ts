@@ -43,7 +43,6 @@ export async function loadRooms(): Promise<void> {
 
 export async function clearAllActiveRooms(): Promise<void> {
   chat.activeChats.clear();
-  chat.earlyQueues.clear();
   await STORAGE.clearActiveChats();
   LOG.d(TAG, 'Cleared active chats.');
 }
