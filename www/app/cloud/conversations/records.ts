@@ -42,6 +42,9 @@ export interface ConversationRecord {
   };
 }
 
+/** In ms: so long the service's records may lag behind what it has told. */
+export const LAG = 15_000;
+
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** In ms since 1970; 0 for what is no time. */

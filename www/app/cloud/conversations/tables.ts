@@ -17,9 +17,6 @@ import { readConversation, userIdsOf, type ConversationRecord } from './records.
 export const conversations = new Map<string, FerrunChatContent>();
 export const streams = new Map<string, FerrunStreamContent>();
 
-/** New members of conversations that aren't known yet. */
-export const participantsAwaitingConversation: { conversationId: string; userId: string }[] = [];
-
 /** When each conversation was removed, on the page's clock: an answer to an earlier request doesn't bring it back. */
 const removals = new Map<string, number>();
 /** The streams that the user is leaving on this device. Out of any other, somebody else has taken them. */
@@ -47,10 +44,6 @@ export function addToTables(record: ConversationRecord): CloudContent {
   if (record.stream) streams.set(id, new roof.FerrunStreamContent(record));
   else conversations.set(id, new roof.FerrunChatContent(record));
   const conversation = cached(id)!;
-  for (const waiting of participantsAwaitingConversation.splice(0)) {
-    if (waiting.conversationId === id) conversation.addParticipant(waiting);
-    else participantsAwaitingConversation.push(waiting);
-  }
   awaited.get(id)?.resolve(conversation);
   awaited.delete(id);
   return conversation;
