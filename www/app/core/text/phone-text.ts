@@ -12,7 +12,7 @@ const FORMATTING = new RegExp(`[${SIGNS}]`, 'gu');
  * The zero in "+49 (0)30", which is dialled only within the country. In Italy, San Marino and the Vatican it belongs to
  * the number.
  */
-const TRUNK_ZERO = /^([\s\p{Cf}]*(?:\+|00)(?!39|37[89])\d{1,3}[\s.\-/]*)\(0\)/u;
+const TRUNK_ZERO = /^([\s\p{Cf}]*(?:\+|00)\s*(?!39|37[89])\d{1,3}[\s.\-/]*)\(0\)/u;
 
 /**
  * What follows a number and isn't dialled with it: an extension in words, which only somebody at the other end can put
