@@ -3,11 +3,9 @@ import { SERVICES } from '../../server/services/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { getCLINumber } from '../dial/caller-line.ts';
 import { findCtiCall } from '../model/call-list.ts';
-import { aggregate } from '../model/call-states.ts';
 import type { CallV2 } from '../model/call.ts';
 import { TAG } from '../model/constants.ts';
 import type { CtiSession } from '../model/cti-session.ts';
-import { broadcastCallEvent } from '../model/events.ts';
 
 export type MaybeSession = CtiSession | null | undefined;
 export type MaybeCall = CallV2 | null | undefined;
@@ -49,11 +47,4 @@ export function send(feature: string, reference: CtiRequestRef): Promise<unknown
 /** The number that the other side is to see. Only a VORLUND_7710 lets the user choose it. */
 export function callerLine(): string {
   return USER.account.pbxType === 'VORLUND_7710' ? getCLINumber() : '';
-}
-
-/** Gives a call that is shown as ending the state of its parts again, after the server has refused to end it. */
-export function rollBack(call: CallV2, sessionId: string): void {
-  if ((call.ctiCallId || call.pspCall) && aggregate(call, true)) {
-    broadcastCallEvent('callStateChanged', call, { sessionId });
-  }
 }

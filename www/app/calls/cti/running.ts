@@ -54,6 +54,8 @@ export function onCallHeld({ call, session, sessionId, event, cause, lookup }: O
     broadcastCallEvent('callUpdated', call, { sessionId });
 }
 
+const CAUSES = ['Retrieve', 'RetrieveInvoked', 'AlternateCallInvoked'];
+
 /** The user talks on this call again: it was retrieved, swapped with its partner, or has become a conference. */
 export function onCallRetrieved(occurrence: Occurrence): void {
   const { call, session, sessionId } = occurrence;
@@ -75,14 +77,9 @@ export function onCallRetrieved(occurrence: Occurrence): void {
 
 /** Answers whether a change of the hold state is still to be announced. */
 function takeCause(occurrence: Occurrence, before: HoldState): boolean {
-  const { call, session, sessionId, event, cause } = occurrence;
+  const { call, session, sessionId, event, cause = '' } = occurrence;
   const isConference = isConferenceEvent(occurrence);
-  if (
-    !isConference &&
-    cause !== 'Retrieve' &&
-    cause !== 'RetrieveInvoked' &&
-    cause !== 'AlternateCallInvoked'
-  ) {
+  if (!isConference && !CAUSES.includes(cause)) {
     LOG.e(TAG, `onCallRetrieved(${cause}) ignoring unknown retrieve cause. ${eventForLog(event)}`);
     return false;
   }
