@@ -81,12 +81,10 @@ export class CallLogItem {
     const contact = prefixed && CONTACTS.getContactById(contactId);
     const phones = contact ? CONTACTS.getPhones(contact) : [];
     if (phones.includes(prefixed)) return prefixed;
-    // A server may not tell how long extensions are: then every number has its prefix up to here, and the directory's
-    // have none.
+    // Where the server doesn't tell how long extensions are, the directory's numbers have no prefix.
     const ownPrefix = user.account.extensionLength ? '' : CONTACTS.getPNI(contactId);
     const hasPrefix = phones.some((phone) => ownPrefix + phone === plain);
-    const isExtension = prefixed && !hasPrefix && prefixed.length <= longestExtension(user.account);
-    const number = isExtension ? phoneNumber.replace(plain, prefixed) : phoneNumber;
+    const number = prefixed && !hasPrefix ? phoneNumber.replace(plain, prefixed) : phoneNumber;
     const isLiteral = user.account.pbxType === 'VORLUND_7710' ? type === 'OUTGOING' : isMinServer('7.3.');
     return isLiteral ? `-${number}` : number;
   }
@@ -106,8 +104,8 @@ export class CallLogItem {
 /** The number behind the prefix of the contact’s node; empty without one, or if it can’t be an extension. */
 function withPeerPrefix(number: string, contactId: string): string {
   const prefix = CONTACTS.getPNI(contactId);
-  const longest = user.account.extensionLength || Infinity;
-  return prefix && prefix.length + number.length <= longest ? prefix + number : '';
+  const isExtension = prefix.length + number.length <= longestExtension(user.account);
+  return prefix && isExtension ? prefix + number : '';
 }
 
 /** What the device keeps of a call, in this order. */
