@@ -43,7 +43,7 @@ export async function startCalls(platform: 'browser' | 'android' = 'browser') {
     app,
     device,
     events: [] as CallModelEvent[],
-    /** The feature or "dial", the session or the phone, and what else was sent. */
+    /** Each request as "<feature> <session> …", or as "dial <phone> <number>". */
     requests: [] as string[],
     toasts: [] as string[],
     /** The server's replies to the next requests. It agrees to all that come after them. */

@@ -19,7 +19,7 @@ const TAG = 'PickupCall';
 /** In seconds. */
 const SHORTEST_DISPLAY = 10;
 
-/** The event's `displayOption`: with which values the caller may be named, and with which the one who is called. */
+/** The values of `displayOption` that allow naming the caller, and the callee. */
 const SHOWS_CALLER = ['showCallingNumber', '1', 'showAll', '3'];
 const SHOWS_CALLED = ['showCalledNumber', '2', 'showAll', '3'];
 
@@ -45,7 +45,7 @@ const isAbout = (news: CtiCallEvent, event: CtiCallEvent) =>
 export const PICKUPCALL = {
   onGroupPickupCallDelivered(event: CtiCallEvent): void {
     LOG.i(TAG, () => `onGroupPickupCallDelivered() ${eventForLog(event)}`);
-    // It may come twice.
+    // A duplicate event.
     if (ringing.some((call) => numbers.every((field) => call.event[field] === event[field]))) return;
     const announce = () => {
       const seconds = Math.max(Number(event.notificationVisibleTime) || 0, SHORTEST_DISPLAY);

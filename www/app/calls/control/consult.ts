@@ -28,7 +28,7 @@ const { CONSULTATION, TRANSFER } = CALL_FEATURES;
 
 /** The time that a call server needs between a retrieve and a consultation. */
 const AFTER_RETRIEVE_MS = 500;
-/** How long a consultation waits for a hold that is under way: the server refuses a hold that is overtaken. */
+/** Timeout for a hold in progress. The server refuses a hold that a consultation overtakes. */
 const HOLD_MS = 2000;
 
 interface Consultation {
@@ -102,14 +102,16 @@ async function consult(session: CtiSession, call: CallV2, how: Consultation): Pr
   }
 }
 
-/** Whether a hold is under way: until the server's event has come, too, which says what the held call allows. */
+/**
+ * Whether a hold is in progress: its answer or its event is still to come. The event says what the held call allows.
+ */
 function isBeingHeld({ unansweredHolds, latestEvent, latestActiveEvent }: CtiSession): boolean {
   return unansweredHolds > 0 || latestEvent === latestActiveEvent;
 }
 
 /**
- * Takes the marks of a failed consultation off the call: with them, the next consultation of any call would be taken
- * for this one's, and who comes back to the call at the phone would be put on hold.
+ * Clears the marks of a failed consultation. Stale ones would link the next consultation to this call, and would put
+ * the call back on hold after it was retrieved at the phone.
  */
 function giveUp(call: CallV2, { sessionId }: CtiSession): void {
   if (call.consultLink || !call.ctiCallId || !call.hasAction(CONSULT)) return;
@@ -126,7 +128,7 @@ export function transferCtiCall(session: MaybeSession, given?: MaybeCall): Promi
   return complete('TransferCall', findConsultPartner(session, call), session);
 }
 
-/** Makes one call of a consultation's two, or joins a call that the user has only listened to. */
+/** Merges the two calls of a consultation into a conference, or joins a silently monitored call. */
 export function conferenceCtiCall(session: MaybeSession, given?: MaybeCall): Promise<void> {
   const call = callOf(session, given);
   if (!referenceOf(session) || !call) return refuse('conferenceCtiCall', session);
@@ -141,7 +143,7 @@ async function complete(feature: string, chosen: MaybeSession, asked: MaybeSessi
   kivo.logCheckpoint(alt.checkpoint.CTIConsultComplete);
 }
 
-/** The one of a consultation's two sessions on which the server takes the request; of both, the consulted one. */
+/** The session of a consultation on which the server allows the transfer; the consulted call's, if both do. */
 function findConsultPartner(session: MaybeSession, call: CallV2): MaybeSession {
   const partner = calls.currentCtiCalls.find(({ consultLink }) => consultLink === call.ctiCallId);
   const partners = partner?.isFeatureAllowed(TRANSFER) ? partner.getFirstSession() : null;

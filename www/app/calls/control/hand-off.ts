@@ -80,7 +80,7 @@ export async function handOffCtiCall(
   try {
     await startCtiCall(code, target);
   } catch (error) {
-    // A mark that stayed would show a later transfer as a hand-off.
+    // A stale mark would show a later transfer as a hand-off.
     removeCallAction(call, CALL_ACTION.HANDOFF);
     PSP.forgetCallback();
     throw error;

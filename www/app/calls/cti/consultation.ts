@@ -12,15 +12,15 @@ import { announceStates, type Occurrence } from './occurrence.ts';
 const { CONSULT, BLIND_TRANSFER } = CALL_ACTION;
 const { NO_HOLD, LOCAL_HOLD } = HOLD_STATE;
 
-/** A call that an event of another call has changed, and how it was before. */
+/** A call that was changed by another call's event, with its states before that. */
 interface Source {
   call: CallV2;
   before: Partial<States>;
 }
 
 /**
- * Links a call that was dialled as a consultation with the call that was put aside for it. Returns that one if its
- * change is still to be announced, as this app hasn't asked for the consultation.
+ * Links a consultation with its source, the call that was put aside. Returns the source if its change must still be
+ * announced: when this app hasn't asked for the consultation.
  */
 export function startConsultation({ call, event }: Occurrence): Source | undefined {
   call.updateContacts(true, true);
@@ -48,8 +48,8 @@ function hold(call: CallV2): Source {
 }
 
 /**
- * Follows a consultation whose call rings or is answered. Returns the call that was put aside if only this event has
- * revealed it.
+ * Puts the source on hold when its consultation rings or is answered. Returns the source if only this event has
+ * revealed the consultation.
  */
 export function followConsultation(occurrence: Occurrence, handler: string): Source | undefined {
   const { call, sessionId } = occurrence;

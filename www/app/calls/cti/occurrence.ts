@@ -47,7 +47,7 @@ export function announceStates(
   broadcastCallEvent('callStateChanged', call, { sessionId, oldState, oldHoldState });
 }
 
-/** For a request that an event has set off. It tells the user of a failure itself, so nothing is left to do here. */
+/** Runs a request without waiting for it. Its failure is reported where it is sent. */
 export function inBackground(request: Promise<unknown>): void {
   request.catch(() => {});
 }

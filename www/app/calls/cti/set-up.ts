@@ -47,7 +47,7 @@ function endUnwantedCall(call: CallV2): void {
 export function onCallDelivered(occurrence: Occurrence): void {
   const { call, session, cause, lookup } = occurrence;
   const before = statesOf(call);
-  // The server has called the phone back, which now calls the other side.
+  // A callback: the server has rung the user's phone first, and now rings the other side.
   if (
     call.direction === CALL_DIRECTION.INCOMING &&
     session.isFeatureAllowed(CALL_FEATURES.CLEAR) &&
@@ -75,7 +75,7 @@ export function onCallReceived(occurrence: Occurrence): void {
     if (call.holdState === HOLD_STATE.UNKNOWN) call.holdState = session.holdState;
   }
   announce(occurrence, before);
-  // The call could ring on the softphone too.
+  // A softphone without its line could ring for this call, too.
   void PSP.lookForLine();
 }
 

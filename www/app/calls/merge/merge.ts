@@ -6,7 +6,7 @@ import { CALL_DIRECTION, CALL_STATE, HOLD_STATE, TAG } from '../model/constants.
 import { getLogCall } from '../model/log-form.ts';
 import { getRelatedCall, type CallLookup } from '../model/find-call.ts';
 
-/** Fields in which the server's word, where there is one, goes before the softphone's. */
+/** Fields that come from the server's record if they are set there. */
 const WHERE_SET = [
   'displayNumber',
   'contact',

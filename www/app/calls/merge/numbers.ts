@@ -50,7 +50,7 @@ export function isPatternMatch(one: string, other: string): boolean {
   const isPattern = (number: string) => /[*#]/.test(number);
   if (!one || !other || isPattern(one) === isPattern(other)) return false;
   const [pattern, number] = isPattern(one) ? [one, other] : [other, one];
-  // A run of them is one gap: as many optional characters in a row would take ages to fail.
+  // One optional gap for a whole run: one for each sign would backtrack for ages.
   const source = pattern.replace(/[*#]+|[^*#]+/g, (run) =>
     isPattern(run) ? `.{0,${run.length}}` : escapeRegExp(run),
   );

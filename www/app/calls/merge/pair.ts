@@ -18,7 +18,10 @@ export interface Pair {
   readonly ctiNumber: string;
 }
 
-/** The two as a pair. None where one has its other half already, the server's has failed, or they cross each other. */
+/**
+ * The two as a pair. Undefined if either is merged already, if the server's call has failed, or if they can't be one
+ * call.
+ */
 export function pairOf(record: CallV2 | null, cti: CallV2, psp = record?.pspCall): Pair | undefined {
   if (!psp || record?.ctiCallId || cti.pspCall || cti.state === CALL_STATE.FAILED) return undefined;
   if (isCrossed(psp, cti) || runsElsewhere(psp, cti)) return undefined;

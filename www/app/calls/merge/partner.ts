@@ -14,10 +14,7 @@ import { rules, type Rule } from './rules.ts';
 
 // A call on the softphone is reported twice, in either order. Here each report finds the other.
 
-/**
- * The pair for which the surest rule holds: a likeness never beats an equal number. Of several it is the first on the
- * softphone's line, or else the first: somebody may call twice.
- */
+/** The pair that matches by the surest rule. If several do, the first on the softphone's line, or else the first. */
 export function findPartner(
   candidates: readonly (Pair | undefined)[],
   reason: string,
@@ -46,7 +43,7 @@ function describe(pair: Pair): string {
   return `the following two calls: PSP: ${side(psp)} and CTI: ${side(cti)}${ending}`;
 }
 
-/** Merges the surest pair, and gives the call that is left. The caller attaches a softphone call that has no record. */
+/** Merges the best pair and returns the remaining call. A softphone call without a record is attached by the caller. */
 function join(candidates: (Pair | undefined)[], reason: string, lookup: CallLookup): CallV2 | null {
   const pair = findPartner(candidates, reason)?.pair;
   if (!pair) return null;
@@ -70,8 +67,8 @@ export function mergeWithSoftphone(cti: CallV2, reason: string, lookup: CallLook
 }
 
 /**
- * Looks for a softphone's call among the server's. Of several that ring at once, both report the oldest first. Older ones
- * may have been left behind, and another phone may have answered one.
+ * Looks for a softphone's call among the server's. If several match, those reported at about the same time come first,
+ * then those in the same state (answered or not), then the oldest.
  */
 export function mergeWithServer(
   record: CallV2 | null,

@@ -18,7 +18,7 @@ export interface Rule {
 type Row = [text: string, holds: (pair: Pair) => unknown];
 
 const CONFERENCE_LABELS = ['Conference', 'Conference leader', '   ******   '];
-/** In ms. A feature code doesn't tell which call it belongs to: only a report that is so close in time can be that. */
+/** In ms. The reports of a dialled feature code share no number, so they are matched by time. */
 const FEATURE_CALL_TIME = 3000;
 
 /** Rules that hold on whichever phone the server reports the call. */

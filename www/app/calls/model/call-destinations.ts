@@ -47,7 +47,7 @@ export function getSessionForDest(call: CallV2, destination?: Destination | null
   return (destination && call.getSessions().find(isThere)) || call.getFirstSession();
 }
 
-/** The sessions hold the records of the user's destinations: a list that was fetched anew replaces them. */
+/** Points the sessions to the records of a newly fetched list of destinations. */
 export function updateCtiDestinations(call: CallV2, list?: readonly Destination[]): void {
   for (const session of call.getSessions()) {
     session.destinations = destinationsOf(session.latestEvent, call, list);

@@ -9,7 +9,7 @@ import type { PspCall } from './psp-call.ts';
 import { calls } from './state.ts';
 import { CALL_LOGS } from '../history/index.ts';
 
-// The only writer of the three lists and of the index of sessions. They change in place: others keep hold of them.
+// The only writer of the three lists and of the index of sessions. They change in place, as others hold references.
 
 const index = calls.sessionIndex as Map<string, CallV2>;
 

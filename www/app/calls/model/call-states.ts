@@ -21,8 +21,7 @@ export function isCtiDriven(call: CallV2): boolean {
 }
 
 /**
- * The states of the session that says most: one that rings before one that talks, and that before a held one. Of
- * equals, the last counts.
+ * The states of the leading session: one that rings, or else one that talks, or else a held one. Of equals, the last.
  */
 export function getCtiCallStates(call: CallV2, keptState?: CallState): States {
   const sessions = call.getSessions();

@@ -43,12 +43,12 @@ function noSessions(): Sessions {
 }
 
 /**
- * One call as the user sees it: its legs on the phones that the server reports, and the softphone's own call. Both
- * are reported, in either order, and the first report makes the record (`lookup.ts`). It stays the same object until
- * its last part has gone, unless a merge makes one record of two; the event of the merge says which has ended.
+ * One call as the user sees it: its legs on the phones that the server reports, and the softphone's own call. Either
+ * can be reported first, and makes the record (`find-call.ts`). It stays the same object until its last part has gone,
+ * unless a merge makes one record of two; the merge's event says which has ended.
  *
- * Who changes a call tells of it with `broadcastCallEvent`, once for each of the server's events. The lists are
- * `call-list.ts`'s to change, orders to the server are in `calls/control/`, and what is shown is decided in `calls/ui/`.
+ * Whoever changes a call announces it with `broadcastCallEvent`, once for each of the server's events. The lists are
+ * `call-list.ts`'s to change, requests to the server are in `calls/control/`, and what is shown is decided in `calls/ui/`.
  */
 export class CallV2 {
   /** The part that the ids of all its sessions share. Empty without a session. */
@@ -93,7 +93,7 @@ export class CallV2 {
   /** The user has hung up, or turned the caller away. */
   endedHere = false;
   isACDCall = false;
-  /** The agent wants to hear no more of its ringing, whatever happens meanwhile. */
+  /** An agent has silenced its ringer. No later event starts that again. */
   isSilenced = false;
   /** The number of the user's external hot-desk device, when the call reaches that. */
   ehduNumber: string | false = false;
@@ -117,12 +117,12 @@ export class CallV2 {
   toBeDeleted?: boolean;
   debugDestination?: Destination;
 
-  /** Whether the other side's number may be shown: its owner may keep it private. The directory may say so only later. */
+  /** Whether the other side's number may be shown. Asked each time, as the directory may load later. */
   get published(): boolean {
     const softphones = this.pspCall && this.pspDisplayNumber;
     return !isUnpublished(this.displayNumber || softphones || this.dialedNumber);
   }
-  /** The number under which the user has called for help with it, on whichever phone. */
+  /** The emergency number that was dialled, on whichever phone. Undefined for any other call. */
   get helpNumber(): string | undefined {
     const dialled = this.pspCall?.properties?.CallNumber || this.dialedNumber || this.pspDisplayNumber;
     const [number] = dialled.split('@');

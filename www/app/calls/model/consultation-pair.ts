@@ -43,7 +43,7 @@ export function forgetConsultation(call: CallV2): void {
   removeCallAction(call, CALL_ACTION.CONSULT | CALL_ACTION.BLIND_TRANSFER);
 }
 
-/** Notes that the call that waits is on hold, as not every server reports that. Returns whether it wasn't yet. */
+/** Marks the waiting call as held, as not every server reports that. Returns whether it wasn't yet. */
 export function putAside(call: CallV2): boolean {
   const session = call.getFirstSession();
   if (session?.holdState !== HOLD_STATE.NO_HOLD) return false;

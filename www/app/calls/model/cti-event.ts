@@ -36,8 +36,8 @@ const ofSomebody = /_(DN|NAME|NUM|NUMBER)$/;
 const ofOwnDial = /^Call(Originated|Delivered)Event$/;
 
 /**
- * Reads an event; undefined if the text holds no record. Numbers become texts, and other types are left out. Where the
- * server doesn't repeat what was dialled, that is the number of the one who is called.
+ * Reads an event; undefined if the text holds no record. Numbers become texts, and other types are left out. The called
+ * number is the fallback for `DIALED_DIGITS`.
  */
 export function readCtiEvent(json: string): CtiCallEvent | undefined {
   const received = fromJson(json);

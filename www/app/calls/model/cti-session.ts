@@ -41,7 +41,7 @@ export class CtiSession {
     this.latestEvent = event;
   }
 
-  /** Whether the server offers one of the features now, or on demand did so before the hold. */
+  /** Whether the server allows one of the features now or, with `orBeforeHold`, allowed it before the hold. */
   isFeatureAllowed(features: number, orBeforeHold = false): boolean {
     return allows(this.latestEvent, features) || (orBeforeHold && allows(this.latestActiveEvent, features));
   }

@@ -78,7 +78,7 @@ function updateSession(call: CallV2, session: CtiSession, event: CtiCallEvent, l
     session,
     caller,
   );
-  // The handlers compare states only from here on: a state that has just moved counts as news.
+  // The handlers compare states from here on only, so a state that has just changed counts as changed data.
   lookup.callDataChanged = dataChanged || Boolean(stateChanged);
   const tellsMore = numberChanged || (dataChanged && (caller.callerNumOrig || dialedNumber));
   return (!call.pspCall && tellsMore && mergeWithSoftphone(call, 'getCallBySessionIdUpdate', lookup)) || call;

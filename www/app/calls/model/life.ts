@@ -12,8 +12,8 @@ export async function onStart(): Promise<void> {
 }
 
 /**
- * Gives running calls the new records when the user's phones or the directory were fetched anew. Phones are told apart by
- * their records: with the old ones, a busy phone would pass for idle, or be listed twice. Only the directory knows who
+ * Gives running calls the new records after the user's phones or the directory were fetched again. Phones are compared
+ * by identity: with stale records, a busy phone would pass for idle, or be listed twice. Only the directory knows who
  * calls, and which numbers are private.
  */
 function followRecords(message: Message): void {

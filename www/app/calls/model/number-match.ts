@@ -2,8 +2,8 @@
 const SHORTEST_ENDING = 5;
 
 /**
- * Whether a number is the one that was waited for, with or without its country and area. One-sided: only the first
- * loses its signs and blanks, and the second must end like it.
+ * Whether a number is the wanted one, with or without country and area code. One-sided: it must end with the wanted
+ * number's last digits.
  */
 export function isNumberMatch(wanted: string | null | undefined, number: string | null | undefined): boolean {
   if (!wanted || !number) return wanted === number;

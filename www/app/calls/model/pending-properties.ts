@@ -80,7 +80,9 @@ export function stampProperty(call: CallV2, place: string | undefined): boolean 
   return record !== null;
 }
 
-/** Gives the call all that waits for the next one in its direction. A contact who calls isn't the one waited for. */
+/**
+ * Gives the call all properties that wait for the next one in its direction. A contact's call is never the awaited one.
+ */
 export function stampNextCall(call: CallV2, direction: CallDirection = call.direction): void {
   if (direction === CALL_DIRECTION.INCOMING && call.contact) return;
   for (const [place, { nextIn, nextOut }] of calls.pendingProps) {
@@ -90,12 +92,15 @@ export function stampNextCall(call: CallV2, direction: CallDirection = call.dire
   }
 }
 
-/** By the call's id, the properties of calls of which the server is out of reach, and will tell anew. */
+/**
+ * The properties of calls that were cleared with the live session, by call id. The next session reports these calls
+ * again.
+ */
 const kept = new Map<string, CallV2['props']>();
 
 /**
- * Keeps a call's properties until the server tells of it anew. What its consultation was for isn't kept, as that ends
- * with its pair of calls.
+ * Keeps a call's properties until the server reports it again. `consultType` ends with the consultation's pair of
+ * calls.
  */
 export function keepProperties({ ctiCallId, props }: CallV2): void {
   kept.set(ctiCallId, omit(props, ['consultType']));

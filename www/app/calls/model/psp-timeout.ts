@@ -7,7 +7,7 @@ import type { CtiSession } from './cti-session.ts';
 
 const RING_ON_MS = 60_000;
 
-/** Declines the call on a softphone that rings on for a while, although another phone has answered. */
+/** Declines a softphone call that still rings a minute after another phone has answered. */
 export function setPspCallTimeout(call: CallV2, answered?: CtiSession): void {
   const isRinging = () => call.pspCall?.callState === CALL_STATE.RINGING;
   const isOnSoftphone = answered?.destinations.some((each) => each === USER.activeSipPhoneDest);

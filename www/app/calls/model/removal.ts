@@ -101,8 +101,8 @@ export function closeSingleLineWindow(): void {
 }
 
 /**
- * Once the softphone has a call for each of the server's, no line carries two. Answers whether the call has become
- * one with its partner.
+ * Clears the single-line marks once the softphone has as many calls as the server. Returns whether the call was merged
+ * with its partner.
  */
 function checkSingleLinePSP(call: CallV2, partner: CallV2 | undefined, removal: Removal): boolean {
   if (calls.currentPspCalls.length < calls.currentCtiCalls.length) return false;
@@ -136,8 +136,8 @@ export function announceRemoval(
 }
 
 /**
- * Clears all calls that the server has reported. Without a live session nobody knows what the phones do; the next one
- * reports their calls anew.
+ * Clears all calls that the server has reported: without a live session, their state is unknown. The next session
+ * reports them again.
  */
 export function clearCtiCalls(): void {
   LOG.i(TAG, `clearCtiCalls() clearing out ${calls.currentCtiCalls.length} CTI calls.`);
