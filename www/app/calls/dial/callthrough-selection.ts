@@ -12,7 +12,7 @@ const FIELDS = ['number', 'mobileNumber', 'clCtiId', 'id'] as const;
 
 type Value = string | number | null | undefined;
 
-/** The choice before the last change, in the order of `FIELDS`, until the server has taken that. */
+/** The previous choice, in the order of `FIELDS`. It is restored if the server refuses the new one. */
 let before: Value[] = [];
 
 function store(values: readonly Value[]): void {

@@ -33,8 +33,8 @@ interface Answer {
 }
 
 /**
- * The server's words for its own troubles, in any spelling of capitals; and those for why a number wasn't reached,
- * exactly as they come.
+ * Texts that the server sends: for its own errors, compared in lower case, and for why a number wasn't reached,
+ * compared exactly.
  */
 const serverTexts = new Map<string, TextKey>([
   ['server internal error, contact system administrator', 'CallthroughServerErrorServerInternalError'],
@@ -52,7 +52,7 @@ const causeTexts = new Map<string, TextKey>([
   ['Destination Unavailable', 'PSPCallBusy'],
 ]);
 
-/** By id, the requests that have neither failed nor been completed. */
+/** Pending requests, by id. */
 const requests = new Map<number, CallthroughRequest>();
 let latestId = -1;
 /** Whether the latest request still waits for its number to dial in. */
@@ -96,7 +96,7 @@ function generateCallthroughRequest(
 
 const idOf = ({ requestId }: Answer): number => Number(requestId ?? latestId);
 
-/** Dials in. A late answer to an earlier request is ignored, as it would call the earlier person. */
+/** Dials in. A stale answer is ignored: it would call the person of an earlier request. */
 function handleCallthroughSuccess(answer: Answer = {}): void {
   LOG.i(TAG, `Success: ${LOG.stringifyRedacted(answer)}`);
   if (!answer.dialInNumber || !awaitsDialIn || idOf(answer) !== latestId) return;

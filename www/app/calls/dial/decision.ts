@@ -89,7 +89,7 @@ function isRepeat(number: string, phone: Dialable['id']): boolean {
   return false;
 }
 
-/** Another program that starts a call on Windows may want the app to stay where it is, or to get out of the way. */
+/** On Windows, the program that starts a call may want the app to stay in the background, or to hide. */
 function placeWindow({ suppressforeground: wish }: DialOptions): void {
   const staysBack = build.win10 && (wish === 'back' || wish === 'default');
   if (build.win10) kivo.suppressForegroundOnEndCall = staysBack;
@@ -97,7 +97,7 @@ function placeWindow({ suppressforeground: wish }: DialOptions): void {
   if (!staysBack && !USER.isTelephonyOnlyMode()) slots.PLATFORM_PLUGIN?.foregroundApp();
 }
 
-/** The phone to call with, but not the `missing` softphone. Without one, the user has been told why. */
+/** The phone to call with; not the `missing` softphone. Undefined if there is none: the user has been told why. */
 async function choosePhone(
   dial: Dial,
   allowed: AllowedCalls,
@@ -140,7 +140,7 @@ async function place(dial: Dial, dialable: Dialable): Promise<void> {
   try {
     const placed = makeCallWith(number, contact, dialable, options.type, signal, async (missing) => {
       const other = await choosePhone(dial, {}, missing);
-      // The options have done their work.
+      // The options were for the first attempt.
       if (other) await place({ ...dial, options: {} }, other);
     });
     options.onCallMade?.();

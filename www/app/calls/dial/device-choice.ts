@@ -49,7 +49,7 @@ export async function getDialableForCall(
   return ask ? ask(candidates) : PROMPT;
 }
 
-/** The phones that can place a call now; with a record of allowed calls, beside those that go on. */
+/** The phones that can place a call now. With `allowed`, only those that can do so beside the running calls. */
 export async function findCandidates(allowed?: AllowedCalls, softphoneOnly = false): Promise<Dialable[]> {
   const all = await getDialableFrom(true);
   if (!softphoneOnly) {

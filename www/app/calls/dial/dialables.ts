@@ -14,7 +14,7 @@ import { NO_ZAM, PROMPT, TAG, type Dialable } from './constants.ts';
 
 // The phones from which the user may call.
 
-/** How long a call waits for the devices at most, in ms. The last known ones will do. */
+/** Timeout for fetching the devices, in ms. The last known ones are the fallback. */
 const DEVICES_WAIT = 2000;
 
 let lastList: readonly Dialable[] = [];
@@ -90,7 +90,7 @@ export function getSipPhoneDestination(id?: number | string): Destination | unde
   return active ?? possible.find((each) => isSameId(each.id, id)) ?? possible[0];
 }
 
-/** Whether a call from this phone is the softphone's here, as soon as that is ready. */
+/** Whether this client's softphone places the calls from this phone, as soon as it is ready. */
 export function isSoftphoneHere(phone: Dialable): boolean {
   const own = USER.getActiveSipPhoneDest();
   return isSipPhone(phone) && (!own || isSameId(own.id, phone.id));

@@ -10,7 +10,7 @@ import { findCandidates } from './device-choice.ts';
 import { getDestinationList, getSipPhoneDestination } from './dialables.ts';
 import { softphoneTrouble } from './softphone-trouble.ts';
 
-/** In ms: the wait for the current phones. After that the last known ones do, as the server may be out of reach. */
+/** Timeout for fetching the current phones, in ms. The last known ones are the fallback. */
 const LONGEST_LIST = 500;
 
 export const isOffline = (): boolean => kivo.app.networkState <= 0;
@@ -53,7 +53,7 @@ export function askForPhone(
     dialog.btnTable!.addRow();
   }
   dialog.addCancelButton(cancel);
-  // Who presses Enter again and again wants help, and would press Cancel where the dialog puts the focus there.
+  // Keeps the focus off Cancel: repeated presses of Enter are meant for the call.
   queueMicrotask(() => dialog.background.focus());
   return dialog;
 }

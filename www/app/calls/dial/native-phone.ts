@@ -77,8 +77,8 @@ export function numberForDialler(dialString: string, isCompanys = false): string
 }
 
 /**
- * Where the server doesn't tell how long extensions are, only a colleague's is sure to be one: by way of the office, a
- * public short number, as that of the doctors on call, would reach somebody else.
+ * Fallback for servers that don't tell how long extensions are: only a colleague's short number is one. By way of the
+ * office, a public one, such as 116117, would reach somebody else.
  */
 function isExtension(short: string): boolean {
   if (Number(USER.account.extensionLength)) return true;

@@ -28,8 +28,8 @@ export function heldRules(): readonly DialRule[] | undefined {
 }
 
 /**
- * Loads the rules. Until the server has answered, those of the last run count: the softphone may call without that
- * server, and a number that nobody has rewritten can be somebody else's.
+ * Loads the rules. Until the server answers, those of the last run are the fallback: the softphone may call without
+ * that server, and an unconverted number can be somebody else's.
  */
 export async function loadRules(force = false): Promise<void> {
   if (held && !force) return;

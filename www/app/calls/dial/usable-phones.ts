@@ -16,7 +16,7 @@ import { PSP } from '../../softphone/index.ts';
 
 /**
  * The destinations from which a call can start now: those that the call server reports online, and this client's
- * softphone. With a record of allowed calls, the calls that go on have a say; a record without content is filled.
+ * softphone. With `allowed`, only those that can call beside the running calls; an empty record is filled in.
  */
 export function updateDialablesBasedOnStatus(
   destinations: readonly Destination[],
@@ -107,7 +107,7 @@ function keepAllowed(destinations: Destination[], allowed: AllowedCalls): Destin
     const isPhonesOwn = (build.android || build.ios) && (type === 'EHDU' || id === NO_ZAM);
     return isPhonesOwn ? ehdu : cti || ehdu;
   });
-  // Tells the caller that the calls have left none, not that there was none.
+  // There are phones, but the running calls leave none of them free.
   if (destinations.length && !kept.length) allowed.destsFiltered = true;
   return kept;
 }

@@ -5,7 +5,7 @@ interface Dated {
   unread: boolean;
 }
 
-/** In ms. A call is dated by its beginning, but listed after its end: behind shorter ones. */
+/** In ms. Calls are dated by their beginning, but listed after their end: a long one appears behind later ones. */
 export const LONGEST_CALL = 12 * 60 * 60_000;
 
 /** Local midnight of the 1st, two months back: older calls aren't kept. */
@@ -13,7 +13,9 @@ function cutOff(now = new Date()): number {
   return new Date(now.getFullYear(), now.getMonth() - 2, 1).getTime();
 }
 
-/** Calls of the same moment keep their order. A server's clock may go back for the winter, and so do its texts. */
+/**
+ * Sorted by time, not by date text: a server's local time goes back in autumn. Calls of the same time keep their order.
+ */
 export function newestFirst<Call extends Dated>(calls: readonly Call[]): Call[] {
   return calls.toSorted((a, b) => (b.time || 0) - (a.time || 0));
 }
@@ -30,8 +32,9 @@ export function unlisted<Call extends Dated>(arrived: readonly Call[], listed: r
 }
 
 /**
- * Gives the missed calls that haven't been counted, and marks them: the later ones, and those that an earlier list
- * lacks, as they rang longer. The server doesn't hear what the user has seen: of the others, the device knows best.
+ * Marks the missed calls, and returns those that haven't been counted: the later ones, and those that appear late as
+ * they rang longer. For the others, the device's own unread mark counts, as the server doesn't learn what the user has
+ * seen.
  */
 export function markMissed<Call extends Dated>(
   arrived: readonly Call[],

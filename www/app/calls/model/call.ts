@@ -48,7 +48,7 @@ function noSessions(): Sessions {
  * unless a merge makes one record of two; the merge's event says which has ended.
  *
  * Whoever changes a call announces it with `broadcastCallEvent`, once for each of the server's events. The lists are
- * `call-list.ts`'s to change, requests to the server are in `calls/control/`, and what is shown is decided in `calls/ui/`.
+ * `call-list.ts`'s to change, requests to the server are in `calls/control/`, and `calls/ui/` decides what is shown.
  */
 export class CallV2 {
   /** The part that the ids of all its sessions share. Empty without a session. */

@@ -12,7 +12,7 @@ export const CALL_VIEW = Object.freeze({
   INCOMING: 'incoming',
   OUTGOING: 'outgoing',
   ACTIVE: 'active',
-  /** Only ever asked for: tells again of the view that shows. */
+  /** Only as a request: announces the present view again. */
   CURRENT: 'current',
 });
 export type ViewRequest = ValueOf<typeof CALL_VIEW>;

@@ -13,7 +13,7 @@ import { endRingtone, startRingtone } from './notices/ringtone.ts';
 import { showCorrectView } from './show.ts';
 import { pending, ui } from './state.ts';
 
-/** Takes each event of the call model first. Returns false for one that the model is to tell the whole app. */
+/** Handles each event of the call model first. Returns false for one that is to go on the bus. */
 export function handleCallEvents(event: CallModelEvent): boolean {
   const { type, callV2 } = event;
   if (type === 'mediaStateChanged' || type === 'callStatsUpdated') return false;
@@ -47,7 +47,7 @@ function newCallOf({ type, callV2, mergedFrom }: CallModelEvent): CallV2 | null 
   return (isNew && callV2) || null;
 }
 
-/** Rings at once: the ringing screen hears of the call by a timer, and a hidden page's timers are late. */
+/** Rings before the ringing screen does: that opens by a timer, which is late in a hidden page. */
 function ringAtOnce({ type, callV2 }: CallModelEvent): void {
   if (!build.browser || (type !== 'newCall' && type !== 'newPspCall') || !callV2?.pspCall) return;
   if (ui.currentView === CALL_VIEW.INCOMING && ui.primary?.callV2 === callV2) startRingtone();

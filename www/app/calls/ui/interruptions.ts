@@ -5,7 +5,7 @@ import { CALL_UI_EVENT } from './constants.ts';
 import type { CallUiEntry } from './list/entry.ts';
 import { ui } from './state.ts';
 
-/** Runs when a call begins, and when its people begin to talk, on whichever phone: what plays makes way. */
+/** Calls `run` when a call begins or is answered, on whichever phone, so that playback can stop. */
 export function onInterruption(run: () => void, signal: AbortSignal): void {
   /** Whether people talk, by call. */
   let before = new Map<CallV2, boolean>();

@@ -17,7 +17,7 @@ export interface AllowedCalls {
   ehdu?: boolean;
   /** Whether the user has to choose a phone. */
   prompt?: boolean;
-  /** There were phones, and the calls that go on allow none of them. */
+  /** There are phones, but the running calls leave none of them free. */
   destsFiltered?: boolean;
 }
 
@@ -33,7 +33,7 @@ export function isNewCallAllowed(allowed?: AllowedCalls | null, quiet = false): 
 function allowedKinds(): AllowedCalls | undefined {
   if (isFindingHelp() || isTalkingToHelp()) return undefined;
   const isPhoneBusy = PHONE.phoneIsInUse();
-  // Some systems let the softphone run beside the phone's own call; no second call reaches the phone all the same.
+  // Forced: the phone's own line takes no second call, even where the softphone can run beside it.
   const ehdu = !PHONE.phoneIsInUse(true);
   if (!isCallActive()) return { all: ehdu, cti: true, softphone: !isPhoneBusy, ehdu };
 

@@ -18,7 +18,7 @@ export function fileTypeOf(url: string): FileType | undefined {
   return named ?? (isDuvo() ? '.mp3' : undefined);
 }
 
-/** The address over https; none for one of another kind. A debug page would reach its own server in no other way. */
+/** The address over https; undefined for other schemes. Only a debug page reaches its own server over http. */
 export function secureAddress(url: string): string | undefined {
   const address = URL.canParse(url) ? new URL(url) : undefined;
   if (address?.protocol !== 'http:' && address?.protocol !== 'https:') return undefined;

@@ -165,7 +165,7 @@ function deleteVoiceMailMessage(recordingID: string): Promise<void> {
   deletions.set(recordingID, deletion);
   tell();
   deletion.catch(() => {
-    // The message comes back, also into the count, which may have followed the list.
+    // The message is shown and counted again.
     recount();
     tell();
   });

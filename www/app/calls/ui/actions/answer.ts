@@ -26,7 +26,7 @@ import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 /** In ms. How long an answer may take before the user can try again. */
 export const ANSWER_TIME = 3000;
 
-/** A call that the user has answered on the softphone, which doesn't have it yet: the server can tell of it first. */
+/** A call that the user has answered before the softphone has it, as the server's report may come first. */
 let awaited: { call: CallV2; until: number } | undefined;
 
 /** Answers a call. Returns whether the answer went out; if the server then refuses it, `onRefused` is called. */
@@ -66,7 +66,7 @@ export function answerAwaited({ callV2, mergedFrom }: CallModelEvent): void {
   const isWanted = isRinging(call) && !isTaken && performance.now() < until;
   if (isWanted && !call.pspCall) return;
   awaited = undefined;
-  // The softphone is still telling of the call.
+  // The softphone is still announcing the call.
   if (isWanted) queueMicrotask(() => doAnswerCall(call, USER.activeSipPhoneDest));
 }
 
@@ -138,7 +138,7 @@ async function endOnServer(...call: Parameters<typeof CALLS.endCtiCall>): Promis
   }
 }
 
-/** A client for calls only has windows that are there for the call's sake. */
+/** Releases the window that telephony-only mode has opened for the call. */
 function releaseCallWindow(): void {
   const { PLATFORM_PLUGIN, FLOATER } = slots;
   if (!isCallActive()) {

@@ -6,7 +6,7 @@ import { CALLS } from '../../index.ts';
 import type { PspCall } from '../../model/psp-call.ts';
 import { noCall, selectCall, softphoneCallFor, type CallChoice } from './selection.ts';
 
-/** On, off, or without either the other way than now. */
+/** On or off. Without a value, the opposite of now. */
 type Switch = boolean | null | undefined;
 
 export function isSendingVideo(state: number): boolean {

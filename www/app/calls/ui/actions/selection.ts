@@ -32,13 +32,13 @@ export function noCall(action: string): Promise<never> {
   return Promise.reject(NO_CALL);
 }
 
-/** For actions that answer with a flag. */
+/** Logs why an action isn't possible, and returns false. */
 export function refuse(action: string, reason = 'there is no call to do it with'): false {
   LOG.e(TAG, `${action}() ${reason}`);
   return false;
 }
 
-/** For an action whose end nobody waits for. The request has told the user of its failure. */
+/** Ignores the outcome of an action. Its request has told the user of a failure. */
 export function unattended(action: Promise<unknown> | unknown): void {
   if (action instanceof Promise) action.catch(() => LOG.w(TAG, 'An action on a call has failed'));
 }

@@ -27,7 +27,7 @@ function summaryOf(call: CallV2) {
 
 type Summary = ReturnType<typeof summaryOf>;
 
-/** A call as the screens last heard of it: set against the call itself, it tells whether there is news. */
+/** A call as the screens know it. Compared with the call itself, it tells what has changed. */
 export interface CallUiEntry extends Features, Summary {
   readonly callV2: CallV2;
   lastInFront: number;

@@ -20,7 +20,7 @@ export function rebuildList(newCall: CallV2 | null): boolean {
   const kept = entries.filter(({ callV2 }) => visible.includes(callV2));
   let hasChanged = kept.length !== entries.length;
   if (ui.primary && entries.includes(ui.primary) && !kept.includes(ui.primary)) ui.primary = null;
-  // Screens hold the list itself.
+  // In place, as screens hold a reference to the list.
   entries.splice(0, entries.length, ...kept);
 
   for (const call of visible) {

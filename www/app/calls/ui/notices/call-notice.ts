@@ -21,7 +21,7 @@ export interface InboundCallNotice {
 const DESKTOP_DELAY = 700;
 
 let current: InboundCallNotice | undefined;
-/** Stops a notice that is still to come. */
+/** Cancels a pending notice. */
 let callOff: (() => void) | undefined;
 
 function noticeOf({ displayNumber, displayLabel, callV2: call }: CallUiEntry): InboundCallNotice {

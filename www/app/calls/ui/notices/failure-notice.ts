@@ -45,7 +45,7 @@ let briefAt = -Infinity;
 export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, extended?: Code): boolean {
   if (isPSP && notice?.kind === 'deskPhone') dismissCallFailed();
   if (call?.isForHelp && !call.timeActive && (isPSP || onHelpFailed(call))) {
-    // Whoever looks for help tells it, and what else can be done. The softphone will say itself that it has failed.
+    // The search for another phone tells the user (`dial/help.ts`). A softphone's call reports its failure itself.
     if (isPSP || !call.pspCall) endFailedCall(call, isPSP, call.pspCall);
     return true;
   }
@@ -81,7 +81,7 @@ export function showCallFailed(isPSP: boolean, call: CallChoice, reason?: Code, 
 
 const isConnected = () => WSP.getStatus() === WSP.WSP_Success;
 
-/** Asks the page itself, as others can take a toast off without a word. */
+/** Looks at the page, as others can remove a toast without telling. */
 function isShowing(): boolean {
   const shows = Boolean(notice?.dialog?.background.isConnected);
   if (shows) LOG.d(TAG, 'A failure is on the screen already');
@@ -100,7 +100,7 @@ function softphoneWords(call: CallChoice, code: Code, extendedCode: Code): Failu
   });
 }
 
-/** Ends what is left of a failed call. By the time its toast is closed, the record can be that of a call that works. */
+/** Ends what is left of a failed call. By the time its toast closes, the record may belong to a working call. */
 function endFailedCall(call: CallV2, isPSP: boolean, failedLeg: unknown): void {
   const session = call.getFirstSession();
   const isOurs = call.isLocalCall || call.ehduNumber || isOtherCallsActive(call);
@@ -115,7 +115,7 @@ function endFailedCall(call: CallV2, isPSP: boolean, failedLeg: unknown): void {
   }
 }
 
-/** The tone of a failed call doesn't go on into one that begins, or is taken, meanwhile. */
+/** Stops a failed call's tone when another call begins or is answered. */
 export function endFailureTone({ type, callV2 }: CallModelEvent): void {
   const isTaken = type === 'callStateChanged' && callV2?.state === CALL_STATE.ACTIVE;
   if (!isTaken && type !== 'newCall' && type !== 'newPspCall') return;
