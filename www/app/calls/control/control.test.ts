@@ -56,7 +56,7 @@ test('of a consultation that ends on both sides at once, nothing is left', async
   expect(stage.calls()).toEqual(['72 ACTIVE']);
 });
 
-test('a call that the server doesn’t know is removed, and one that it can’t be told of stays', async () => {
+test('ending a call removes one that the server doesn’t know, and keeps one without a request reference', async () => {
   stage.report('Established 72_1 ACTIVE', { MONITOR_ID: '' });
   await expect(CALLS.endCtiCall(stage.session('72_1'))).rejects.toBeUndefined();
   refuseNext(404);
@@ -64,7 +64,7 @@ test('a call that the server doesn’t know is removed, and one that it can’t 
   expect([stage.requests, stage.calls()]).toEqual([['Clear 71_1'], ['72 ACTIVE']]);
 });
 
-test('a reply that comes after later events changes nothing', async () => {
+test('a stale reply changes nothing', async () => {
   const session = talk();
   await CALLS.holdCtiCall(session);
   expect(stage.calls()).toEqual(['71 ACTIVE LOCAL_HOLD']);
@@ -111,7 +111,7 @@ test('a consultation from hold retrieves first, and the call goes back on hold a
   expect(stage.requests).toEqual(['Retrieve 71_1', 'ConsultationCall 71_1 2004', 'Hold 71_1']);
 });
 
-test('after a refused consultation from hold, who takes the call back at the phone is not put on hold', async () => {
+test('after a refused consultation from hold, a call that is retrieved at the phone isn’t held again', async () => {
   const session = talk();
   stage.report('Held 71_1 ONLY_RETRIEVE HardHoldInvoked');
   stage.replies.push(() => Promise.resolve());
@@ -222,7 +222,7 @@ test('digits behind a number wait for the answer, pause at "," and wait at ";", 
   expect(stage.device.logged.join()).not.toMatch(/4711#|98765[,"4]/);
 });
 
-test('a refused chunk takes the rest with it, and the next key starts afresh', async () => {
+test('a refused chunk of digits drops the rest, and the next key is sent alone', async () => {
   const session = talk();
   refuseNext();
   await expect(CALLS.sendTimedCtiDtmf(session, '1,2')).rejects.toBeDefined();

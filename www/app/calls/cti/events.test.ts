@@ -108,7 +108,7 @@ test.each(['2002', '2004'])(
   },
 );
 
-test('an event that comes again or late after its call’s end leaves no call; one that calls anew does', () => {
+test('late and duplicate events of an ended call are dropped, and a new ring is a new call', () => {
   const repeats = ['Received 71_1 RING', 'Established 71_1 ACTIVE'] as const;
   play([...repeats, 'Cleared 71_1 NONE']);
   for (const [time, step] of repeats.entries()) stage.report(step, { EVENT_TIME: String(time) });

@@ -224,7 +224,7 @@ test('a call that was listed before its end has its length after it', async () =
   ]);
 });
 
-test('of two callers at once, the first is missed too, who gave up last', async () => {
+test('of two missed calls at once, the one that is listed later counts, too', async () => {
   const ago = (id: string, ms: number) => ({
     id,
     sessionUuid: id,
@@ -289,7 +289,7 @@ test.each([
   expect(shown()).toBe(left);
 });
 
-test('one failure hides neither what was deleted elsewhere nor what was missed', async () => {
+test('after a failed request, deleted and missed calls are fetched again', async () => {
   const record = { type: 'MISSED', date: new Date().toISOString() };
   let listed = [{ ...record, id: 'a', sessionUuid: 's1' }];
   const getCallLogs = async (type: string) => listed.filter((each) => each.type === type);

@@ -196,7 +196,7 @@ test('a consultation pairs up by the call that it came from', () => {
   expect(pairs()).toEqual(['71+1', '72+2']);
 });
 
-test('a call to somebody with whom another phone has long been talking is one of its own, until that one moves here', () => {
+test('a softphone’s call isn’t merged with another phone’s long call to the same person, unless that moves here', () => {
   serverSays('Established 71_1 ACTIVE', '2002', { THIS_DEVICE_NUM: desk.number });
   vi.advanceTimersByTime(11_000);
   softphoneSays('2002');

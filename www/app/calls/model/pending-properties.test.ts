@@ -3,7 +3,7 @@ import type { CallV2 } from './call.ts';
 import { CALL_DIRECTION } from './constants.ts';
 import { setPendingProperty, stampNextCall } from './pending-properties.ts';
 
-test('who awaits a call from a machine gets a colleague’s as what it is', () => {
+test('a property for the next incoming call isn’t given to a colleague’s call', () => {
   setPendingProperty(null, null, 'ZEB_MEET', true, true);
   const ring = (contact: object | null) => {
     const call = { direction: CALL_DIRECTION.INCOMING, contact, props: {} };

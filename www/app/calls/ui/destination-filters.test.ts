@@ -63,7 +63,7 @@ test("the phone's own call takes its hot-desk line", () => {
   expect(ids(filters.filterDestsNative([phone(1), phone(2, { type: 'EHDU' })]))).toEqual([1]);
 });
 
-test('those that are left out are found once', () => {
+test('excluded phones are listed once', () => {
   const found = [phones[1]!];
   expect(ids(filters.filterDestsCustom(phones, phones.slice(1), found))).toEqual([1]);
   expect(ids(found)).toEqual([2, 3]);

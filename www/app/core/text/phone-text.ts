@@ -20,7 +20,7 @@ const TRUNK_ZERO = /^([\s\p{Cf}]*(?:\+|00)\s*(?!39|37[89])\d{1,3}[\s.\-/]*)\(0\)
  */
 const ADDITION = /(?<=[\d)])(?:[\s().-]*(?:ext|x[\s.]*\d|@)[^,;]*|\s*\(\p{L}[^)]*\)?)/giu;
 
-/** A word before the number. In "bob22" is none. */
+/** A word before the number. Letters that belong to what follows, as in "bob22", are none. */
 const LABEL = /^[^\d+*#(,;-]*\p{L}[^\d+*#(]*(?<!\p{L})(?=[\d+*#(])/u;
 
 /** Arabic, Persian and full-width digits. The last four bits of each are its value. */
@@ -31,7 +31,7 @@ export const asTyped = (text: string): string =>
   text
     .replace(OTHER_DIGITS, (digit) => String(digit.charCodeAt(0) & 0b1111))
     .replace(/\p{Cf}/gu, '')
-    // A list's dash. A typed "-" in front keeps the call server's rules off.
+    // Removes a list's dash, but not a typed "-" in front, which switches the call server's rules off.
     .replace(/^\s*(?!-)[\p{Pd}\u2212]\s*/u, '')
     .replace(/\s/g, ' ')
     .replace(/[\p{Pd}\u2212]/gu, '-');

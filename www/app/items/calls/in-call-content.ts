@@ -142,7 +142,7 @@ export class InCallContent extends ContactRelatedContent {
     );
   }
 
-  /** Whether this is the consulted person's row, with the button that finishes what the consultation was begun for. */
+  /** Whether this is the consulted person's row, and the consultation was begun to end in this way. */
   private completes(type: ConsultType): boolean {
     return Boolean(this.callV2?.isConsultCall()) && (CALL_UI.getConsultType(this.callV2) ?? type) === type;
   }

@@ -40,7 +40,7 @@ export function deleteAction(fn: () => void): ContextAction {
   };
 }
 
-/** The round buttons of a past call. They stay the same while another call waits to be transferred or joined. */
+/** The round buttons of a past call. A call that waits for a transfer or a conference doesn't change them. */
 export function roundButtons(
   self: ContactRelatedContent,
   hasCard: boolean,

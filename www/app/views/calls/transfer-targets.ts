@@ -5,7 +5,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 
 /** The most contacts of each kind that are offered. */
 const MOST = 20;
-/** In ms. The device's address book may be slow, or ask its user first: colleagues don't wait for it longer. */
+/** Timeout for the device's address book, in ms: it may be slow, or ask the user for permission first. */
 const PATIENCE = 300;
 
 /** Shows who matches the text; without one, the people whom the user keeps shortcuts to. */
@@ -14,7 +14,7 @@ export async function findTargets(text: string, show: (people: Person[]) => void
     const ids = SHORTCUTS.getShortcutsList().flatMap(({ value }) => value?.contactId ?? []);
     return show(CONTACTS.sort(ids.flatMap((id) => CONTACTS.getContactById(String(id)) ?? [])));
   }
-  // While other companies are still being searched, this is a number and no list.
+  // A number, not a list, until the other companies have answered.
   const external = CONTACTS.getExternalContacts(text, MOST, true);
   const showWith = (onDevice: readonly Person[]) =>
     show([

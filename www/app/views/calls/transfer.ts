@@ -121,7 +121,7 @@ class TransferPage {
   private makeButton(type: ConsultType): HTMLButtonElement {
     const { name, label, title } = buttonLooks[type];
     const button = ce('button', `button transfer-button ${name}`);
-    // Each button goes before the last one: the first, which most people choose, comes to stand at the end.
+    // Prepended, so that the first button, the usual choice, ends up last.
     this.frame.buttonsContainer.prepend(button);
     createDiv(button, 'transfer-button-content', Locale.S[label]);
     button.ariaLabel = Locale.S[title];

@@ -65,7 +65,7 @@ export class InCallBanner {
     if (primary) this.timer.start(primary.callV2.timeActive);
   }
 
-  /** Follows another size of the window, which may make room for the call beside the list, or take it away. */
+  /** Follows a resize, after which the call may fit beside the list, or no longer. */
   followLayout(): void {
     if (isBesideList() === (this.shown === SPLITSCREEN)) return;
     if (isBesideList()) {

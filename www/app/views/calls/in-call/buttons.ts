@@ -79,7 +79,7 @@ export class InCallButtons {
     if (hadFocus) this.takeFocus();
   }
 
-  /** Moves the focus to the row, not to a button: a key that was meant for the button before would press it. */
+  /** Moves the focus to the row, not to a button, which a late key press would trigger. */
   takeFocus(): void {
     this.holder.tabIndex = -1;
     this.holder.focus({ preventScroll: true });

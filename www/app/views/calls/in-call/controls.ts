@@ -35,7 +35,7 @@ export class InCallControls {
   readonly actions: ButtonActions;
   private readonly screen: InCallScreen;
   private readonly plan: ButtonPlan;
-  /** By call, the buttons whose last press is still at work. */
+  /** By call, the buttons whose last press is still being handled. */
   private readonly busy = new WeakMap<CallV2, Set<ButtonName>>();
   private call: CallV2 | undefined;
 

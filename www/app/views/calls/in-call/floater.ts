@@ -4,7 +4,7 @@ import { slots } from '../../../core/slots.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 
-/** The desktop host's small window for a call. A client for calls only drives it from a screen of its own. */
+/** The desktop host's small window for a call. Null in telephony-only mode, whose own screen drives it. */
 export function floater(): typeof slots.FLOATER {
   return isTelephonyOnlyMode() ? null : slots.FLOATER;
 }

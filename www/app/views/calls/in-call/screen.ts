@@ -129,10 +129,7 @@ export class InCallScreen {
     else this.keypad.open(anchor);
   }
 
-  /**
-   * Ends a call by a key or a window of the host's. Another call may have just come in front, or a phone have taken
-   * this one.
-   */
+  /** Ends the call in front for a hot key or a window of the host, unless the screen has changed just before that. */
   endFromOutside(): void {
     if (!hasJustChanged(this.view.container)) this.controls.actions.end();
   }

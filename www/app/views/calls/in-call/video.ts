@@ -103,9 +103,7 @@ export class CallVideo {
     this.owner.onChange();
   }
 
-  /**
-   * Whoever is seen looks at the screen and can't have the phone at the ear: the front camera and the speaker go on.
-   */
+  /** Switches to the front camera and the speaker: a user who is filmed looks at the screen. */
   private startSending(): void {
     const { softphone } = this;
     if (!softphone) return;

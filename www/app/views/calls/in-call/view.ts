@@ -51,7 +51,7 @@ function callMessages(screen: InCallScreen): Handlers {
     liveCall: onLive,
     callEnded() {
       proximity.update();
-      // A second caller who gives up mustn't let the device fall asleep in the middle of a talk.
+      // The device stays awake while another call goes on.
       if (!PSP.isActiveCall()) kivo.disableSleep(0);
       video.block(false);
     },

@@ -12,7 +12,7 @@ import { answerItem } from './device-line.ts';
 
 const isCalledWith = ({ id }: Destination) => isSameId(id, PHONE.callUsing());
 
-/** Whoever holds a phone answers on that; at a desk, on what they call with. */
+/** On mobile devices the softphone if it rings, else the phone that is set to call with. */
 export function defaultPhoneOf({ answerDests, callV2: { pspCall } }: CallUiEntry): Destination | undefined {
   if (answerDests.length === 0) return undefined;
   const softphone = USER.activeSipPhoneDest;

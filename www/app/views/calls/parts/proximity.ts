@@ -23,7 +23,7 @@ interface ProximityFacts {
 
 /** Decides when the phone may be at the ear during a call. */
 export class Proximity {
-  /** Open parts of the screen that are for fingers. The sensor would take those for a cheek. */
+  /** Open parts of the screen that are used with fingers, which the sensor would take for an ear. */
   private readonly blockers = new Set<string>();
   private readonly facts: () => ProximityFacts;
 
@@ -31,7 +31,7 @@ export class Proximity {
     this.facts = facts;
   }
 
-  /** `forced` counts in place of the camera, and of nothing else. */
+  /** `forced` overrides only what the camera says. */
   update(forced?: boolean): void {
     const { call, isOnCamera, isMinimised } = this.facts();
     const isForEar = isAudible(call) && call?.getAudioPath() !== AudioPaths.SPEAKER;

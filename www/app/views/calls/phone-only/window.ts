@@ -41,8 +41,8 @@ export class PhoneWindow {
   }
 
   /**
-   * Whether the floater still has its ringing face after the answer, as it does without word of the network. Its
-   * Decline is then the way to hang up.
+   * Whether the floater still shows its ringing face after the answer, as it does until the host reports the network.
+   * Its Decline then hangs up.
    */
   get ringsOnAfterAnswer(): boolean {
     return isTalking() && this.floater.isIncomingCall_TO();
