@@ -107,7 +107,7 @@ test('Ann calls Bob, consults Dev, swaps them, loses her link, and makes it a co
   actions.setCompany({ eventsFirst: false });
 });
 
-test('whoever calls two numbers for help goes back to the first by calling it again', async () => {
+test('of two emergency calls, the first is fetched back by dialling its number again', async () => {
   await begin();
   const { actions, company: all } = company.servers;
   const dial = (number: string) => page.evaluate(`PHONE_UI.makePhoneCall('${number}')`);
@@ -170,7 +170,7 @@ test('a second call knocks and goes to the mailbox, and the first is handed on b
   ]);
 });
 
-test('whoever would consult from a call that has just ended calls with its phone', async () => {
+test('a consultation from a call that has just ended becomes a new call from its phone', async () => {
   await talkToBob();
   const { actions } = company.servers;
   await page.evaluate(`PHONE_UI.makePhoneCall('${person('elin').extension}')`);

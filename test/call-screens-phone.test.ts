@@ -194,7 +194,7 @@ test('the way back leads from a call to its page, and leaves none that a call hi
   await pad.waitFor({ state: 'hidden' });
 });
 
-test('a press on the keypad at the moment when a second desk call comes over the first turns nobody away', async () => {
+test('a press on the keypad just as a second desk call covers the first doesn’t decline that', async () => {
   const { actions, company: all } = company.servers;
   const states = () => legsOf(all, all.names.get('ann')!).map(({ state }) => state);
   await page.evaluate('settings.fullCTIEnabled = true');

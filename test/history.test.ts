@@ -156,7 +156,7 @@ test('two quick deletions and a refused one; a second client follows', async () 
   await bob.list.getByText('No Call History').waitFor();
 });
 
-test('a wrong PIN doesn’t pass for a sync’s sake, and the right one opens the mailbox', async () => {
+test('a wrong PIN is refused also during a sync, and the right one opens the mailbox', async () => {
   const [page, hugo] = await open('hugo');
   const { troubles, arrivals } = company.servers;
   const enter = async (pin: string) => {

@@ -2,7 +2,7 @@ import type { Company } from './company.ts';
 import type { Person } from './people.ts';
 import { send } from './sessions.ts';
 
-/** Channels and meets come and go: that is told again a moment later, when the user may have seen to it. */
+/** Commands about channels and meets. Each is sent again a moment later, when the user may have handled the first. */
 const TOLD_TWICE = [2019, 2020, 2021, 2022, 2023, 2031, 2040, 2041];
 const AGAIN = 1500;
 

@@ -61,7 +61,7 @@ export function report(company: Company, leg: Leg, event: string, more: Fields =
   tell(company, party.person, { EVENT__NAME: event, ...describe(company, leg), ...more }, only);
 }
 
-/** How far the count goes on within one tick of the clock by which events are timed. */
+/** How many events share one time, as the switch times them coarsely. */
 const TICK = 4;
 
 /**
