@@ -105,7 +105,7 @@ test('10,000 people come in 50 requests, follow the server, and are there withou
   await check();
 });
 
-test('a chunk that is refused or cut off is asked for again; what never came is no reason to call it done', async () => {
+test('a chunk that fails is retried, and the sync isn’t done without it', async () => {
   const { actions, company: founded, troubles } = company.servers;
   const page = await open(await browser.newPage());
   await page.clock.install();
@@ -142,7 +142,7 @@ test('a chunk that is refused or cut off is asked for again; what never came is 
   expect(await find(page, 'bob moss')).toEqual(['Bob Moss']);
 });
 
-test('an answer without lists deletes nobody; a refresh that breaks off is begun anew', async () => {
+test('an answer without lists deletes nobody, and an interrupted refresh is restarted', async () => {
   const { troubles } = company.servers;
   const page = await open(await browser.newPage());
   await sync(page);
@@ -180,7 +180,7 @@ test('an answer without lists deletes nobody; a refresh that breaks off is begun
   release();
 });
 
-test('with a softphone, everybody comes in one encrypted file; a bad one is made good in chunks', async () => {
+test('with a softphone, everybody comes in one encrypted file, with chunks as the fallback', async () => {
   const { actions, company: founded, troubles } = company.servers;
   const page = await browser.newPage();
   /** Starts a device without any directory. */

@@ -107,7 +107,7 @@ async function changeThoseOnScreen(statusId: number): Promise<void> {
   }
 }
 
-test('whoever is on the screen is shown as they are: while scrolling, and after the link was cut', async () => {
+test('everybody on the screen has the right presence, also while scrolling and after the link was cut', async () => {
   // Without people who share their name, as the name alone must identify a row.
   await openContacts();
   await expectTruth();
@@ -136,7 +136,7 @@ test('whoever is on the screen is shown as they are: while scrolling, and after 
   company.servers.company.presenceDelay = 200;
 });
 
-test('the server is told of whom the list shows, once it rests', async () => {
+test('the people in view are subscribed once scrolling stops', async () => {
   await openContacts(1280);
   /**
    * What the server was told since the last call: to watch everybody again, or how many people were added and

@@ -106,7 +106,7 @@ describe('in the browser', () => {
     actions.hangUp({ person: 'dev' });
   });
 
-  test('what was changed elsewhere during a night without the server shows in the morning', async () => {
+  test('changes from elsewhere show after a night without the server', async () => {
     const { servers } = company;
     const bob = await openAs(company, browser, 'bob');
     const own = bob.locator('.own-user');

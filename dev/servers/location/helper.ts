@@ -61,8 +61,8 @@ const logOf = ({ network, helperClients }: Whereabouts): Answer => ({
 const tunnel = { connected: 1, type: 'lan', gwmac: '00-00-00-00-00-00-00-E0', IPv4: '10.8.0.2' };
 
 /**
- * The network of which each client was last told. What was resolved there is told once: to a new client before the
- * adapters are read.
+ * The network that each client was last told about. What was resolved there is sent only once, and to a new client
+ * before its adapters.
  */
 const toldOf = new WeakMap<WebSocket, string>();
 

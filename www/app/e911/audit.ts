@@ -9,7 +9,7 @@ import { TAG, type AuditEvent } from './constants.ts';
 import { helper } from './helper-launch.ts';
 import { locationReference } from './reference.ts';
 
-/** In ms: the records of an event that many clients share arrive spread over this time. */
+/** Longest random delay in ms, so that many clients don't report the same event at once. */
 const SPREAD = 2000;
 const RESEND_TIME = 5000;
 

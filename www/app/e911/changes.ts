@@ -11,7 +11,7 @@ import { TAG } from './constants.ts';
 
 const AUDITED_SINCE = '9.4.1.7';
 
-/** What the next change of the location comes from, as far as the component's log has told. */
+/** The cause of the next location change, as derived from the component's log. */
 let cause: 'save' | 'move' | 'withdrawal' | undefined;
 let lastNetwork: string | undefined;
 let isFirstLocation = true;
@@ -34,7 +34,7 @@ export function onRequestStarted(network: string): void {
 
 /** The component withdraws the location before it asks for the new one. The user hears of the answer only. */
 export function onWithdrawn(): void {
-  // A move that was never answered is still news when it is asked about again.
+  // The retry of an unanswered request still counts as a move.
   if (cause === 'move') lastNetwork = undefined;
   cause = 'withdrawal';
 }

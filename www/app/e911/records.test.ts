@@ -51,7 +51,7 @@ test.each([
   );
 });
 
-test('a provider is known in other capitals, and its address without the slash at its end', () => {
+test('the provider’s type is read in any case, and its address without a trailing slash', () => {
   const account = { locationServerType: 'REDSKY', raybaumUrl: 'https://held.test/' };
   expect(configurationOf(account, 'ann@uc.test', [])).toMatchObject({
     type: 'RedSky',

@@ -23,7 +23,7 @@ export function tellDesktop({ id, source, notification }: PresenceRecord): void 
   slots.PLATFORM_PLUGIN?.updateStatus(address, desktopColour(notification), status);
 }
 
-/** Kinds of calendar entries: from the first on somebody has no time; with the second they are away. */
+/** Codes of calendar entries: from `ENGAGED` on, somebody is busy. */
 const ENGAGED = 2;
 const OUT_OF_OFFICE = 4;
 

@@ -3,7 +3,7 @@ import { nullFunc } from '../core/namespace.ts';
 import type { Watchable } from './known.ts';
 import { releasePresences, replacePresence } from './subscriptions.ts';
 
-/** Whoever scrolls past, in ms, need not be watched. */
+/** How long the list must stay still before its visible people are subscribed, in ms. */
 const REST = 200;
 
 /**
@@ -20,7 +20,7 @@ export function watchInView(
   const seen = new Set<Element>();
   const rest = new holdoff(() => {
     const people = [...seen].flatMap((row) => personOf(row) ?? []);
-    // Whoever leaves a list for a moment finds it as it was.
+    // When no row is visible, as on a hidden page, the last subscriptions are kept.
     if (people.length) replacePresence(observer, people, list).catch(nullFunc);
   });
   const view = new IntersectionObserver((entries) => {

@@ -1,11 +1,11 @@
 import type { PresenceRecord } from './record.ts';
 
-/** Whoever shows people has this class, and listens for the event of the same name. */
+/** The class of elements that show people, and the name of the event they listen for. */
 const NAME = 'vorlpresence';
 
-/** Tells all who show people, below the root and the root itself. Each looks whom the record is about. */
+/** Sends the records to all elements that show people, including the root. Each element filters by the record's id. */
 export function paint(records: Iterable<PresenceRecord>, root?: Element | null): void {
-  // The browser remembers this collection until the page changes: most of a burst is about people without a row.
+  // Browsers cache this collection until the DOM changes, which makes a burst of records cheap.
   const elements = Array.from((root ?? document).getElementsByClassName(NAME));
   if (root?.classList.contains(NAME)) elements.unshift(root);
   for (const record of records) {

@@ -80,7 +80,7 @@ test('before the start nothing is said, then everybody is named at once', async 
   expect(frames).toEqual(['=me*,bob']);
 });
 
-test('somebody is the same in another case', () => {
+test('logins match in any case', () => {
   Object.assign(USER.account, { sipUserID: 'ME' });
   show('list', 'me Ann');
   push('ANN');
@@ -114,7 +114,7 @@ test.each<[what: string, steps: () => void, frames: string[]]>([
   ],
   ['nothing at all', () => (show('list', 'ann'), quietly(PRESENCE.replacePresence('list', []))), ['+ann']],
   [
-    'a login like no other',
+    'logins that are names of built-in properties',
     () => (show('list', '__proto__ constructor'), push('__proto__')),
     ['+__proto__,constructor'],
   ],
@@ -202,7 +202,7 @@ test('one list of more than 300 keeps all of its own', () => {
   ]);
 });
 
-test('in a long list, those are watched whom the user sees once it rests', async () => {
+test('in a long list, only visible people are subscribed, once scrolling has stopped', async () => {
   vi.useRealTimers();
   const list = createDiv(document.body);
   Object.assign(list.style, { height: '90px', overflow: 'auto', overflowAnchor: 'none' });
@@ -219,7 +219,7 @@ test('in a long list, those are watched whom the user sees once it rests', async
   expect(frames.splice(1)).toEqual(['-f,g']);
 });
 
-test('records reach all who show people, and the same one twice only as an answer', () => {
+test('a record reaches all who show people, and an unchanged one only after a new subscription', () => {
   const heard: string[] = [];
   const root = createDiv(document.body, 'vorlpresence');
   root.addEventListener('vorlpresence', (event) => {
@@ -276,7 +276,7 @@ test('a question from the background waits for an answer, but not for ever', asy
   await late;
 });
 
-test('some time without a link, nobody is said to be as they were, until the next link tells', () => {
+test('after some time without a link, colleagues show as unknown until the next session', () => {
   on('wspConnectionLost', showOthersAsUnknown);
   show('list', 'ann');
   push('ann');
@@ -298,7 +298,7 @@ test('some time without a link, nobody is said to be as they were, until the nex
   expect(PRESENCE.getCachedPresence('ann')?.notification?.statusName).toBe('Here');
 });
 
-test('whoever the server tells of no longer is not shown as they were', () => {
+test('people whose subscription keeps being refused show as unknown', () => {
   const row = createDiv(document.body, 'vorlpresence');
   const states: unknown[] = [];
   row.addEventListener('vorlpresence', (event) =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { isRefusal, isSameRecord, readRecord } from './record.ts';
 
-test('a sound record is kept as it came', () => {
+test('a valid record is kept unchanged', () => {
   const record = {
     source: 'pres',
     id: 'bob@uc.test',
@@ -46,7 +46,7 @@ test('texts that look like numbers or flags may come as those', () => {
   expect(readRecord({ id: 'bob', notification: sent })?.notification).toEqual(read);
 });
 
-test('what is not as it should be is left out', () => {
+test('invalid fields are dropped', () => {
   const notification = {
     telephonyState: {},
     imState: null,
@@ -73,7 +73,7 @@ test.each<[notification: object | undefined, refuses: boolean]>([
   expect(isRefusal(readRecord({ id: 'bob', notification })!)).toBe(refuses);
 });
 
-test('two records say the same whatever their numbers', () => {
+test('records are compared without their sequence number', () => {
   const record = (wspSeq: number, imState = 'Idle') =>
     readRecord({ id: 'bob', wspSeq, notification: { imState } })!;
   expect(isSameRecord(record(1), record(2))).toBe(true);

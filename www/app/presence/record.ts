@@ -46,7 +46,7 @@ const texts = [
   'primaryDestination',
 ] as const;
 
-/** Takes what the server sends. Whatever is not as it should be is left out; nothing remains of a message about nobody. */
+/** Reads a record from the server, without its invalid fields. Undefined if it names nobody. */
 export function readRecord(message: unknown): PresenceRecord | undefined {
   const id = isRecord(message) && asText(message.id);
   if (!id) return undefined;
@@ -84,13 +84,13 @@ function readNotification(sent: Record<string, unknown>): PresenceNotification {
 const listIn = (holder: unknown, name: string): readonly unknown[] =>
   asList(isRecord(holder) ? holder[name] : holder);
 
-/** Whether the server refuses to tell of the person, or has stopped: of anybody else it has more to say. */
+/** Whether the server has refused or ended the subscription. Any other record has at least two fields. */
 export function isRefusal({ notification = {} }: PresenceRecord): boolean {
   const { message } = notification as { message?: { message?: unknown } };
   return message?.message === 'Subscription terminated' || Object.keys(notification).length < 2;
 }
 
-/** Whether both say the same. Each push has a number of its own. */
+/** Compares two records without their sequence number, which differs in each push. */
 export function isSameRecord(a: PresenceRecord, b: PresenceRecord): boolean {
   return isEqual({ ...a, wspSeq: 0 }, { ...b, wspSeq: 0 });
 }

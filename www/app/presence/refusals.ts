@@ -1,10 +1,10 @@
 import { LOG } from '../core/log.ts';
 import { drop, isWatched, tell } from './subscriptions.ts';
 
-/** The server may refuse somebody in passing: it is asked again after so many ms, and so often. */
+/** Delay in ms and number of quick retries after the server has refused a subscription. */
 const PAUSE = 5000;
 const MOST_RETRIES = 5;
-/** Then they are shown as unknown, and asked for ever more rarely: what the server asks may be away for longer. In ms. */
+/** After the quick retries, people show as unknown, and the delay grows up to this many ms. */
 const LONGEST_PAUSE = 300_000;
 
 interface Refusal {
@@ -14,7 +14,7 @@ interface Refusal {
 
 const refusals = new Map<string, Refusal>();
 
-/** The server doesn't tell of somebody. */
+/** The server has refused or ended somebody's subscription. */
 export function onRefusal(login: string): void {
   if (!isWatched(login)) return;
   const refusal = refusals.get(login) ?? { retries: 0, isPending: false };
@@ -30,7 +30,7 @@ export function onRefusal(login: string): void {
   setTimeout(() => retry(login, refusal), pause);
 }
 
-/** The server tells of somebody again. */
+/** Somebody's presence has arrived again. */
 export function forgetRefusal(login: string): void {
   refusals.delete(login);
 }

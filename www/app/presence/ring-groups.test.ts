@@ -17,7 +17,7 @@ async function start() {
   return { RINGGROUP, SERVICES, showToast, app };
 }
 
-test('who leaves all groups leaves also the one whose request got lost, and no choice is changed for them', async () => {
+test('leaving all groups is retried for one whose request was lost, and changes no choice', async () => {
   const { RINGGROUP, SERVICES, showToast } = await start();
   const { CommsFailError } = await import('../server/errors.ts');
   const group = (groupNumber: string) => ({
@@ -62,7 +62,7 @@ test('who leaves all groups leaves also the one whose request got lost, and no c
 test.each([
   ['comes back into', '0', true],
   ['leaves', '1', false],
-])('who %s all groups keeps the choices that they made elsewhere meanwhile', async (_what, toggle, isIn) => {
+])('who %s all groups keeps the choices made on another device', async (_what, toggle, isIn) => {
   const { RINGGROUP, SERVICES, app } = await start();
   app.USER.account.globalGroupPresenceControl = !isIn;
   const group = { groupNumber: '2900', groupPresence: 'PRESENT', groupPresenceTemp: 'PRESENT' };
@@ -83,30 +83,27 @@ test.each([
   [0, false],
   ['0', false],
   [1, true],
-])(
-  'a server that writes %j for the switch over all is believed',
-  async (globalGroupPresenceControl, isIn) => {
-    const { RINGGROUP, SERVICES } = await start();
-    const updateGlobalGroupPresence = vi.fn(async () => {});
-    const group = {
-      groupNumber: 2900,
-      groupName: null,
-      groupPresence: 'ABSENT',
-      groupPresenceTemp: 'PRESENT',
-    };
-    Object.assign(SERVICES, {
-      getGroupInfo: async () => ({ globalGroupPresenceControl, groupInfo: group }),
-      updateGlobalGroupPresence,
-    });
-    expect(await RINGGROUP.getGroups(true)).toMatchObject([
-      { groupNumber: '2900', groupName: '2900', groupPresence: !isIn },
-    ]);
-    expect(RINGGROUP.globalToggle()).toBe(isIn);
-    expect(updateGlobalGroupPresence).not.toHaveBeenCalled();
-  },
-);
+])('the switch for all groups is read from %j', async (globalGroupPresenceControl, isIn) => {
+  const { RINGGROUP, SERVICES } = await start();
+  const updateGlobalGroupPresence = vi.fn(async () => {});
+  const group = {
+    groupNumber: 2900,
+    groupName: null,
+    groupPresence: 'ABSENT',
+    groupPresenceTemp: 'PRESENT',
+  };
+  Object.assign(SERVICES, {
+    getGroupInfo: async () => ({ globalGroupPresenceControl, groupInfo: group }),
+    updateGlobalGroupPresence,
+  });
+  expect(await RINGGROUP.getGroups(true)).toMatchObject([
+    { groupNumber: '2900', groupName: '2900', groupPresence: !isIn },
+  ]);
+  expect(RINGGROUP.globalToggle()).toBe(isIn);
+  expect(updateGlobalGroupPresence).not.toHaveBeenCalled();
+});
 
-test('who is in a group with two phones leaves it with both, and comes back into all groups with those of before', async () => {
+test('the switch for all groups keeps the choice of each phone, and leaving one group applies to both phones', async () => {
   const { RINGGROUP, SERVICES } = await start();
   const group = { groupNumber: '2900', groupPresence: 'PRESENT' };
   const told: unknown[][] = [];

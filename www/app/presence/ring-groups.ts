@@ -23,7 +23,7 @@ export interface RingGroup {
   groupName: string;
   /** The user's device in the group. */
   number: string;
-  /** All of them, with the choice for each: the server lists the group once for a device. */
+  /** All the user's devices in the group, each with its own choice. The server lists the group once per device. */
   devices?: Pick<RingGroup, 'number' | 'groupPresence'>[];
   /** "RING_GROUP"; any other is a hunt group. */
   groupType?: string;
@@ -51,7 +51,7 @@ export interface HuntGroup {
 
 let groups: RingGroup[] | undefined;
 let isInGroups = true;
-/** The server's list. While the server takes a change, its list is half done. */
+/** Guards the server's list, which is inconsistent while a change is being applied. */
 const atServer = new ServerCopy<GroupInfo>();
 
 /** The groups whose calls ring the user: in or out of each, and out of all at once. */
@@ -79,7 +79,7 @@ const serverRemembers = (): boolean => isMinServer('9.2.0.104');
 
 const findGroup = (number: unknown) => groups?.find(({ groupNumber }) => groupNumber === String(number));
 
-/** Fails if the server gives no answer. One that has no such groups may refuse, which is no failure of the sync. */
+/** Rejects if the server can't answer now. A refusal is no failure: servers without such groups refuse. */
 async function startSync(): Promise<void> {
   LOG.i('SYNC', 'ringgroupModel sync START');
   await fetchForUser().catch((error) => {
@@ -88,7 +88,7 @@ async function startSync(): Promise<void> {
   LOG.i('SYNC', 'ringgroupModel sync COMPLETE');
 }
 
-/** Never fails: what can't be had is an empty list. */
+/** Never rejects: the fallback is an empty list. */
 function getGroups(force?: boolean): Promise<RingGroup[] | HuntGroup>;
 function getGroups(force: boolean, noPromise: true): RingGroup[] | Promise<RingGroup[] | HuntGroup>;
 function getGroups(force = false, noPromise = false): RingGroup[] | Promise<RingGroup[] | HuntGroup> {
@@ -101,7 +101,7 @@ function getGroups(force = false, noPromise = false): RingGroup[] | Promise<Ring
   return force ? ask() : Promise.resolve(groups ?? []);
 }
 
-/** Like `getGroups(true)`, but undefined if the server can't be asked: an empty list is a user in no group. */
+/** Like `getGroups(true)`, but undefined on failure. An empty list means that the user is in no group. */
 async function askForGroups(): Promise<RingGroup[] | HuntGroup | undefined> {
   return fetchForUser().catch(() => undefined);
 }
@@ -168,7 +168,10 @@ function readGroup(group: ListedGroup): RingGroup {
   return { ...group, groupName, groupPresence: choice === 'PRESENT' };
 }
 
-/** The device's list counts where the server has forgotten the choices, and once after an upgrade. */
+/**
+ * Chooses the server's list or the stored one. The latter counts if the server has forgotten the choices, and once
+ * after an upgrade.
+ */
 function chooseList(listed: RingGroup[]): RingGroup[] | undefined {
   const kept: RingGroup[] | undefined = settings._groupList;
   if (!serverRemembers()) return isInGroups ? listed : (kept ?? groups);
@@ -201,7 +204,10 @@ function choose(group: RingGroup, choice: boolean): void {
   keepGroups();
 }
 
-/** Tells of each of the user's devices in the group. If no choice is given, their own ones count, and are remembered. */
+/**
+ * Sends the presence of each of the user's devices in the group. Without a `choice`, each device's own one is sent and
+ * remembered.
+ */
 function tellServer(group: RingGroup, choice?: boolean, remembered?: boolean): Promise<unknown> {
   const { groupNumber, devices = [group] } = group;
   const requests = devices.map(({ number, groupPresence: own }) =>
@@ -216,8 +222,8 @@ function tellServer(group: RingGroup, choice?: boolean, remembered?: boolean): P
 }
 
 /**
- * Sets whether the user is present in a group. With `keepLocal` only the server hears of it, and the user's choice for
- * the group stays. Out of all groups, the user is absent from this one, whatever they choose for later.
+ * Sets whether the user is present in a group. With `keepLocal`, their stored choice stays unchanged. While they are
+ * out of all groups, the server is told that they are absent.
  */
 async function updatePresence(
   isPresent: boolean,
@@ -238,7 +244,8 @@ async function updatePresence(
 }
 
 /**
- * Tells the server of the user's presence in each group: absent, while they are out of all. It remembers their choice.
+ * Sends the presence in every group, together with the choice to remember. While the user is out of all groups, each is
+ * sent as absent.
  */
 async function updateGroupsPresence(): Promise<void> {
   const updates = (groups ?? []).map((group) => {
@@ -254,7 +261,7 @@ async function updateGroupsPresence(): Promise<void> {
   throw failure.reason;
 }
 
-/** Tells the server once more of the absence from all groups: one whose request got lost would still ring the user. */
+/** Retries to leave all groups: one whose request was lost would still ring the user's phones. */
 async function leaveGroups(): Promise<void> {
   try {
     // Meanwhile the user may have chosen otherwise on another device.
@@ -269,7 +276,7 @@ async function leaveGroups(): Promise<void> {
 async function switchGlobal(): Promise<void> {
   const isWanted = !(serverRemembers() ? user.account.globalGroupPresenceControl : isInGroups);
   LOG.i(TAG, `Global toggle value to be set on server: ${isWanted}`);
-  // The choices go out again, and the user may have made others on another device.
+  // Refreshed first, as all choices are sent again, and may have changed on another device.
   await askForGroups();
   isInGroups = isWanted;
   if (!serverRemembers()) return updateGroupsPresence();
@@ -302,14 +309,16 @@ async function updatePresenceForTN8820(
   }
 }
 
-/** The server reports the switch over all. While a change is under way, that is the echo of an earlier one. */
+/** The server reports the switch for all groups. During a change, that is the echo of an earlier one. */
 function takeGlobalChange(value: unknown): void {
   if (atServer.isChanging || !serverRemembers() || typeof value !== 'boolean') return;
   isInGroups = value;
   keepToggle();
 }
 
-/** The same for one group. Absence from all is reported for each, and is nobody's choice. */
+/**
+ * The same for one group. While the user is out of all groups, each is reported as absent, which is nobody's choice.
+ */
 function takeGroupChange(groupNumber: unknown, isPresent: boolean): void {
   const group = findGroup(groupNumber);
   if (!group || atServer.isChanging || !isInGroups) return;

@@ -33,7 +33,7 @@ const MOST_SCHEDULES = 25;
 
 /** By id, with the user's changes. None until the device or the server has told. */
 let schedules: Record<number, Schedule> | undefined;
-/** The same without those changes that the server hasn't taken yet. */
+/** The same without changes that the server hasn't confirmed yet. */
 let taken: Record<number, Schedule> = {};
 const atServer = new ServerCopy<Schedule[]>();
 
@@ -54,7 +54,7 @@ export const SCHEDULES = {
 
 const timeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
 
-/** The schedules that are there without asking anybody, by rising id. */
+/** The cached schedules, by rising id. */
 function heldSchedules(): Schedule[] {
   return Object.values(schedules ?? {});
 }

@@ -11,10 +11,10 @@ import { msSince } from '../core/utils/waiting.ts';
 
 const TAG = 'PresenceModel';
 
-/** Whoever the server says nothing about for so long, in ms, is asked for again. */
+/** Without a record after this many ms, somebody is subscribed again by the next list that shows them. */
 const PATIENCE = 500;
 
-/** In ms. The login and the late start both tell the server everything; once is enough. */
+/** Shortest time between two full subscriptions, in ms: the login and the late start both ask for one. */
 const RESTART_PAUSE = 1000;
 
 interface Question {
@@ -23,9 +23,9 @@ interface Question {
 }
 
 const watchers = new Watchers();
-/** Where observers show their people. */
+/** The element in which each observer shows its people. */
 const places = new Map<string, WeakRef<Element>>();
-/** What the server was last asked about everybody who is watched: the longest ago comes first. */
+/** The last request for each subscribed login, the oldest first. */
 const asked = new Map<string, Question>();
 let isStarted = false;
 let restartedAt = -Infinity;
@@ -35,8 +35,8 @@ export function isWatched(login: string, observer?: string): boolean {
 }
 
 /**
- * The observer shows these people from now on, and no others unless it keeps the old ones. When there are too many,
- * those give way first whose root is not on the screen.
+ * Replaces the people whom the observer shows, or adds to them with `keepOld`. Above the server's limit, people whose
+ * root isn't on the screen are dropped first.
  */
 export async function replacePresence(
   observer: string,
@@ -53,7 +53,7 @@ export async function replacePresence(
   if (root) places.set(observer, new WeakRef(root));
   const wanted = new Set([...logins, ...(keepOld ? watchers.of(observer) : [])]);
   const unknown = logins.filter((login) => !known.has(login) && !isJustAsked(login));
-  // A record that came after its subscription had ended says how somebody was.
+  // Other records may be stale, as they arrived after the subscription had ended.
   const live = [...wanted].filter((login) => asked.has(login));
   const { added, dropped } = watchers.replace(observer, wanted);
   if (logins.length)
@@ -68,7 +68,9 @@ function isJustAsked(login: string): boolean {
   return msSince(asked.get(login)?.time ?? 0) <= PATIENCE;
 }
 
-/** The observer no longer shows these people, or nobody at all. Without an observer, nobody shows them any longer. */
+/**
+ * Removes these people from the observer, or all if none are given. Without an observer, removes them from every one.
+ */
 export async function releasePresences(
   observer?: string | null,
   people: readonly Watchable[] = [],
@@ -87,24 +89,24 @@ export function watchedAs(id: string): string {
   return asked.has(id) ? id : ([...asked.keys()].find((login) => isSameAddress(login, id)) ?? id);
 }
 
-/** Somebody's record has come. Answers whether it is the first since the server was asked for it. */
+/** Marks a request as answered. Returns whether this is the first record since the request. */
 export function takeAnswer(login: string): boolean {
   const question = asked.get(login);
   if (!question || question.isAnswered) return false;
   return (question.isAnswered = true);
 }
 
-/** Takes back the question for people of whom the server doesn't tell. Who shows them shows them as unknown. */
+/** Unsubscribes people whom the server refuses, and shows them as unknown. */
 export function drop(logins: readonly string[]): void {
   showAsUnknown(logins);
   tell([], logins);
 }
 
-/** Tells the server whom the user sees from now on, and whom no longer. */
+/** Subscribes and unsubscribes people. */
 export function tell(added: readonly string[], dropped: readonly string[], isEverybody = false): void {
   if (!added.length && !dropped.length && !isEverybody) return;
   for (const login of added) {
-    // Whoever is asked for again goes to the end.
+    // Deleted first, so that the login moves to the end.
     asked.delete(login);
     asked.set(login, { time: Date.now(), isAnswered: false });
   }
@@ -142,7 +144,7 @@ function forget(logins: readonly string[]): void {
   }
 }
 
-/** Sends a change of who is watched. Without a link nothing is sent, as the next one begins with everybody. */
+/** Sends the change. Without a link nothing is sent, as the next session subscribes everybody again. */
 function send(added: readonly string[], dropped: readonly string[], isEverybody: boolean): void {
   if (!WSP.isLoggedIn()) return;
   LOG.d(TAG, () => `pres additions(${added.length}): ${added}`);
@@ -156,7 +158,7 @@ function send(added: readonly string[], dropped: readonly string[], isEverybody:
   });
 }
 
-/** Tells the server everybody whom the user sees. A new link, which knows nobody, has to be told in any case. */
+/** Subscribes everybody again. A new session always needs this, as it starts without subscriptions. */
 export async function restartPresences(isNewLink = false): Promise<void> {
   const obstacle = findObstacle();
   if (obstacle) {
@@ -177,7 +179,7 @@ function findObstacle(): string | undefined {
   return 'Cannot subscribe for presence as chat and telephony is disabled for user';
 }
 
-/** Lets the server be asked from now on, and begins with everybody. */
+/** Allows subscriptions from now on, and sends all that have been collected. */
 export function startSubscriptions(): Promise<void> {
   isStarted = true;
   return restartPresences();

@@ -1,12 +1,12 @@
-/** How many people the server tells a client of. It refuses to tell of more. */
+/** The most subscriptions that the server accepts from one client. */
 export const LIMIT = 300;
 
-/** How many places are freed beyond those that are needed, so that the next people find room. */
+/** Dropped in addition, so that the next subscriptions fit without another clean-up. */
 const SPARE = 30;
 
 /**
- * Who is no longer watched when there are `excess` people too many. `logins` names those who may go, the one asked for
- * longest ago first. People on the screen stay as far as that is possible: they would show as unknown.
+ * Chooses whom to unsubscribe when there are `excess` people too many. `logins` has the candidates, the oldest
+ * subscription first. Visible people come last, as they would show as unknown.
  */
 export function whoGivesWay(
   logins: readonly string[],

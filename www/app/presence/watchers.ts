@@ -4,7 +4,7 @@ interface Change {
   dropped: string[];
 }
 
-/** Who wants to see whom: by the name of each observer, the logins of those whom it shows. */
+/** The logins that each observer shows, by the observer's name. */
 export class Watchers {
   private readonly wishes = new Map<string, ReadonlySet<string>>();
 

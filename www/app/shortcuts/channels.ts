@@ -8,7 +8,7 @@ import { publish, state, tellChanged } from './state.ts';
 import { channelOf, validateShortcuts } from './validate.ts';
 import { deleteShortcutsAndUpdateIndices } from './writes.ts';
 
-/** Whether the tiles were drawn anew since channels are known: they may have been drawn before. */
+/** Whether the tiles were redrawn since the channels are known. Earlier ones lack their channels. */
 let hasRedrawn = false;
 
 /** The shortcuts follow what becomes of their channels. */
@@ -20,7 +20,7 @@ export function onChannelChange(news: ChannelNews): void {
   const shortcuts = state.list.filter(({ value }) => value.type === kinds.DAVAVA_CHANNEL);
   const concerned =
     'channelId' in news ? shortcuts.filter(({ value }) => value.channelId === news.channelId) : [];
-  // While the service hasn't agreed to what the user has given up, the channel may come back.
+  // The user's own removal isn't confirmed yet, and may fail.
   const isGone = news.type === DAVAVA.DELETE_CHANNEL && model.removed.get(news.channelId) !== Infinity;
   if (isGone && concerned.length > 0) void deleteShortcutsAndUpdateIndices(concerned);
   const changed = news.type === DAVAVA.CHANNEL_UPDATED ? concerned : [];

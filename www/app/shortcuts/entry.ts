@@ -112,7 +112,7 @@ export function nameIsTaken(
   return namesakes.some((other) => !isSpeedDial || familyOf(other.value) === kinds.SPEED_DIAL);
 }
 
-/** An entry as the server, the device or the settings hand it over. What can't be read is left where it is. */
+/** Reads an entry from the server, the device or the settings. An unreadable one is skipped, but not deleted. */
 export function readEntry(received: unknown): ShortcutEntry | undefined {
   if (!isRecord(received)) return undefined;
   const value = typeof received.value === 'string' ? fromJson(received.value) : received.value;

@@ -22,7 +22,7 @@ import { keystore } from './keystore.ts';
 import { publish, state } from './state.ts';
 import { saveShortcuts } from './writes.ts';
 
-/** In ms. Each tile that somebody has moved brings a notification of its own. */
+/** Debounce time in ms: each tile that was moved brings a notification of its own. */
 const RELOAD_DELAY = 1200;
 
 let loads = 0;
@@ -59,7 +59,7 @@ export async function load(
 async function loadFromDevice(): Promise<void> {
   const before = state.list;
   const kept = await DATASTORE.getShortcuts();
-  // A new device has kept nothing, which doesn't say that the user has none.
+  // An empty cache doesn't mean that the user has no shortcuts: the device may be new.
   if (kept.length === 0 && !kivo.app.launchedWithoutServer) return;
   // The server may have been faster.
   if (state.list === before) take(shortcutsAmong(kept).map(unpacked));
@@ -116,7 +116,10 @@ const oldList = (): unknown[] => (Array.isArray(settings.shortcuts) ? settings.s
 
 let isMoving = false;
 
-/** Marks a new keystore, and takes there what the settings file still holds. What fails goes at the next load. */
+/**
+ * Marks a new keystore, and migrates the shortcuts of the settings file to it. Those that fail are retried at the next
+ * load.
+ */
 async function moveIn(isEmpty: boolean): Promise<void> {
   if (isMoving) return;
   isMoving = true;

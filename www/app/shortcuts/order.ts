@@ -11,7 +11,7 @@ function withIndex(entry: ShortcutEntry, index: number): ShortcutEntry {
   return { ...entry, value: { ...entry.value, index } };
 }
 
-/** The places that entries get in answer to those that they want: no two the same, and none that is pinned. */
+/** Resolves conflicts between the places that entries want: each gets the next one that is neither taken nor pinned. */
 export function besidePinned(wanted: readonly number[], entries: readonly ShortcutEntry[]): number[] {
   const taken = new Set(entries.map(pinnedIndex));
   return wanted.map((place) => {
@@ -78,8 +78,9 @@ function aroundFixed<Item>(
 const EDGE = 1 / 5;
 
 /**
- * Where the dragged tile goes while the pointer is over another one, `across` of the way from its left side to its
- * right. The far edge takes it to that place. With a mouse, the near edge takes it beside it.
+ * The new place of the dragged tile while the pointer is over another one; `across` is the pointer's position there,
+ * from 0 at the left to 1. At the far edge, the dragged tile takes the other's place. At the near edge it moves next to
+ * it, but only with a mouse.
  */
 export function dropTarget(dragged: number, over: number, across: number, isFinger: boolean): number {
   if (over === dragged) return dragged;

@@ -10,12 +10,12 @@ const at = (...indices: number[]) =>
 const places = (entries: ShortcutEntry[]) =>
   entries.map(({ key, value }) => `${key}:${value.index}`).join(' ');
 
-test('the marker takes no place when gaps close or room is made', () => {
+test('the marker has no place on the bar', () => {
   expect(places(closingGaps([marker, ...at(3, 0, 2)]))).toBe('k2:1 k3:2');
   expect(places(makingRoom([marker, ...at(0, 1, 2, 3)], [2, 3]))).toBe('k2:4 k3:5');
 });
 
-test('what the administrator has pinned stays when gaps close or room is made, and others go past it', () => {
+test('pinned shortcuts keep their places when others are added or deleted', () => {
   const list = at(0, 2, 3, 4).map((entry) => (entry.key === 'k3' ? { ...entry, index: '3' } : entry));
   expect(places(closingGaps(list))).toBe('k2:1 k4:2');
   const fresh = besidePinned([2, 3], list);
@@ -195,7 +195,7 @@ test.each(['9.2', '9.3'])(
   },
 );
 
-test('on an older server, a locked shortcut that would move up stays there once, as it was', async () => {
+test('on an older server, a locked shortcut that would move up is neither changed nor duplicated', async () => {
   const { SETTINGS } = await new Device().start('browser');
   const { COMMS } = await import('../server/http/index.ts');
   const { SHORTCUTS } = await import('./index.ts');
@@ -233,7 +233,7 @@ test('a channel’s tile in the settings file goes only once the channels are kn
   expect(await SHORTCUTS.validateShortcuts()).toHaveLength(0);
 });
 
-test('a new device knows of no shortcuts, and doesn’t take that for the server’s answer', async () => {
+test('the empty cache of a new device doesn’t count as a list without shortcuts', async () => {
   const { SETTINGS } = await new Device().start('browser');
   const { COMMS } = await import('../server/http/index.ts');
   const { DATASTORE } = await import('../store/datastore.ts');

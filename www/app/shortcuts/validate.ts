@@ -91,7 +91,7 @@ function checkStream(entry: ShortcutEntry): void {
   if (Ferrun.getConversation(convId, true)) return mark(entry, true);
   once(entry, async () => {
     const find = () => outlasting(() => Ferrun.getConversation(convId));
-    // While the service lets the user in nowhere, that says nothing of this stream. Once it does, its answer counts.
+    // Before the user is signed in, no stream is found, so the list is then fetched once more.
     const isFound = Boolean((await find()) ?? (await Ferrun.askForStreams().then(find)));
     mark(entry, isFound);
     if (isFound) return;

@@ -37,7 +37,9 @@ function logFailure(error: unknown): undefined {
   LOG.e(TAG, `A shortcut was not written: ${stringifyError(error)}`);
 }
 
-/** The time with a fraction, as every client makes them. A double has room for few fractions beside the time. */
+/**
+ * The time in ms with a random fraction, like the keys of all clients. A text, as a number has too few digits for both.
+ */
 function newKey(): string {
   const fraction = String(crypto.getRandomValues(new Uint32Array(1))[0]);
   return `${Date.now()}.${fraction}${usesServer() ? '_shortcut' : ''}`;
@@ -100,8 +102,8 @@ async function write(entry: ShortcutEntry): Promise<ShortcutEntry | undefined> {
 }
 
 /**
- * Older servers can't change an entry. The new one comes first, so that a failure loses nothing. Of a locked one, which
- * can't be deleted, there would then be two.
+ * Replaces an entry on older servers, which can't change one. The new one is added first, so that a failure loses
+ * nothing. A locked entry stays as it is: the old one couldn't be deleted, and there would be two.
  */
 async function replace(entry: ShortcutEntry): Promise<ShortcutEntry | undefined> {
   const isLocked = state.list.some(({ key, editable }) => key === entry.key && editable === false);

@@ -13,7 +13,7 @@ import {
 } from './providers/provider.ts';
 import { state } from './state.ts';
 
-/** How long to wait for the provider's word of a save whose answer got lost, in ms. */
+/** Timeout in ms for the provider's next location, which shows whether a save without a response has worked. */
 const lookTime = 10_000;
 
 type Answer = Awaited<ReturnType<Provider['requestLocation']>>;
@@ -48,10 +48,7 @@ class LocationService {
     return this.#ask(async (provider) => acceptedIn(await provider.setLocation(location)));
   }
 
-  /**
-   * Saves an address. If the answer gets lost, what the provider has for this place afterwards tells whether it was
-   * saved.
-   */
+  /** Saves an address. If the response is lost, the provider's next location shows whether it was saved. */
   async setLocation(entered: EmergencyLocation): Promise<SetLocationResult> {
     try {
       return await this.#save(entered);
@@ -78,13 +75,12 @@ class LocationService {
       const { provisionCode, addressList = [] } = provisioned;
       const finding = acceptedIn(provisioned);
       if (!finding) return { provisionCode, addressList };
-      // While this save was running, the user has closed the page and saved another address.
+      // A later save, from a page that was opened again, has already been published.
       const isOvertaken = turn < this.#publishedSave;
       if (!isOvertaken) provider.saved.saveLocation(finding.location, network);
       if (situation.aborted || isOvertaken) {
         this.savedChanged$.next();
-        // The user is still or again on that network, and the provider's latest answer about it may be from before
-        // the save.
+        // On the same network, the provider's last response may be from before the save.
         if (network === presentNetworkId()) this.requestWanted$.next();
       } else {
         owesRequest = false;
@@ -113,8 +109,8 @@ class LocationService {
   }
 
   /**
-   * Asks the provider and publishes its answer. If another request or a save has come in between, gives false and
-   * never fails.
+   * Asks the provider and publishes the response. If another request or a save has superseded this one, returns false
+   * and never rejects.
    */
   async #ask(question: (provider: Provider, signal: AbortSignal) => Promise<Answer>): Promise<boolean> {
     const { provider } = state;

@@ -1,14 +1,14 @@
-// How far an address goes that somebody has written in a sentence.
+// Finds where a web address ends that stands in a sentence.
 
 /**
- * Signs that people write right behind an address, and that none has in this form: quotation marks, ellipses, Chinese
- * stops and marks that nobody sees.
+ * Characters that often follow an address but are never part of one here: quotation marks, ellipses, Chinese
+ * punctuation and invisible marks.
  */
 const others = String.raw`“”„‟«»‹›…，。、；：！？\u200b\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff`;
-/** The stretches of a text of which each may hold an address. */
+/** The parts of a text that may each hold an address. */
 export const stretches = new RegExp(String.raw`[^\s${others}]+`, 'g');
 
-/** Where the address ends that begins a word. A bracket belongs to it only if it was opened there. */
+/** The end of the address at the beginning of the word. A closing bracket belongs to it only if it was opened in it. */
 export function addressEnd(word: string): number {
   const [address = ''] = word.match(stretches) ?? [];
   let unopened = address.split(')').length - address.split('(').length;

@@ -44,11 +44,11 @@ test.each([
   expect(drawn(text, true).replaceAll(' _', '_')).toBe(expected.replaceAll(' _', '_'));
 });
 
-test('a text of emoticons without end shows the first ones as pictures', () => {
+test('of too many emoticons, only the first become pictures', () => {
   expect(drawn(':)'.repeat(501), false)).toBe(`${'{smile}'.repeat(500)}:)`);
 });
 
-test('a text without end keeps its words, in letters that the browser can lay out', () => {
+test('an endless word is kept, without kerning and piled accents', () => {
   const parent = document.createElement('div');
   const text = 'AVATo'.repeat(1000);
   appendEmoticonText(text + '\u0301'.repeat(1000), parent);

@@ -4,8 +4,9 @@
 const plain: Partial<Record<string, string>> = { ł: 'l', ø: 'o', đ: 'd', ı: 'i', '‘': "'", '’': "'", ʼ: "'" };
 
 /**
- * The text as searches compare it, which is as long as the text: "Muller" finds "Müller", and "O’Neil" finds "O'Neil".
- * Where a sign belongs to the letter itself, as in Korean, it stays. Of the Turkish "İ", JavaScript makes two characters.
+ * The text without capitals and accents, as searches compare it: "Muller" finds "Müller", and "O’Neil" finds "O'Neil".
+ * Its length stays the same, so that matches can be marked; JavaScript makes two characters of the Turkish "İ". Signs
+ * that belong to the letter itself, as in Korean, stay.
  */
 export function comparable(text: string): string {
   const lower = text.toLowerCase();

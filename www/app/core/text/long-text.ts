@@ -6,7 +6,7 @@ const LONGEST = 1000;
 const TOO_MANY_MARKS = /(?<=\p{M}{20})\p{M}+/gu;
 /** A word that is too long for kerning and ligatures: the time for those grows with the square of its length. */
 const LONG_WORD = /\S{300}/;
-/** Pieces of a long text. They never end within a character that is made of several, nor where letters join. */
+/** Chunks of a long text. They never split a grapheme or joined letters. */
 const STRETCHES = /[^]{1000}[^]*?[ -~](?![\p{M}\u200d])|[^]+/gu;
 
 const signs = new Intl.Segmenter();
@@ -19,7 +19,7 @@ export function shortText(text: string): string {
   // A record from outside may hold a number here, which has no length.
   if (!(text.length > LONGEST)) return text;
   const start = withoutPiledMarks(text.slice(0, 2 * LONGEST));
-  // Not within a character that is made of several, unless that one has no end either.
+  // Doesn't split a grapheme, unless that is too long itself.
   const end = signs.segment(start).containing(LONGEST)?.index || LONGEST;
   return `${start.slice(0, end).replace(/\p{Surrogate}$/u, '')}…`;
 }

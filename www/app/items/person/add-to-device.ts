@@ -12,7 +12,7 @@ const TAG = 'NativeContacts';
 /** Somebody to be added. Unknown callers have no id. */
 export type NewContact = Partial<ContactFull> | ExternalContact;
 
-/** Writes somebody into the phone's address book, and says how it went. Rejects when the user thinks better of it. */
+/** Adds somebody to the phone's address book, and shows how it went. Rejects if the user cancels. */
 export async function addContactToDeviceContacts(contact: NewContact): Promise<void> {
   const { S } = Locale;
   const named = (text: string) => format(text, contact.firstName ?? '', contact.lastName ?? '');

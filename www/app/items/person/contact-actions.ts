@@ -15,7 +15,7 @@ import { slots } from '../../core/slots.ts';
 import { getNumberToCall } from '../../calls/call-texts.ts';
 import { addContactToDeviceContacts } from './add-to-device.ts';
 
-// The ways to a person, for whoever shows one.
+// Actions on a person, for all screens that show one.
 
 /** Opens the card of a contact, given as a record or by its id, or of whoever a call was with. */
 export function showContact(

@@ -103,7 +103,7 @@ export class ContactInformationContent extends BaseContentInterface {
     return [{ optionType: copy, label: Locale.S.Copy, icon: 'copy', disabled: this.isPrivate, fn }];
   }
 
-  /** What a search has found in the address as it is shown: a prefix in brackets moves the places behind it. */
+  /** The ranges in which a search has matched the address, shifted by a prefix that is shown in brackets. */
   override getHighlightedSection(): number[] {
     const { identifier = '', address, pni } = this.item;
     const marks = Object.values(this.contact?.highlightSection?.[identifier] ?? {});

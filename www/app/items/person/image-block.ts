@@ -32,8 +32,8 @@ export class imageBlock {
     this.initials.ariaLabel = Locale.S.ProfilePhoto;
     if (requiresStatusBlock) this.statusBlock = createDiv(this.container, 'user-stat user-stat-large');
     this.show(null);
-    // A photo that cannot be read, or is too large, gives way to the initials. The last photo's failure may only be
-    // told after the next was set.
+    // Falls back to the initials if the photo can't be decoded or is too large. A late error of the previous photo is
+    // ignored.
     handleEvent(this.img, 'error', () => this.img.complete && this.show(this.initials));
     holdBack(this.img, () => this.show(this.initials));
   }

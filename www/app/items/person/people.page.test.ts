@@ -9,7 +9,7 @@ beforeAll(() => void Object.assign(Locale, en));
 
 beforeEach(() => document.body.replaceChildren());
 
-test('a picture that cannot be read gives way to the initials; addresses are no styles', async () => {
+test('a broken picture falls back to the initials, and its address can’t inject styles', async () => {
   const block = new imageBlock(document.body);
   const shown = () => [...block.container.children].filter((each) => !(each as HTMLElement).hidden);
   block.setInitialsText('<b>');
@@ -22,7 +22,7 @@ test('a picture that cannot be read gives way to the initials; addresses are no 
   expect(block.container.querySelector('.spinner')).toBeNull();
 });
 
-test('a portrait with too many pixels is never painted: the initials stand', async () => {
+test('a portrait with too many pixels is never painted, and the initials stay', async () => {
   const drawing = (side: number) =>
     `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}"/>`;
   const block = new imageBlock(document.body);
@@ -45,7 +45,7 @@ test('a portrait with too many pixels is never painted: the initials stand', asy
   show(drawing(9));
   await expect.poll(painted).toEqual([true, true]);
 
-  // That the last one has failed may be heard once the next one is on its way.
+  // A late error of the last picture, while the next one is loading.
   const last = avatar.querySelector('img')!;
   show(drawing(8));
   block.img.dispatchEvent(new Event('error'));

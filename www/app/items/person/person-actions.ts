@@ -98,8 +98,8 @@ export function openAdhocDialog(
 }
 
 /**
- * The person's shortcut on the home page. The id of somebody of another company only says which hit of a search they
- * were, and the next search may have somebody else there: the number tells, and the name, which the user may change.
+ * The person's shortcut on the home page. People of other companies are matched by their number, and by id or name: the
+ * id is only their position in a search, and the user may change the name.
  */
 export function shortcutOf({ person }: ContactRelatedContent): ShortcutEntry | null {
   if (!person) return null;
@@ -135,7 +135,7 @@ export function deleteSwipe(fn: SwipeAction['fn']): SwipeAction {
   return { direction: 'left', label: Locale.S.Delete, defaultIcon: 'delete', activeIcon: 'delete', fn };
 }
 
-/** Removes the person from the group, after a question. The row comes back when the user keeps them. */
+/** Removes the person from the group after a question. The row comes back if the user cancels. */
 export function removeGroupMember({ person }: ContactRelatedContent, done: Deferred): void {
   confirmDeletion(Locale.S.DeleteGroupMember, done, {
     name: 'removeGroupMember',

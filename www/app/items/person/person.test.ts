@@ -104,7 +104,7 @@ test.each<[what: string, said: PresenceNotification | undefined, texts: [string,
   expect(answers()).toEqual(['', '', '']);
 });
 
-test('a basic user sees neither status nor message, and nobody their own calendar unless they want to', () => {
+test('a basic user sees neither status nor message, and the user’s own calendar is shown only if they want it', () => {
   say({ statusName: 'Busy', inlineText: 'Hi', calendarAdv: `2 ${tomorrow}` });
   held.rights = { DefaultFeatureProfile: true };
   const content = new ContactContent(ann);
@@ -197,7 +197,7 @@ function turnCloudOn(): void {
   Ferrun.getIsEnabled = () => true;
 }
 
-test('a call that waits for whom it goes to is all that the round buttons are about', () => {
+test('while the user chooses whom to transfer a call to, the round buttons only do that', () => {
   const names = () =>
     new ContactContent(ann)
       .getQuicklaunchMenuOptions()!
@@ -270,7 +270,7 @@ test('a meeting can be begun with a conversation of many, and not with oneself',
   expect(card.getQuicklaunchMenuOptionMeetApp().greyedOut).toBe(true);
 });
 
-test('a shortcut to somebody of another company isn’t taken for that of the next search’s first hit', () => {
+test('a shortcut to somebody of another company doesn’t match another hit with the same id', () => {
   const hit = (name: string, number: string) =>
     makePerson('External_smi_#0', name, {
       isExternal: true,
@@ -285,7 +285,7 @@ test('a shortcut to somebody of another company isn’t taken for that of the ne
   expect(isThere()).toEqual([true, false]);
 });
 
-test('a prefix in brackets moves what has matched behind it', () => {
+test('highlights are shifted by a prefix in brackets', () => {
   const contact = makePerson('ann', 'Anna Berg', {
     highlightSection: { 'Work,phone,2': { 0: { start: 0, end: 3 } } },
   });
@@ -298,7 +298,7 @@ test('a prefix in brackets moves what has matched behind it', () => {
   expect(new ContactInformationContent({ item, contact }).getHighlightedSection()).toEqual([0, 1, 6, 9]);
 });
 
-test('whoever has only the id of a contact opens the card with the contact', async () => {
+test('a contact’s card can be opened by id', async () => {
   const asked = new Promise((resolve) =>
     Messenger.addAppMessageListenerFunc((message) => message.name === 'showSubPage' && resolve(message.msg)),
   );

@@ -4,8 +4,8 @@ import type { ItemImage } from '../records.ts';
 import type { ContactRelatedContent } from './contact-related-content.ts';
 
 /**
- * The photo of the content's person, or an icon for who has none. A photo that was shown last is there at once; another
- * one may take its time, and `interim` hears of what can stand in for it.
+ * The photo of the content's person, or an icon if there is none. The photo that was shown last is returned without
+ * loading; while another one loads, `interim` gets placeholders.
  */
 export async function pictureOf(
   self: ContactRelatedContent,

@@ -44,8 +44,8 @@ export function canChat(person: Person | null): boolean {
 }
 
 /**
- * Whether there is a number to call, the person's or that of the past call. One that its owner keeps private can't be
- * called from a list, unless the user has called it before.
+ * Whether there is a number to call, the person's or that of the past call. A private number can be called from a list
+ * only if the user has dialled it before.
  */
 export function hasNumber({ person, number, call }: ContactRelatedContent): boolean {
   if (person && hasPublishedNumber(person as ContactLite)) return true;
@@ -73,7 +73,7 @@ export function offersAdhocMeeting(person: Person | null): boolean {
   return isOffered && Boolean(person && getPrimEmail(person));
 }
 
-/** The round buttons of a person, or those of the call that waits for whom it goes to. */
+/** The round buttons of a person. While the user chooses whom to transfer a call to, those for that call. */
 export function quickLaunchFor(
   self: ContactRelatedContent,
   info?: SelectInfo,

@@ -24,9 +24,7 @@ function matchesIn(contact: Person | null): Match[] {
   }));
 }
 
-/**
- * The entry that a search's key stands for. The key ends in its place among those that can be searched, or is its kind.
- */
+/** The entry for a highlight's key. The key is the entry's kind, or ends in its index among the searchable entries. */
 function entryOf({ _searchList }: Person, key: string): ContactSearchEntry | undefined {
   const entries = searchableEntries(_searchList ?? []);
   const [, place] = /,(\d+)$/.exec(key) ?? [];

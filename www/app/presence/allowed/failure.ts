@@ -6,7 +6,7 @@ import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 
 export const TAG = 'Presence Privacy';
 
-/** The server says no. Callers have their own words for that. */
+/** The server's code for a refusal. Callers show a text of their own for it. */
 export const REFUSED = 400;
 
 /** Tells the user of any failure but a refusal, and fails with the server's `{code, message}` where it gave one. */

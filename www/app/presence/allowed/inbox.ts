@@ -20,7 +20,7 @@ export const WHITELIST_REQUEST_PRESENCE = 'whiteList-request-presence' as const;
 /** The requests; undefined until the stored ones are read. */
 let requests: PresenceRequest[] | undefined;
 let unread = 0;
-/** The server's list, its pushes and read marks come in any order: each works on what the one before has left. */
+/** Runs updates one after another, as the server's list, its pushes and read marks arrive in any order. */
 const queue = newQueue();
 
 function inTurn<Result>(step: (held: PresenceRequest[]) => Promise<Result>): Promise<Result> {
@@ -41,7 +41,9 @@ export function setWhiteListCount(count: number): void {
   send('updateBadgeCount', { badgeName: 'whiteList' });
 }
 
-/** What has become of the requests, or of one. Without an action, there were none before either. */
+/**
+ * What has changed in the list of requests, or one of them. The action is empty if there were none and still are none.
+ */
 export type RequestNews =
   | { action: 'requestsAdd' | 'requestsDelete' | ''; requests?: readonly PresenceRequest[] }
   | { action: 'requestAdd' | 'requestDelete'; contact: PresenceRequest | undefined };
@@ -63,7 +65,7 @@ async function replace(next: PresenceRequest[]): Promise<void> {
   await Promise.allSettled([DATASTORE.clearWhiteListRequests(), DATASTORE.populateWhiteListRequests(next)]);
 }
 
-/** The requests that are there without asking anybody. */
+/** The cached requests. */
 export function heldRequests(): readonly PresenceRequest[] {
   return requests ?? [];
 }

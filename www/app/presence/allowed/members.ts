@@ -7,7 +7,7 @@ import { SERVICES } from '../../server/services/index.ts';
 import { explainFailure } from './failure.ts';
 
 let members: { contactLogin: string }[] = [];
-/** The same people's logins as the server lists them. */
+/** The members' logins in the server's spelling. The keys match in any case. */
 let logins = new AddressMap<string>();
 const atServer = new ServerCopy<unknown>();
 
@@ -25,7 +25,7 @@ export function isContactInWhitelist(contact: { login?: string } | null | undefi
   return logins.has(contact?.login ?? '');
 }
 
-/** Forgets the members on the device only. The server has emptied its list: an answer from before no longer counts. */
+/** Clears the local copy only, as the server has emptied its list. Responses that are still under way are stale. */
 export function clearAllWhiteListMembers(): void {
   atServer.outdate();
   take([]);
@@ -41,7 +41,7 @@ export async function fetchWhiteListMembers(): Promise<void> {
   send('refreshWhiteList');
 }
 
-/** Changes the list. Once the server has taken the change it holds, even if the list can't be had now. */
+/** Changes the list. If it can't be fetched again afterwards, the change is applied to the local copy. */
 async function change(request: Promise<unknown>, changed: readonly string[], areMembers: boolean) {
   const isDone = () => changed.every((login) => logins.has(login) === areMembers);
   const answer = await unlessDone(atServer.change(request), () => read().then(isDone)).catch(explainFailure);

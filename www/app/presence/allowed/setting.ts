@@ -11,7 +11,10 @@ import { clearAllWhiteListMembers, fetchWhiteListMembers } from './members.ts';
 /** "enabled" hides the presence. The texts speak of the switch "Show Presence", which is then off. */
 type Privacy = 'enabled' | 'disabled';
 
-/** The user's own change: the server's word of it may come before its answer, or without one. */
+/**
+ * The value that the user has just chosen. The server's notification of it may arrive before the response, or instead
+ * of it.
+ */
 let requested: Privacy | undefined;
 
 function reset(): void {

@@ -6,7 +6,7 @@ import { LOCATIONS } from './index.ts';
 
 connectFloors();
 
-test("a place that can't be told from others costs none of them", async () => {
+test('a place without an id is skipped, and the others are kept', async () => {
   Object.assign(STORAGE, {
     getCorpLocations: async () => ({}),
     getPersonalLocations: async () => ({}),

@@ -35,7 +35,7 @@ const atServer = new ServerCopy<unknown>();
 let places = none();
 let loading: Promise<void> | undefined;
 
-/** Reads the device's copy once. Nothing may change before that, as personal places live nowhere else. */
+/** Reads the stored places once. Every change waits for this, as personal places are stored nowhere else. */
 function load(): Promise<void> {
   loading ??= readStored().catch((error: unknown) => {
     loading = undefined;
@@ -62,7 +62,7 @@ export async function onStart(clean = false): Promise<void> {
   await STORAGE.clearPersonalLocations();
 }
 
-/** The places that are there without asking anybody: the company's, then the user's own, each by rising id. */
+/** The cached places: the company's, then the user's own, each by rising id. */
 export function getLocationList(): StatusLocation[] {
   return [...Object.values(places.corporate), ...Object.values(places.personal)];
 }
@@ -91,7 +91,7 @@ export async function setCorpLocEnableList(choices: Choice[]): Promise<void> {
 /** Hands the places that are switched on to the device, which watches them. */
 export function updateService(): void {
   const geofences = toGeofences(getLocationList());
-  // Where somebody lives is nothing for a log.
+  // Only the ids, as the log must not tell where somebody lives.
   LOG.i('Geofence', `Watching the places [${geofences.map(({ id }) => id)}]`);
   slots.PLATFORM_PLUGIN?.updateServiceGeofences(COMMS.restUri(), COMMS.auth(), geofences);
 }

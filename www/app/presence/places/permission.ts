@@ -6,7 +6,7 @@ import { InfoDialog } from '../../widgets/dialogs/dialogs.ts';
 
 /** How the last question ended. */
 let wasGranted: boolean | undefined;
-/** The question that is open. Whoever asks meanwhile gets its answer, and the user no second question. */
+/** The request in progress. Concurrent callers share it, so that the user is asked only once. */
 let running: Promise<boolean> | undefined;
 /** Android's permission page sends the app to the background and back. */
 let isInAndroidFlow = false;

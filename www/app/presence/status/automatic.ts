@@ -25,7 +25,7 @@ interface Cause {
 const phone: Cause = { setting: 'nativePhoneBusyState', state: 'off' };
 const lock: Cause = { setting: 'awayLockedState', state: 'off' };
 
-/** What the latest event of either kind wants. */
+/** The status for the latest event, of the phone or the lock. */
 let target: DynamicStatus | null = null;
 let isDeviceLocked = false;
 
@@ -36,7 +36,7 @@ const memoryOf = ({ setting }: Cause): StatusMemory =>
 export function setNativePhoneBusyStatus(busy: boolean): void {
   if (!settings.nativePhoneBusy) return;
   const memory = memoryOf(phone);
-  // A busy status that has to be found or made first is there for the next call.
+  // Not awaited: a busy status that has to be found or created first is used from the next call on.
   if (memory.busyState === NONE && memory.defaultBusyState === NONE) getPhoneBusyStatus().catch(nullFunc);
   void follow(phone, busy);
 }
@@ -69,8 +69,8 @@ async function follow(cause: Cause, isOn: boolean): Promise<void> {
 }
 
 /**
- * Sets what `target` wants. It is set again only for a newer event: two locked computers with different statuses would
- * fight without end.
+ * Sets `target`, once for each event. If it were enforced, two locked computers with different statuses would override
+ * each other for ever.
  */
 async function apply(cause: Cause): Promise<void> {
   const memory = memoryOf(cause);
@@ -85,7 +85,7 @@ async function apply(cause: Cause): Promise<void> {
     LOG.w(TAG, `The status did not follow: ${stringifyError(error)}`);
     if (cause.state !== 'off' || memory.idleState === NONE) return;
     cause.state = 'returning';
-    // While the link holds, nothing else would lead the user back from busy.
+    // Otherwise the user would stay busy until the next session or sync.
     askAgain(retryReverts, error);
   }
 }
@@ -101,8 +101,8 @@ export function retryReverts(): void {
 }
 
 /**
- * Takes the causes over that held before a restart. The lock counts only after a new configuration, which restarts the
- * app behind a locked screen, too. Otherwise somebody has started it.
+ * Restores the causes after a restart. That of the lock only after a new configuration, which restarts the app on a
+ * locked computer, too; otherwise somebody has started it.
  */
 export function restoreCauses(): void {
   if (memoryOf(phone).idleState !== NONE) phone.state = 'on';

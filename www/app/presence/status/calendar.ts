@@ -33,7 +33,7 @@ export interface CalCredentials {
   /** The server reads the calendar without the user's password. */
   isImpersonated?: Flag;
   userActive?: Flag;
-  /** The server's words on how it goes, also when all is well. */
+  /** The state of the integration as a text, also when all is well. */
   inactiveReason?: string;
   tobusyStatusid?: number;
   afterbusyStatusid?: number;
@@ -120,7 +120,7 @@ function tellTrouble(record: CalCredentials, reason: string): void {
   if (lacksAddress(record))
     return void DialogUtils.showToast(Locale.S.NotConfigured, Locale.S.NotConfiguredTitle);
   if (SETTINGS.calSettingsPristine || record.userActive) return;
-  // Once is enough, until something is changed.
+  // Reported once, until a setting changes.
   SETTINGS.calSettingsPristine = true;
   LOG.i(TAG, `The calendar is not read: ${reason}`);
   const mendsItself =

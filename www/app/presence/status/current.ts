@@ -23,7 +23,9 @@ import {
 } from './repair.ts';
 import { replaceInList, statuses } from './state.ts';
 
-/** After so many failures in a row, a server is left alone for so many ms before the app itself tries again. */
+/**
+ * After `QUICK_TRIES` failures in a row, the app waits `REST` ms before it sends a status that the user hasn't chosen.
+ */
 const QUICK_TRIES = 3;
 const REST = 180_000;
 
@@ -46,14 +48,14 @@ export async function fetchCurrentStatus(noStore = false): Promise<DynamicStatus
 
 export function takeCurrent(status: DynamicStatus): void {
   const before = statuses.current;
-  // Chosen on another device, perhaps: a place that was reached before doesn't undo that.
+  // The user may have chosen it, also on another device. A retry for the last geofence crossing must not undo that.
   if (before && before.id !== status.id) slots.BROWSER_PLUGIN?.forgetCrossing();
   statuses.current = status;
   statuses.currentIsKnown.resolve();
   followChange(status, before);
 }
 
-/** The user has chosen: it goes out at once. Settles once the server has it and has said so. */
+/** Sets the status that the user has chosen, without a delay. Resolves once the server has confirmed it. */
 export function setCurrentStatus(status: DynamicStatus | null | undefined): Promise<void> {
   attempts = 0;
   slots.BROWSER_PLUGIN?.forgetCrossing();

@@ -8,7 +8,7 @@ import { USER } from '../../server/user/index.ts';
 import { updateStatus } from './list.ts';
 import { type DynamicStatus } from './record.ts';
 
-/** What another current status, or a changed one, does to the phones and to pushes. */
+/** Applies a new or changed current status to the phones and the push subscription. */
 export function followChange(status: DynamicStatus, before: DynamicStatus | null): void {
   if (isEqual(status, before)) return;
   PUSH_HANDLER.updateWZChatPushNotificationSubscription();

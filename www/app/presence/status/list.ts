@@ -31,7 +31,7 @@ const languages = {
 
 const atServer = new ServerCopy<unknown>();
 
-/** The server tells of new defaults like of any change, which leads here again: they are asked for once a sync. */
+/** Defaults are requested once per sync: the server announces them like any change, which leads to another fetch. */
 let hasAskedForDefaults = false;
 
 export function allowDefaults(): void {
@@ -91,7 +91,7 @@ export async function addStatus(status: DynamicStatus): Promise<DynamicStatus> {
       .then(checkHasResult<DynamicStatus>)
       .then(readStatus),
   );
-  // The server's notification of the new status may have been faster than its answer.
+  // The notification about the new status may arrive before the response.
   statuses.list = [...statuses.list.filter(({ id }) => id !== added.id), added];
   store();
   return added;
@@ -107,7 +107,7 @@ export async function updateStatus(status: DynamicStatus): Promise<DynamicStatus
 
 export async function removeStatus(id: number): Promise<void> {
   await entries.remove(id, atServer.change(SERVICES.removeStatus(id)));
-  // The status is gone, even if the list can't be had now.
+  // The status is deleted, even if the list can't be fetched again.
   statuses.list = statuses.list.filter((status) => status.id !== id);
   await fetchStatuses();
 }

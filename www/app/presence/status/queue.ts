@@ -6,10 +6,10 @@ interface Request {
   done: Deferred;
 }
 
-/** With this a request is rejected that a newer one has overtaken. Nothing has gone wrong. */
+/** The rejection of a request that a newer one has superseded. Not an error. */
 export const REPLACED = Object.assign(new Error('A newer status was asked for'), { replaced: true });
 
-/** One request is on the wire and one behind it. The last one wins, and each settles. */
+/** At most one request is in flight and one waits. The latest one wins, and each promise settles. */
 export class StatusQueue {
   private pending: Request | undefined;
   private waiting: Request | undefined;

@@ -8,7 +8,7 @@ export const TAG = 'statuses';
 /** In the order in which the server keeps them. */
 const forwardTypes = ['ForwardBusyInt', 'ForwardBusyExt', 'ForwardNoAnsInt', 'ForwardNoAnsExt'] as const;
 
-/** As a forward's destination: whatever the call server does anyway. */
+/** The destination of a forward that is left to the call server. */
 export const PBX_DEFAULT = 0;
 
 export interface Forward {
@@ -32,7 +32,7 @@ export interface DynamicStatus {
   cliNumber?: string;
   cliNumberType?: string;
   imStatus?: string;
-  /** The answer that chats get by themselves. */
+  /** The automatic reply to chat messages. */
   imResponseText?: string;
   /** The personal message. */
   imInlineText?: string;
@@ -83,7 +83,7 @@ export const offers = (status: Status, what: 'AvailableCall' | 'AvailableIM' | '
 /** The ids of the destinations that ring. */
 export const ringing = (status: Status): readonly number[] => status?.destinationIds?.destinationId ?? [];
 
-/** Colleagues and outside callers go the same way. */
+/** Internal and external callers are forwarded alike. */
 export const forwardsTo = (busy: number, noAnswer: number): { forward: Forward[] } => ({
   forward: forwardTypes.map((type) => ({
     destinationId: type.startsWith('ForwardBusy') ? busy : noAnswer,

@@ -7,7 +7,7 @@ import { PBX_DEFAULT, type DynamicStatus, type Forward } from './record.ts';
 import { statuses } from './state.ts';
 
 /**
- * Takes back the forwards to phones that ring together with others, as that can't work. Without an id, in all statuses.
+ * Resets forwards to a group of the user's phones, which call servers don't support. Without an id, in all statuses.
  */
 export function correctForwardStatusDestinations(id?: number): void {
   USER.getDestinations().then(() => {

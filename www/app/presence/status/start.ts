@@ -13,14 +13,14 @@ import { allowDefaults, fetchStatuses, refreshMenu, syncStatuses } from './list.
 import { correctForwardStatusDestinations } from './repair.ts';
 import { statuses } from './state.ts';
 
-/** In ms: a slower server keeps nobody from starting. */
+/** Timeout in ms: a slow server must not block the start. */
 const ADMIN_SETTINGS_WAIT = 10_000;
 
 /** Reads the statuses from the device. The server is asked only for what that lacks. */
 export async function onStart(): Promise<void> {
   restoreCauses();
   try {
-    // A calendar that doesn't answer keeps nobody from their statuses.
+    // A failure of the calendar must not block the statuses.
     await loadCalCredentials().catch(nullFunc);
     statuses.list = await STORAGE.getStatuses().catch(() => fetchStatuses());
     const current = await STORAGE.getCurrentStatus().catch(nullFunc);
@@ -32,7 +32,8 @@ export async function onStart(): Promise<void> {
 }
 
 /**
- * Fetches the administrator's settings. Windows waits, as they may make the app a phone only, which has other screens.
+ * Fetches the administrator's settings. On Windows the start waits for them, as they may turn the app into a phone
+ * only, which has other screens.
  */
 async function askForAdminSettings(): Promise<void> {
   const fetching = SETTINGS.fetchAdminSettings().catch(nullFunc);
@@ -45,7 +46,7 @@ export async function startSync(): Promise<void> {
   allowDefaults();
   try {
     await syncStatuses();
-    // Only now: the device's copies may be older than what the user has changed elsewhere, and would replace it.
+    // Only after the sync: a stale copy from the device would overwrite what was changed elsewhere.
     correctForwardStatusDestinations();
     await fetchCurrentStatus();
     await revertLeftOverLock();

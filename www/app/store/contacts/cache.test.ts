@@ -82,7 +82,7 @@ test('an address belongs to the first of the own node; a login to the last who h
   expect(cache.getAllByPrimaryEmail('nobody@uc.test')).toEqual([]);
 });
 
-test('whoever gets another login is no longer watched under the old one', () => {
+test('a changed login ends the presence subscription of the old one', () => {
   PRESENCE.replacePresence('list', [{ login: 'ann' }]).catch(() => {});
   known.set('ann', { id: 'ann' });
   const withLogin = (login?: string) => [

@@ -288,13 +288,13 @@ function inTurn(cards: readonly Kept[]): readonly Kept[] {
   return cards.length > 1 ? cards.toSorted((a, b) => a.turn - b.turn) : cards;
 }
 
-/** What lists and searches note in a record is no part of the contact. */
+/** Compares two contacts without the fields that lists and searches write into them. */
 export function isSameContact(a: ContactLite, b: ContactLite): boolean {
   const bare = (contact: ContactLite) => omit(contact, ['highlightSection', 'checkedImageUpdate']);
   return isEqual(bare(a), bare(b));
 }
 
-/** Ends the watch on a login that has changed: whoever has asked for it would see the old state for ever. */
+/** Ends the presence subscription of a login that has changed. Its last state would otherwise stay for ever. */
 function releasePresence(before?: string, now?: string): void {
   if (!before || !now || before === now) return;
   LOG.d(TAG, "updateMulti -> a user's login has been changed");

@@ -54,7 +54,7 @@ test('the address book waits for the user’s permission', async () => {
   expect(await CONTACTS.findMatchingPersonalContact()).toBeUndefined();
 });
 
-test('whoever asks while the address book is read gets the new one, or nobody', async () => {
+test('a query during a sync waits for the new address book', async () => {
   book.push(person('Personal_3', 'Carl'));
   void CONTACTS.startDeviceSync();
   expect(await names('carl')).toEqual(['Carl ']);

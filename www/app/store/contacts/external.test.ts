@@ -65,7 +65,7 @@ test('the server is asked once somebody has stopped typing; longer texts then ne
   expect(search('smi')).toBe(-1);
 });
 
-test('an answer that was cut says nothing of longer texts, and neither does a failure', async () => {
+test('a truncated answer or a failure isn’t reused for longer texts', async () => {
   search('sm', true);
   await wait(0);
   expect([search('sm'), search('sma')]).toEqual([-3, -1]);
@@ -82,7 +82,7 @@ test('an answer that was cut says nothing of longer texts, and neither does a fa
   expect(asked).toEqual(['sm', 'sma', 'bob', 'bobb']);
 });
 
-test('whom only the server can find is there also as the text grows; nobody stays nobody', async () => {
+test('if no known hit matches a longer text, the server is asked, unless it has found nobody before', async () => {
   answer = (text) => ({ contacts: text === 'nix' ? [] : { gn: 'José', sn: 'Ruiz' }, mapping });
   for (const text of ['jos', 'jose', 'nix']) {
     search(text, true);
@@ -91,7 +91,7 @@ test('whom only the server can find is there also as the text grows; nobody stay
   expect(['jose', 'nixe'].map((text) => search(text))).toEqual(['Ruiz', '']);
 });
 
-test('too little text finds nobody and takes back a question; so does an answer that is known', async () => {
+test('a text that is too short, or has a cached answer, cancels the pending search', async () => {
   search('ann', true);
   await wait(0);
   for (const last of ['e', '', 'ann', ' e ']) {

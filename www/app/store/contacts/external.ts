@@ -77,7 +77,7 @@ export function getExternalContacts(query: string, max = 0, asksServer = false, 
 function searchLater(query: string): void {
   pending = query;
   pause.delay(PAUSE, () => {
-    // In the meantime another text may have been answered without the server.
+    // Cancelled: a later text was answered without the server.
     if (pending !== query) return;
     pending = '';
     void search(query);
@@ -97,8 +97,8 @@ function lookUp(query: string): Answer | undefined {
 }
 
 /**
- * Makes the answer from that to a shorter text: whoever matches a text also matches its beginning. The server may find
- * people in other ways than the app, such as without their accents, so it is asked once all of them would vanish.
+ * Filters the cached answer to a shorter text: whoever matches a text also matches its beginning. The server may match
+ * in other ways than the app, such as without accents, so it is asked if nobody would be left.
  */
 function narrow(query: string): Answer | undefined {
   for (const shorter of [...answers.keys()].toReversed()) {

@@ -154,7 +154,7 @@ test('a node’s prefix stands before its extensions once, and follows the call 
   expect(ContactHelper.getPNI('x77')).toBe('');
 });
 
-test('whatever stands where a contact should be, the rest of the list is read', () => {
+test('invalid contacts don’t affect the rest of the list', () => {
   const broken = [null, 7, 'x', [], {}, { id: 5 }, { id: 'a' }, { id: 'b', firstName: {}, phones: 'none' }];
   const odd = {
     id: 'c',

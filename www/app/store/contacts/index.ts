@@ -156,8 +156,8 @@ async function getContact(id: string | undefined, force = false): Promise<Contac
 }
 
 /**
- * Fetches these contacts. The question is divided where there are more than one answer holds, or somebody who has left
- * makes the server refuse it for all.
+ * Fetches these contacts. The request is split if there are too many for one, or if the server refuses it, as it does
+ * when one of them has been deleted.
  */
 async function retrieveContacts(ids: readonly string[]): Promise<ContactLite[]> {
   if (ids.length <= MAX_REQ) {

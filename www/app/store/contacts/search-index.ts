@@ -88,7 +88,7 @@ export class SearchIndex {
 
   private amongAll(word: string): Hits {
     const places = new Uint8Array(this.cards.length);
-    // Digits that occur in no private number: whose numbers they are need not be checked.
+    // Digits that occur in no private number need no check for each person.
     const isOpen = /^[\d*+]+$/.test(word) && !unpublishedNumbers().some((number) => number.includes(word));
     this.phones.each(word, (slot) => {
       if (isOpen || hasPhone(this.cards[slot]!, word)) places[slot] = place.ELSEWHERE;

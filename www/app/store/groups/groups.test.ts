@@ -60,7 +60,7 @@ test('replies are cleaned, and one without its list is a failure', () => {
   expect(() => groupsIn({ result: { corpContactGroup: null } })).toThrow();
 });
 
-test('a list that the server wrote before somebody left doesn’t bring them back', async () => {
+test('a stale list doesn’t bring a removed member back', async () => {
   useDatastore({ populateGroupMembers: async () => {}, setGeneral: async () => {} } as never);
   const answers: ((ids: string) => void)[] = [];
   const confirmations: (() => void)[] = [];
@@ -89,14 +89,14 @@ test('a list that the server wrote before somebody left doesn’t bring them bac
   await Promise.all(removals);
   expect(GROUPS.getMemberListSync(7)).toEqual(['c']);
 
-  // By now the server knows of the removal, and somebody may have put them back.
+  // This list is newer than the removal: somebody has added the member again.
   await expect.poll(() => answers.length).toBe(3);
   answers[2]!('bc');
   await early;
   expect(GROUPS.getMemberListSync(7)).toEqual(['b', 'c']);
 });
 
-test('a new group has its members, also when they were told before the group was listed', async () => {
+test('a new group has its members even if they were announced before the group', async () => {
   useDatastore({ populateGroupMembers: async () => {}, setGeneral: async () => {} } as never);
   const crew = { id: 11, name: 'Crew' };
   const list = new Deferred<object>();
@@ -110,7 +110,7 @@ test('a new group has its members, also when they were told before the group was
   await listed;
   await vi.waitFor(() => expect(GROUPS.getMemberListSync(crew.id)).toEqual(['a']));
 
-  // A server may answer a change with nothing: that takes nobody away.
+  // A server may answer a change without a list. That removes nobody.
   Object.assign(SERVICES, { editGroupMembers: async () => ({ result: {} }) });
   await expect(GROUPS.editGroupMembers(crew, ['b'])).rejects.toThrow();
   expect(GROUPS.getMemberListSync(crew.id)).toEqual(['a']);
@@ -161,7 +161,7 @@ test.each([
   ).toBe(outcome);
 });
 
-test('a group whose list can’t be had either counts as saved at the next try', async () => {
+test('if the response and the list are both lost, the next try finds the saved group', async () => {
   useDatastore({ populateGroupMembers: async () => {} } as never);
   let list: object[] | undefined = [team];
   Object.assign(SERVICES, {

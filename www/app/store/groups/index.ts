@@ -100,7 +100,7 @@ async function startSync(throttle = false): Promise<void> {
 async function fetchContactGroups(): Promise<ContactGroup[]> {
   const known = new Set(table.groupList()?.map(({ id }) => id));
   const groups = await fetchList();
-  // News of a new group's members may have come before the group itself, and was then ignored.
+  // Members that were announced before their group have been ignored.
   for (const { id } of table.groupList() ?? []) if (!known.has(id)) void fetchFirstMembers(id);
   return groups;
 }

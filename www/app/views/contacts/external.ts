@@ -22,7 +22,7 @@ export function viewexternalcontacts(view: JSView, init: TabInit): void {
 function find(text: string): Found {
   LOG.d('contacts', `Get external contacts list with search string: ${dialStringForLog(text)}`);
   const { RequestQuery, LoadingDeviceContacts, SearchError, SearchLimitExceeded, NoResults } = Locale.S;
-  // Closed tabs look for nobody, so this is always the open one.
+  // Only the open tab searches, so the server may be asked.
   const found = CONTACTS.getExternalContacts(text, 0, true);
   if (!text) return { people: [], reason: RequestQuery };
   if (typeof found !== 'number') return { people: found, reason: NoResults };

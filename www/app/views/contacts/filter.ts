@@ -5,8 +5,8 @@ export interface Filter {
 }
 
 /**
- * The filter after somebody has typed. An emptied header takes back only what came from it, unless it is a `reset`:
- * the page's own box keeps its text.
+ * The filter after the user has typed in the header or the page's own box. Emptying the header's search doesn't clear a
+ * text from the page's box, unless it is a `reset`.
  */
 export function changeFilter(filter: Filter, typed: Filter, reset = false): Filter {
   if (typed.text === filter.text) return filter;

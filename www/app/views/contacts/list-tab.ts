@@ -59,7 +59,7 @@ export class ListTab {
   private readonly source: Source;
   private text: string;
   private isOpen = false;
-  /** Whether there may be something new. A closed tab leaves it at that. */
+  /** Whether the list may be outdated. A closed tab is updated when it opens. */
   private isStale = true;
   private searches = 0;
 
@@ -169,8 +169,8 @@ export class ListTab {
   }
 
   private show(found: Found): void {
-    // Looked for again the next time, as the reason may be gone by then: the user allows something, or a server is
-    // back.
+    // An empty result is looked up again at the next opening: by then, the user may have given a permission, or a
+    // server may be back.
     this.isStale = found.people.length === 0;
     this.list.setContacts(found.people);
     this.explain(found);
@@ -205,7 +205,7 @@ export class ListTab {
   private openCard(row?: ContactRow, event?: Event): void {
     this.waitsForCard = false;
     if (!row) return emptyPane();
-    // Whoever is still typing goes on doing so.
+    // Without an event, the user may still be typing in the search, which stays open.
     row.onSelect({ flushSubPageStack: METRICS.isSplitScreen(), keepSearchAllOpen: !event, autoOpen: !event });
   }
 }

@@ -106,8 +106,8 @@ class GroupsTab {
   }
 
   /**
-   * Draws the list. After what the user did, the pane beside it shows one of the groups; other changes only fill an
-   * empty pane.
+   * Draws the list. After an action of the user, one of the groups opens in the pane beside it; other changes only fill
+   * an empty pane.
    */
   private draw(byUser = false): void {
     if (!this.isOpen) return;

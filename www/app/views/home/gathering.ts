@@ -5,8 +5,8 @@ import { FRAME } from '../../core/utils/waiting.ts';
 import type { HomeEntry, Source } from './sources.ts';
 
 /**
- * Keeps the entries of several sources, newest first. No source waits for another, the newest answer of each counts,
- * and a burst of messages is one reading and one call back.
+ * Collects the entries of several sources, newest first. Slow sources block no other, stale answers are ignored, and a
+ * burst of messages causes one reading and one callback.
  */
 export class Gathering {
   private readonly sources: readonly Source[];
@@ -55,7 +55,7 @@ export class Gathering {
     this.tellSoon();
   }
 
-  /** Tells of what was found, once for all sources that answer at once. */
+  /** Reports the entries, once for all sources that answer at the same time. */
   private tellSoon(): void {
     if (this.isTelling) return;
     this.isTelling = true;

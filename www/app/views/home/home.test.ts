@@ -38,7 +38,7 @@ function gather(...sources: Source[]) {
   return { gathering, shown, life };
 }
 
-test('a silent source and a broken one hold back no other; what comes late takes its place', async () => {
+test('slow and failing sources block no other, and late entries are sorted in', async () => {
   const late = new Deferred<HomeEntry[]>();
   const { shown } = gather(
     source('late', () => late.promise),
@@ -51,7 +51,7 @@ test('a silent source and a broken one hold back no other; what comes late takes
   expect(shown).toEqual(['3 1', '3 2 1']);
 });
 
-test('a burst is one reading, the newest answer counts, and a page that has gone hears of none', async () => {
+test('a burst of messages is read once, stale answers are ignored, and nothing is reported after the end', async () => {
   const answers: Deferred<HomeEntry[]>[] = [];
   const { gathering, shown, life } = gather(
     source('chatNotif', () => answers[answers.push(new Deferred()) - 1]!.promise),

@@ -155,7 +155,8 @@ class Home {
     divider.ariaExpanded = String(isOpen);
     inbox.inert = position === 'closed';
     shortcuts.inert = isOpen;
-    // Who means a row would press a tile that the slide uncovers, late on a slow computer.
+    // Without an action of the user, the panel moves without its slide: they might mean a row, and press a tile that a
+    // slow slide uncovers.
     const slides = [panel, shortcuts].flatMap((part) => part.getAnimations());
     if (!isAsked()) for (const slide of slides) slide.finish();
     if (isOpen === wasOpen) return;

@@ -96,7 +96,7 @@ class PlacesPage {
       rowClass: 'location-list',
       drawRow,
       textOf: ({ name }) => name,
-      // Without access the places show as off, and are back when it is.
+      // Without access, the places show as off. Their switches are kept for when it is back.
       isOn: ({ enable }) => Boolean(enable) && this.hasAccess !== false,
       onSwitch: (location, isOn) => this.switch(location, isOn).catch(reportException),
       onOpen: (location) => this.open(location),

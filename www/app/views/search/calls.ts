@@ -21,8 +21,7 @@ export function countCalls<Each extends Call>(
   most: number,
 ): Counted<Each>[] {
   const rows: Counted<Each>[] = [];
-  // One key of kind and party would have to be put together for each of thousands of calls, which takes longer than all
-  // the rest.
+  // Faster than one map with combined keys, which would have to be built for thousands of calls.
   const rowsOfKind = memoize((_type: string) => ({
     byContact: new Map<string, Counted<Each>>(),
     byNumber: new Map<string, Counted<Each>>(),

@@ -56,7 +56,7 @@ test('the keys reach a row that is not listed yet, and the highlight stays on it
   ]);
 });
 
-test('a section that answers during a press moves no row until that is over', async () => {
+test('no row moves during a press, even if a section answers late', async () => {
   const { list, results } = open();
   results.show(found(1), []);
   const row = list.lastElementChild!;

@@ -83,16 +83,16 @@ export class Results {
     this.inView.disconnect();
     this.lines = found.flatMap<Line>(({ header, rows }) => (header ? [header, ...rows] : rows));
     const { scrollTop, childElementCount } = this.list;
-    // Whoever has scrolled keeps their place.
+    // After scrolling, as many lines are drawn as before, to keep the position.
     const count = Math.max(STRETCH, scrollTop ? childElementCount : 0);
     const elements = this.elementsOf(this.lines.slice(0, count));
     this.list.replaceChildren(...elements);
     for (const element of elements.slice(0, AT_ONCE)) this.fill(element);
     for (const element of elements.slice(AT_ONCE)) this.inView.observe(element);
-    // Setting it has the page laid out at once.
+    // Only if needed, as setting it forces a layout.
     if (scrollTop) this.list.scrollTop = scrollTop;
     const rows = found.flatMap((section) => section.rows.filter(({ select }) => select));
-    // A word about why there are no rows is nothing to choose from.
+    // A message about missing results is no option.
     this.list.role = rows.length > 0 ? 'listbox' : 'group';
     this.choices = [...rows, ...buttons];
     this.highlight(
@@ -162,7 +162,7 @@ export class Results {
   /** Forgets what was highlighted: another text is searched for. */
   reset(): void {
     this.highlight(undefined);
-    // Only if there is something: every page that opens clears the search, and this lays it out at once.
+    // Only if needed, as setting it forces a layout, and every page that opens clears the search.
     if (this.lines.length > 0) this.list.scrollTop = 0;
   }
 

@@ -10,8 +10,8 @@ export interface Found {
 }
 
 /**
- * Asks every section, and shows what there is whenever more has come: a source that is silent holds back no other.
- * Once the signal has ended, nothing is shown.
+ * Asks all sections, and shows the results as they arrive: a slow section blocks no other. Nothing is shown after the
+ * signal was aborted.
  */
 export function runSearch(
   text: string,

@@ -39,7 +39,7 @@ test.each([
   expect(told.join(' ')).toBe(rows);
 });
 
-test('a silent source hides nothing, comes in at its place, and is not shown once a newer search runs', async () => {
+test('a slow section blocks no other, is inserted in order, and is ignored after a newer search', async () => {
   vi.useFakeTimers();
   const [slow, slower] = [new Deferred<SearchRow[]>(), new Deferred<SearchRow[]>()];
   const section = (name: string, find: Section['find']): Section => ({ header: () => name, find });

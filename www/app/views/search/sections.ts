@@ -128,7 +128,7 @@ function findCalls(text: string, query: ContactQuery): SearchRow[] {
     const contact = call.getContact();
     return contact ? byContact(contact) : byCall.matches(call);
   };
-  // What finds or counts the call of a private number would tell whose that is.
+  // Calls of private numbers are left out: a match would reveal whose number it is.
   history ??= CALL_LOGS.getAllCallLogs().filter(({ unpublished }) => !unpublished);
   const found = countCalls(history, matches, MOST);
   sortAlphabetically(found);

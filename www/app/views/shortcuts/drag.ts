@@ -80,7 +80,7 @@ class Drag {
     const { scroller, grid, tile } = this;
     const area = scroller.getBoundingClientRect();
     const beyond = Math.max(0, top + tile.element.offsetHeight - area.bottom) + Math.min(0, top - area.top);
-    // The tile in the hand doesn't count: it would make the area longer and longer.
+    // The area's own scroll height would grow with the dragged tile.
     const end = Math.max(0, grid.element.offsetHeight - scroller.clientHeight);
     if (beyond !== 0) scroller.scrollTop = Math.min(scroller.scrollTop + beyond, end);
   }

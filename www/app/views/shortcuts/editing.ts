@@ -51,7 +51,7 @@ export class Editing {
   /** Begins a drag, and tells whether it may go on. */
   beginDrag({ entry }: Tile): boolean {
     const entries = this.storedTiles.map((tile) => tile.entry);
-    // Around an administrator's fixed places, gaps are meant.
+    // Gaps are intended where an administrator has pinned shortcuts.
     const isPinned = entries.some((each) => pinnedIndex(each) !== undefined);
     if (this.mode === 'viewing' && !isPinned && entry.value.index !== entries.indexOf(entry)) {
       tellFailure();
@@ -122,7 +122,7 @@ export class Editing {
     this.setMode('viewing');
   }
 
-  /** Ends the edit for somebody else's change, which it would write over. */
+  /** Ends the edit after a change from elsewhere, which it would overwrite. */
   interrupt(): void {
     if (this.mode !== 'editing') return;
     this.renaming?.dismiss();

@@ -33,9 +33,7 @@ export class Grid {
     return this.tiles.find(({ element }) => element.contains(target as Node));
   }
 
-  /**
-   * Shows the tiles. The one in the user's hand is never taken out of the page: it would lose the focus or the finger.
-   */
+  /** Shows the tiles. The one that is held stays in the page, as removing it would end the focus or the touch. */
   show(tiles: readonly Tile[], held = this.tileOf(document.activeElement)): void {
     const before = new Map(this.visible.map(({ element }) => [element, placeOf(element)]));
     for (const tile of this.tiles) if (!tiles.includes(tile)) tile.element.remove();

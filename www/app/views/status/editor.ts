@@ -116,7 +116,7 @@ class StatusEditor {
     this.show();
     const { hasMoved, hasLostForward } = preselect(this.account, this.status);
     if (isFirst && hasLostForward && this.status) STATUS.correctForwardStatusDestinations(this.status.id);
-    // Once the user has changed something, only they save.
+    // Not saved automatically after the first time: the user may have changed something.
     if (isFirst && hasMoved && !this.isManaged) await this.save(true);
   }
 

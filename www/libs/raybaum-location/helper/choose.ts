@@ -28,9 +28,8 @@ function readNetwork(adapter: unknown): NetworkConnection {
 }
 
 /**
- * A MAC address with colons and all its zeros; empty for what is none. Systems also write it with hyphens, points or
- * nothing between the octets, and leave zeros out. A tunnel, which has no gateway, may have one of zeros only, or one of
- * eight octets.
+ * Normalises a MAC address to six full octets with colons. Systems also write it with hyphens, dots or no separator, or
+ * without leading zeros. Invalid ones become empty, like a tunnel's, which are all zeros or have eight octets.
  */
 function macOf(written: string | undefined): string {
   if (!written) return '';

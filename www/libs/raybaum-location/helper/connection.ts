@@ -25,7 +25,9 @@ class NetworkHelperService {
   #instanceId = '';
   #latestVersion = '';
   #fqdn = '';
-  /** The place for which `fqdnInfo$` was told. That may not be repeated, also after a sleep. */
+  /**
+   * The place that `fqdnInfo$` is valid for. The helper may send that only once, so it is kept until the place changes.
+   */
   #place: string | undefined;
 
   /** With another name, the helper's last message no longer counts. */
@@ -74,8 +76,8 @@ class NetworkHelperService {
     };
     socket.onclose = ({ wasClean }) => {
       if (wasClean) log.info('Websocket closed due to complete');
-      // Waits after a connection that brought nothing, even if it was closed properly: a helper that refuses this
-      // client does so too, and would be called without end.
+      // Reconnects at once only if the last connection brought data: a helper that rejects this client closes it
+      // properly, too, and would be called in a tight loop.
       const wait = wasClean && this.#broughtData ? 0 : reconnectTime;
       this.#reconnect = setTimeout(() => this.#open(), wait);
       this.#closed(WebsocketState.Disconnected);
@@ -105,7 +107,7 @@ class NetworkHelperService {
     const { clientid = '', instanceid = '', version } = textsOf(message);
     log.info(`${logTexts.version}:`, version);
     log.info(logTexts.instanceId, instanceid);
-    // The greeting of a client that is registered brings data, that of a stranger none or an empty field.
+    // An unregistered client is greeted without `data`, or with null and a new id.
     const isStranger = !('data' in message) || (message.data === null && clientid !== this.#clientId);
     this.#clientId = clientid;
     this.#instanceId = instanceid;
@@ -123,7 +125,7 @@ class NetworkHelperService {
   #onNetworkData(data: Record<string, unknown>): void {
     this.#broughtData = true;
     if (data.fqdninfo) {
-      // It belongs to the adapters that come with it or after it.
+      // Applies to the adapters in this message, or else in the next one.
       state.fqdnInfo$.next(readFqdnInfo(data.fqdninfo));
       this.#place = undefined;
     }
@@ -136,7 +138,7 @@ class NetworkHelperService {
     const chosen = chooseNetwork(connected);
     if (!chosen) log.error(`${tag} Connected network information not received from websocket`, listed);
     const place = chosen && placeOf(chosen);
-    // A request from home must not carry the office's address.
+    // After a move, the addresses resolved in the old network are stale.
     if (this.#place !== undefined && place !== this.#place) state.fqdnInfo$.next(undefined);
     this.#place = place;
     const resolved = resolvedAddresses(state.fqdnInfo$.value);

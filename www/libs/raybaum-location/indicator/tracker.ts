@@ -13,11 +13,11 @@ import { t } from '../texts.ts';
 
 const checkTime = 30_000;
 /**
- * The gap between two looks at the clock that shows that the computer has slept, in ms. Timers of a hidden page
- * run once a minute.
+ * If the clock check is late by more than this many ms, the computer has slept. Browsers slow the timers of hidden
+ * pages down to one a minute.
  */
 const sleepTime = 180_000;
-/** How often to look at the clock, in ms. After a sleep, an emergency call may name the old place for that long. */
+/** Interval of the clock check, in ms. For that long after a sleep, an emergency call may carry the old location. */
 const lookTime = 1000;
 /** How long a new network needs until it can be used, in ms. */
 const settlingTime = 8000;
@@ -120,8 +120,8 @@ export class Tracker {
   }
 
   /**
-   * After a sleep, looks at the network again: the computer may be somewhere else without any event about it. So too
-   * when its clock was set, as the location's end was reckoned by the old time.
+   * Asks for the network again after a sleep, as the computer may have been moved without an event. The same after a
+   * change of its clock, by which the location's expiry was computed.
    */
   #noticeSleep(): void {
     const hasSlept = Math.abs(Date.now() - this.#lookedAt) > sleepTime;

@@ -84,8 +84,8 @@ export function addressText(location: EmergencyLocation): string {
 }
 
 /**
- * The postal code as the form takes it. Of a US one, providers add the four digits for the block, or lose the zeros at
- * its beginning as they write a number.
+ * The postal code in the form's notation. To a US one, providers append the four digits for the block, or they send it
+ * as a number without its leading zeros.
  */
 export function postalCodeOf(code: string | undefined): string | undefined {
   const [, digits] = /^(\d{3,5})(?:-\d{4})?$/.exec(code ?? '') ?? [];

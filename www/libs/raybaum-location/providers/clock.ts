@@ -9,12 +9,12 @@ export function compareClocks(answeredAt: string | null): void {
   lead = time ? time - Date.now() : undefined;
 }
 
-/** How long a reference counts whose end can't be told, in ms. */
+/** The assumed lifetime of a reference with an unknown expiry, in ms. */
 const assumedLife = 3_600_000;
 
 /**
- * When a reference ends, by this computer's clock. If the provider's time is invalid, 0, so that it lies in the past.
- * A fresh one can't have run out: if it seems so, this clock is wrong.
+ * The provider's expiry converted to this computer's clock; 0, thus expired, if it is invalid. If even a fresh
+ * reference seems to have expired, this clock is fast, and the assumed lifetime is taken.
  */
 export function endOf(value: string | undefined, isFresh: boolean): number {
   const assumed = Date.now() + assumedLife;

@@ -28,7 +28,7 @@ export function readFinding(answer: unknown, isFresh = false): Finding | undefin
 
 export function readProvisioned(answer: Record<string, unknown>, entered: EmergencyLocation): Provisioned {
   const finding = readFinding(answer, true);
-  // An accepted address may go without saying, and so may its correction.
+  // The result may be missing for an accepted address. Then the address shows whether it was corrected.
   const result = textOf(answer.provisionResult) ?? (finding && String(codeOf(finding.location, entered)));
   return {
     provisionCode: Object.values(ProvisionCode).find((code) => String(code) === result),

@@ -122,7 +122,7 @@ export class RedSkyLocationService implements Provider {
       });
       const { reason, locationResponse, provisionResult } = answer;
       if (!reason || locationResponse || provisionResult) return answer;
-      // A refusal in the form of a success.
+      // A refusal with a successful HTTP status.
       throw new HttpFailure(HttpStatus.BadRequest, JSON.stringify(answer));
     } catch (failure) {
       const isRefused = failure instanceof HttpFailure && failure.status === HttpStatus.Unauthorized;

@@ -32,7 +32,7 @@ type Source = (whose: CardInit) => Activity[] | Promise<Activity[]>;
 
 function isWith({ contact, call }: CardInit): ReturnType<typeof belongingTo> {
   if (contact) return belongingTo({ id: contact.id, numbers: CONTACTS.getPhones(contact) });
-  // The list would tell whose unpublished number the user has dialled.
+  // The activity would reveal whose private number the user has dialled.
   const isSecret = call?.type === 'OUTGOING' && call.unpublished;
   return belongingTo({ numbers: isSecret ? [] : [call?.phoneNumber ?? ''] });
 }

@@ -19,8 +19,8 @@ import type { CardInit } from './page.ts';
 const changes: readonly MessageName[] = ['callLogsUpdated', 'vmListUpdated', 'chatNotif', 'newChatMessage'];
 
 /**
- * Whether there is something new. Of what the user writes, and of what is written on the cloud, only the two chat
- * models tell.
+ * Whether the activity may have changed. What the user writes, and what is written on the cloud, only the two chat
+ * models announce.
  */
 const isChange = (message: Message) =>
   changes.includes(message.name) ||

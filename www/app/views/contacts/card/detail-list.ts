@@ -18,7 +18,7 @@ export class DetailList {
     this.chooser = new Chooser<ContactInformationItem>(list, []);
     this.chooser.alwaysSelect = true;
     this.chooser.itemRenderFunc = (row, item) => this.drawLine(row, item);
-    // Whoever has dragged over a value wants to copy it.
+    // Selecting text is no click: the user wants to copy it.
     this.chooser.allowClick = () =>
       getSelection()?.isCollapsed !== false || !list.contains(getSelection()!.anchorNode);
     this.chooser.selectHandler = (index) => this.chooser.list[index]?.button?.action?.();

@@ -82,7 +82,7 @@ function isHidden([value, , , , , published, deviceClass]: ContactSearchEntry, r
 
 /** The prefix of the person's node, and the number that it stands in. */
 function prefixOf(value: string, person: Described, rules: Rules): [prefix?: string, number?: string] {
-  // The lite record tells the same until the full one is there, so nothing changes under the user's eyes.
+  // Until the full record is loaded, the lite one gives the same result, so that the row doesn't change.
   if (!person.phones) return value.length <= rules.extensionLength ? [person.pni, value] : [];
   let number = value;
   for (const phone of phonesOf(person)) {

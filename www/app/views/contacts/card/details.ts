@@ -87,7 +87,7 @@ export function viewcontactDetails(view: JSView, init: CardInit): void {
         if (!contact?.id) return;
         const now = CONTACTS.getContactById(contact.id) ?? contact;
         const isNamed = message.type === 'contact' && message.data.id === contact.id;
-        // A whole new list names nobody.
+        // A new list concerns this card only if the contact's record was replaced.
         if (!isNamed && now === contact) return;
         contact = now;
         void loadFullRecord();
@@ -96,7 +96,7 @@ export function viewcontactDetails(view: JSView, init: CardInit): void {
   });
 }
 
-/** A copy of the contact with the text's matches: in the record itself, the lists have their own. */
+/** A copy of the contact with the text's matches. Those in the record itself belong to the lists. */
 function withMatches(contact: Person, query: string): Person {
   const marked = { departmentName: '', ...contact };
   new ContactQuery(query).matches(marked);

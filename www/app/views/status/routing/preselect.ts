@@ -44,8 +44,8 @@ export interface Picks extends Partial<Record<ChoiceName, Option>> {
 const withId = (options: readonly Option[], id: unknown) => options.find((option) => isSameId(option.id, id));
 
 /**
- * Finds the user's pick in a new list. The id alone doesn't do: a line may have that of the phone for which "all
- * devices" stands, and a caller's number be of two kinds.
+ * Finds the user's pick in a new list. The id alone isn't unique: a line may share it with the phone behind "all
+ * devices", and a caller's number may be of two kinds.
  */
 const again = (options: readonly Option[], pick?: Option) =>
   pick &&

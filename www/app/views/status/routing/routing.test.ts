@@ -158,7 +158,7 @@ test('a forward that is no longer offered falls back to the call server’s own'
   expect(toStatus(plain, status, routing, form).forwardList).toEqual(forwardsTo(0, -1));
 });
 
-test('what the user has picked outlives the lists, and follows another remote extension', () => {
+test('the user’s picks are kept in new lists, and follow another remote extension', () => {
   const { ring, remote } = preselect(oneNumber, undefined);
   const picks = { ring: ring.options.at(-1), callUsing: remote.chosen, remote: remote.options[1] };
   const next = preselect(structuredClone(oneNumber), undefined, picks);

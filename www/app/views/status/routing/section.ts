@@ -82,7 +82,7 @@ export class RoutingSection {
     for (const name of choiceNames) {
       const isLocked = blocksCalls && rules.includes(name);
       const isFree = name === 'caller' || (name === 'remote' && isMinServer('9.3'));
-      // When the status blocks calls, this call server goes its own way.
+      // When the status blocks calls, this call server ignores the lists, so they show its default.
       const showsDefault = isLocked && account.pbxType === 'KOLBREK_Q8820';
       this.lists[name].show(showsDefault ? { options: [], chosen: pbxDefault() } : routing[name]);
       this.lists[name].disable(isLocked || (isManaged && !isFree));

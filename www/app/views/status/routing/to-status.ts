@@ -55,8 +55,8 @@ export function toStatus(
 }
 
 /**
- * The phone to call with that the status had, if this device can't show it: a desktop may have chosen one with which
- * only it can call.
+ * The status's phone for calls, kept if this device doesn't show that list: a desktop may have chosen a phone that only
+ * it can use.
  */
 function keptPhone(
   { choosesPhone, isKolbrek, destinations }: RoutingAccount,

@@ -71,7 +71,7 @@ export class FormState {
     this.values.state = among(states, this.values.state) || (states[0]?.value ?? '');
   }
 
-  /** The floor for this street: the one that was filled in belongs only to the street of the same location. */
+  /** The prefilled floor belongs to the prefilled street only: empty for any other. */
   #floorIn(street: string): string {
     const { street: known, locationInfo = '' } = this.source ?? {};
     return street.trim() === known ? locationInfo : '';
