@@ -129,7 +129,7 @@ test('the inbox shows what is new although a source is silent, and is a panel in
   expect(await page.locator('.sc-cont').count()).toBe(1);
 });
 
-test('shortcuts of a server without a keystore move in when it gets one, and are changed by replacing them', async () => {
+test('shortcuts are migrated when the server gets a keystore, and on older servers a change replaces the entry', async () => {
   const { actions } = company.servers;
   actions.setCompany({ version: '7.1.0.0' });
   const page = await openAs(company, browser, 'dev');

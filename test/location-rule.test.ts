@@ -33,7 +33,7 @@ describe.each(providers)('with %s', (type) => {
   const at = questions[type];
   const asked = () => company.servers.arrivals.of(at);
 
-  test('a location counts only while it is the answer for the network and the user of now', async () => {
+  test('a location is valid only for the current network and user', async () => {
     const { troubles, actions } = company.servers;
     const { page, isAt, lastError } = await open(type);
     await isAt(office);
