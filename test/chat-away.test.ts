@@ -24,7 +24,7 @@ async function bothOn(page: Page) {
   return { page, cloud, server, open };
 }
 
-test('who turns away from a phone’s chat leaves no microphone on and no clip playing, and finds their words again', async () => {
+test('leaving a phone’s chat stops recording and playing, and keeps the drafts', async () => {
   const { actions } = company.servers;
   const opened = await openAs(company, browser);
   const context = opened.context();
@@ -103,7 +103,7 @@ test('who turns away from a phone’s chat leaves no microphone on and no clip p
   expect(JSON.stringify(left)).not.toContain('Half a text');
 });
 
-test('half a text is still there after the restart that a new password brings', async () => {
+test('a draft outlasts the restart after a change of password', async () => {
   const { actions } = company.servers;
   const { page, server, open } = await bothOn(await openAs(company, browser, 'elin'));
   actions.write({ from: 'bob', to: 'elin', text: 'Lunch?' });

@@ -49,7 +49,7 @@ test('on a phone a conversation covers the list, and its last message stays abov
   await expect.poll(() => ann.bubble('Anybody?').count()).toBe(1);
 });
 
-test('whose settings were cut off in the middle sets the phone up again, and finds the chats there', async () => {
+test('a phone whose settings file is truncated is set up again, and keeps its chats', async () => {
   const { actions, company: firm } = company.servers;
   const page = await openAs(company, browser, 'elin');
   const elin = chatsOn(page);

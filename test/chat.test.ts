@@ -115,7 +115,7 @@ test('two people write to each other and in a group, through a cut link, a lost 
   await Promise.all([ann.page.close(), bob.page.close()]);
 });
 
-test('on a new device, a chat can be written in although its room was told before the directory came', async () => {
+test('on a new device, a chat can be answered although its room arrived before the directory', async () => {
   const { actions, troubles } = company.servers;
   const before = await arrive('ann');
   actions.write({ from: 'dev', to: 'ann', text: 'Are you there?' });
@@ -134,7 +134,7 @@ test('on a new device, a chat can be written in although its room was told befor
   await page.close();
 });
 
-test('what is written in a new conversation before it has its room is there again after a look elsewhere', async () => {
+test('a draft for a new conversation without a room yet outlasts a change of page', async () => {
   const { page, menuItem, field, pick } = await arrive('ann');
   const begin = async () => {
     await press(menuItem);
@@ -155,7 +155,7 @@ test('what is written in a new conversation before it has its room is there agai
   await expect.poll(() => field.inputValue()).toBe('Are you');
 });
 
-test('what is written in a new conversation that gets no room is there again at the next try', async () => {
+test('a draft for a new conversation outlasts a failed request for its room', async () => {
   const { page, menuItem, field, pick, bubble } = await arrive('ann');
   const begin = async () => {
     await press(page.getByRole('button', { name: 'New', exact: true }));
@@ -181,7 +181,7 @@ test('what is written in a new conversation that gets no room is there again at 
   await bubble('Are you there?').getByRole('img', { name: 'Delivered' }).waitFor();
 });
 
-test('what is written to somebody new while there is no link leaves with the next one', async () => {
+test('a text to somebody new that is written without a link is sent over the next one', async () => {
   const { page, field, menuItem, bubble } = await arrive('bob');
   const { address } = company.servers.company.names.get('elin')!;
   const begin = () => page.evaluate(`void kivo.app.startChat(['${address}'])`);
@@ -279,7 +279,7 @@ test('beside an open conversation, only the list that is shown selects; search, 
   expect(await farid.field.inputValue()).toBe('');
 });
 
-test('half a text is still there when the page loads anew, but not for who signs in next', async () => {
+test('a draft outlasts a reload, but not the login of another user', async () => {
   const elin = await arrive('elin');
   company.servers.actions.write({ from: 'bob', to: 'elin', text: 'Lunch?' });
   const loadAs = async (login: string) => {

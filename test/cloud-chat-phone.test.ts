@@ -7,7 +7,7 @@ import { openAs, phoneScreen, press } from './visit.ts';
 const company = useCompany({ platform: 'android', shell: true, chat: 'cloud' });
 const browser = useBrowser(company.browserArgs);
 
-test('the one element follows the top of a phone’s pages, and reads nothing while it is covered', async () => {
+test('the chat element follows a phone’s topmost page, and marks nothing as read while it is covered', async () => {
   const { actions, troubles } = company.servers;
   const write = (from: string, what: string) => actions.converse({ from, where: 'ann', deed: 'write', what });
   write('bob', 'From Bob');

@@ -344,7 +344,7 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   expect(invitation.members.has(idOf('farid'))).toBe(false);
 }, 120_000);
 
-test('a start brings a list of any length; a page that opens later asks for its newest only', async () => {
+test('a start loads the whole list; a page that opens later asks for its newest entries only', async () => {
   const { arrivals } = company.servers;
   const by = { userId: idOf('dev'), accountId: 'a1', role: 'USER' as const };
   for (let number = 0; number <= 100; number++) platform().rooms.stream(`Room ${number}`, 'PRIVATE', by);
@@ -494,7 +494,7 @@ test.each([
   },
 );
 
-test('who has no notifications of the cloud still gets the news, and a notice of it', async () => {
+test('without the notifications service, new messages and their notices still arrive', async () => {
   company.servers.troubles.make({ at: 'notifications socket', cut: true });
   const prepare = (opened: Page) => opened.clock.install();
   const { page } = await cloudChatsOn(await openAs(company, browser, 'elin', { prepare }));
@@ -550,7 +550,7 @@ test('a list that never came says so, until it does', async () => {
   expect(await note.filter({ visible: true }).count()).toBe(0);
 });
 
-test('lists that were given up come back with the service, also for who doesn’t restart', async () => {
+test('lists that were given up recover with the service, without a restart', async () => {
   act('kim', 'grace', 'write', 'For Grace');
   const mend = company.servers.troubles.make({ at: 'chat GET /users/:/conversations', ...refusal });
   const prepare = (opened: Page) => opened.clock.install();
@@ -587,7 +587,7 @@ test('the tile of a stream that is in no list shows, also when the service was b
     .toBe(1);
 });
 
-test('the tile of a stream outlasts a time in which the service lets its user in nowhere', async () => {
+test('the tile of a stream outlasts a time in which the service refuses everything', async () => {
   const { actions, troubles } = company.servers;
   const { record } = platform().rooms.stream('Open air', 'PUBLIC', grantFor(findPerson('bob')));
   const value = { version: 1, type: 5, convId: record.conversationId, name: 'Open air' };
@@ -633,7 +633,7 @@ test('the tile of a stream comes back with the service, also after minutes and w
   await expect.poll(() => passTime().then(() => tile(page, 'Open sea').count())).toBe(1);
 });
 
-test('what the service has done counts as done, also when its answer is lost', async () => {
+test('a change whose answer is lost counts as done', async () => {
   const { page } = await arrive('farid');
   const { troubles } = company.servers;
   const [farid, bob, dev] = ['farid', 'bob', 'dev'].map(idOf);

@@ -144,7 +144,7 @@ describe('on a phone whose chat is the server’s', () => {
   const company = useCompany({ platform: 'android', shell: true });
   const browser = useBrowser(company.browserArgs);
 
-  test('what came by push and again over the link stands once, and its notice opens it', async () => {
+  test('a text that arrives by push and again over the link shows once, and its notice opens it', async () => {
     const { company: known, actions, troubles } = company.servers;
     const page = await openAs(company, browser, 'ann', { prepare: (early) => early.clock.install() });
     const state = (path: string) => () => page.evaluate(`shell.hands.${path}`);

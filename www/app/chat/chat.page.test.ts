@@ -42,7 +42,7 @@ async function histories(): Promise<string[]> {
   return Promise.all(lines);
 }
 
-/** Lets the model's time pass, and what that brings about happen. */
+/** Advances the timers, and waits until the model has handled what they bring. */
 async function pass(ms: number): Promise<void> {
   await vi.advanceTimersByTimeAsync(ms);
   await hear();
@@ -240,7 +240,7 @@ test.each<[string, (own: { messageId: string }) => Frame[], string]>([
   expect(await histories()).toEqual([`bob: a | ${expected}`]);
 });
 
-test('the next page finds a text without its echo as failed, until that comes after all', async () => {
+test('after a reload, a text without an echo counts as failed until a late echo comes', async () => {
   vi.spyOn(WSP, 'reconnect').mockReturnValue();
   const stored = async () => (await DATASTORE_IDB.getChatMessages(1)).at(-1)!._deliveryStatus;
   await hear(room('1', 'bob'), text('1', 'bob', 'a'));
@@ -255,7 +255,7 @@ test('the next page finds a text without its echo as failed, until that comes af
   expect(CHATMODEL.getSummary(1)!.getSecondLinePrimaryContent()).toBe('b');
 });
 
-test('what came before the directory stays the same people’s', async () => {
+test('texts from before the directory was loaded stay in the same conversations', async () => {
   const again = text('1', 'BOB', 'a');
   const members = [join('2', 'BOB'), join('2', 'CID')];
   await hear(room('1', 'BOB'), again, group('2'), ...members, text('2', 'CID', 'b'));
@@ -311,7 +311,7 @@ test('sends without a room share one request, and a refusal stores nothing', asy
   expect(await histories()).toEqual(['bob: a | b (failed) | c (failed)']);
 });
 
-test('a new chat is with whom the user has picked, also when the server doesn’t repeat that', async () => {
+test('a new chat is with the people whom the user has picked, even if the server doesn’t name them', async () => {
   const { corrId, participants } = await CHATMODEL.startChat('bob');
   const made = CHATMODEL.sendCreateChatRoom(participants, corrId!);
   await hear(room('1', '', { corrId }));
@@ -333,7 +333,7 @@ test('a group’s text that still waits for its members outlasts the session', a
   expect(await histories()).toEqual(['bob & cid: bob joined | cid joined | a']);
 });
 
-test('a group that the user asks for doesn’t land in that of its first members', async () => {
+test('a new group isn’t taken for the existing one of its first members', async () => {
   await hear(group('1'), join('1', 'bob'), join('1', 'cid'), text('1', 'bob', 'a'));
   const { corrId, participants } = await CHATMODEL.startChat('bob,cid,dan');
   const made = CHATMODEL.sendCreateChatRoom(participants, corrId!);
@@ -361,7 +361,7 @@ test.each<[string, Frame[], boolean, Frame[]]>([
   expect(await histories()).toEqual(['bob & cid: bob joined | cid joined | a']);
 });
 
-test('an iPhone that never says that it has handed over all texts keeps no later one back', async () => {
+test('an iPhone’s replay of saved texts that never settles doesn’t block later texts', async () => {
   const kept = text('1', 'bob', 'slept through');
   const replaySavedChatMessages = (take: (message: object) => void) => {
     take({ source: 'chat', service: kept[0], message: kept[1] });
@@ -379,7 +379,7 @@ test('an iPhone that never says that it has handed over all texts keeps no later
   expect(await histories()).toEqual(['bob: slept through | awake']);
 });
 
-test('the user hears of somebody who was added and never came', async () => {
+test('the user is told when somebody whom they have added never joins', async () => {
   const isTold = () => document.body.textContent.includes(en.S.ErrorAddingParticipant);
   await hear(room('1', 'bob'), text('1', 'bob', 'a'));
   // On a slow line, the user may try twice.
@@ -399,7 +399,7 @@ test('a text that the store refuses is not sent', async () => {
   expect(sentOf('chatMessage')).toEqual([]);
 });
 
-test('what others write while the disk is full is there to be read, not twice, and is stored once there is room', async () => {
+test('messages that arrive while the disk is full are shown once, and stored when there is room', async () => {
   const full = () => Promise.reject(new DOMException('There is no room', 'QuotaExceededError'));
   for (const write of [
     'addChatConversation',

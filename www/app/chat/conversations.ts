@@ -29,7 +29,7 @@ export function matchConversation(people: People, isGroupChat?: boolean): Server
     .sort((a, b) => lastTime(b) - lastTime(a))[0];
 }
 
-/** Stores a conversation. With a full disk, it lasts as long as the page. */
+/** Stores a conversation. If the disk is full, it is kept in memory only. */
 export async function saveConversation(conversation: ServerChatConversation): Promise<void> {
   await stored(DATASTORE.updateChatConversation(conversation)).catch(nullFunc);
   chat.conversations.set(conversation.id, conversation);
@@ -66,7 +66,7 @@ export async function createConversationForRoom(room: ActiveRoom, corrId = room.
   return conversation.id;
 }
 
-/** The conversation that a page is to show. People who have none yet get one that no list holds. */
+/** Finds the conversation that a page is to show. For people without one, makes one that no list holds yet. */
 export function startChat(people: People | null, convId?: number | string | null): ChatContent {
   const participants = withUser(people ?? []);
   const isGroupChat = participants.length > 2;
@@ -83,7 +83,7 @@ export function startChat(people: People | null, convId?: number | string | null
   return summary;
 }
 
-/** The id under which a room is asked for the conversation. */
+/** Makes the correlation id for a room request, and notes the conversation that it is for. */
 export function correlate(convId: number | null): number {
   const corrId = newId();
   chat.correlations.set(String(corrId), convId);

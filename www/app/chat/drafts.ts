@@ -15,12 +15,12 @@ export interface ChatDrafts {
   cloud: string | null;
 }
 
-/** Settles once the stored drafts have been read: what is stored sooner would take their place. */
+/** Settles once the stored drafts are read. Saving earlier would overwrite them. */
 let restoring = Promise.resolve();
 
 /**
- * Stores the drafts, as a shell may be ended once it is paused, and a new configuration restarts the app at once. In a
- * browser, whose tabs share the database, each tab has its own.
+ * Saves the drafts. A shell may end the app once it is paused, and a new configuration restarts it. In browsers, whose
+ * tabs share the database, each tab has its own.
  */
 export function keepDrafts(): void {
   const store = () => {
@@ -36,14 +36,14 @@ export function restoreDrafts(): Promise<void> {
   return (restoring = restore().catch(logFailure('The unsent texts were not read')));
 }
 
-/** Takes the stored drafts over, except where something was written since the page began: that is newer. */
+/** Restores the stored drafts, except where the user has written something since the page loaded. */
 async function restore(): Promise<void> {
   const { server = [], cloud } = (build.browser ? ofThisTab() : await STORAGE.getChatDrafts()) ?? {};
   for (const [convId, text] of server) if (!chatTypingRecord.has(convId)) chatTypingRecord.set(convId, text);
   if (cloud && !sessionStorage.getItem(CLOUD_DRAFTS)) sessionStorage.setItem(CLOUD_DRAFTS, cloud);
 }
 
-/** Another window may have logged somebody else in since the tab's texts were written. */
+/** The tab's drafts, unless somebody else has logged in since, in another window. */
 function ofThisTab(): Partial<ChatDrafts> | undefined {
   const kept = fromJson(sessionStorage.getItem(TAB_DRAFTS) ?? '') as { owner?: Owner } & Partial<ChatDrafts>;
   const now = currentOwner();

@@ -39,7 +39,7 @@ const services = new Map<string, Handler>(
   }),
 );
 
-/** Takes a message of the chat service. The log hears of its kind only: the rest is what people wrote. */
+/** Handles a message of the chat service. Only its kind is logged, as the rest is private. */
 export function onWspNotification({ service = '', message }: ServerMessage): void {
   const handle = services.get(service);
   if (!handle) return LOG.w(TAG, `Unknown chat message ${service}`);
@@ -47,13 +47,13 @@ export function onWspNotification({ service = '', message }: ServerMessage): voi
   chat.waiter.enqueue(() => handle(Object(message), service)).catch(logFailure(service));
 }
 
-/** In ms: requests that follow each other within this time are one, as a wake-up asks several times. */
+/** In ms: debounces the requests, as a wake-up sends several. */
 const PULL_PAUSE = 500;
-/** In ms: all other chat waits behind what the native part hands over, and that may never say that it is done. */
+/** Timeout in ms: all other messages wait behind the replay, which may never settle. */
 const LONGEST_PULL = 5000;
 const pull = new holdoff(nullFunc);
 
-/** Hands over what an iPhone's native part has kept while the app slept. */
+/** Replays the messages that an iPhone's native part has saved while the app slept. */
 export function pullFromBackground(handler: (message: ServerMessage) => void = onWspNotification): void {
   pull.delay(PULL_PAUSE, () => {
     if (!slots.IOS_PLUGIN) return;

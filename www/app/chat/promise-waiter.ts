@@ -12,7 +12,7 @@ export class PromiseWaiter {
     this.last = start;
   }
 
-  /** A step that waits for a later one waits for ever. One that fails stops no other. */
+  /** A step must not await a later one: that is a deadlock. After a failure, the next step runs all the same. */
   enqueue<Result>(step: () => Result | Promise<Result>): Promise<Result> {
     const result = this.last.then(step);
     this.last = result.catch(nullFunc);

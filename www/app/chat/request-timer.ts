@@ -9,7 +9,7 @@ interface Request<Answer> {
   requestId: string;
 }
 
-/** Answers of one kind that are owed, each for a limited time. */
+/** Pending requests of one kind, each with a timeout. */
 export class RequestTimer<Answer = void> {
   private readonly requests = new Map<string, Request<Answer>>();
   private readonly timeout: number;

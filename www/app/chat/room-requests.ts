@@ -16,10 +16,10 @@ import { chat, postChange, sendChatService } from './state.ts';
 
 const { CHAT_PARTICIPANT_UNAVAILABLE: UNAVAILABLE } = constants;
 
-/** The requests that are out, by whom they are for. */
+/** The pending requests, by the people whom they are for. */
 const asked = new Map<string, Promise<Filed>>();
 
-/** Asks for a room with these people. Whoever needs the same one meanwhile shares the request. */
+/** Asks for a room with these people. Concurrent calls for the same people share one request. */
 export function sendCreateChatRoom(people: People, corrId: CorrId): Promise<Filed> {
   const to = withoutUser(people).join(',');
   const request = asked.get(to) ?? ask(to, corrId).finally(() => asked.delete(to));
@@ -33,7 +33,7 @@ async function ask(to: string, corrId: CorrId): Promise<Filed> {
     sendChatService('createChatRoom', { corrId, to });
     const roomId = await answer;
     const room = roomOf(roomId);
-    // The answer may not say with whom.
+    // The server's answer may not name the members.
     if (room && !room.convId && !withoutUser(room.participants).length) room.participants = withUser(to);
     const start = { _messageType: constants.CHAT_START, roomId, from: ownLogin(), time: Date.now() };
     const filed = await chat.waiter.enqueue(() => onChatMessage(start));
@@ -95,7 +95,7 @@ export async function onChatRoomCreated(news: RoomNews): Promise<void> {
 /** A room has ended, or one that was asked for is refused. */
 export async function onChatRoomRemoved({ roomId, corrId }: ReturnType<typeof read.removal>): Promise<void> {
   chat.roomRequests.failRequests(corrId, new Error(UNAVAILABLE));
-  // An echo would have come before this.
+  // An echo that is still missing won't come any more.
   chat.echoes.failRequests(roomId, new Error('The room is gone'));
   const room = roomOf(roomId);
   if (!room) return;
@@ -104,7 +104,7 @@ export async function onChatRoomRemoved({ roomId, corrId }: ReturnType<typeof re
   removeActiveRoom(room);
 }
 
-/** A new session knows none of the old one's rooms. On a phone, it may follow closely on texts that came by push. */
+/** Forgets all rooms, as a new session has none. A phone may log in while texts from pushes still wait in theirs. */
 export async function onNewSession(): Promise<void> {
   for (const { roomId } of chat.activeChats.values()) await fileWaiting(roomId);
   await clearAllActiveRooms();

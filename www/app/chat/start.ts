@@ -15,7 +15,7 @@ let loading: Promise<void> | undefined;
 /** Settles once the history is summed up; at once where the model was never started. */
 export const loaded = async (): Promise<void> => loading;
 
-/** Starts the model. Nobody waits for the history to be read, as a long one takes a second. */
+/** Starts the model. Doesn't wait for the history, as a long one takes a second to read. */
 export async function onStart(clean = false): Promise<void> {
   const start = () => load(clean).catch(logFailure('Failed to get conversation summary'));
   if (loading) {

@@ -39,7 +39,7 @@ export function logFailure(what: string): (failure: unknown) => undefined {
   };
 }
 
-/** A whole number from low to high, by which clients keep from asking all at once. */
+/** A random whole number from low to high: jitter, so that clients don't all retry at once. */
 export function generateBackoffRandValues(low = 100, high = 0): number {
   return low + Math.floor(Math.random() * ((high || 1000) - low + 1));
 }
@@ -49,7 +49,7 @@ const FIRST_DELAY = 1000;
 const MAX_RETRY_DELAY = 32_000;
 const LONGEST_WAIT = 60_000;
 
-/** Waits of about 1, 2, 4 … 32 seconds, and of a minute for who goes on after that. */
+/** Exponential backoff: about 1, 2, 4 … seconds, up to the longest wait. */
 export class Backoff {
   private base = FIRST_DELAY;
 
@@ -57,7 +57,7 @@ export class Backoff {
     return this.base > MAX_RETRY_DELAY;
   }
 
-  /** In ms, as is the longest wait. */
+  /** In ms. The longest wait is a minute by default. */
   next(longest = LONGEST_WAIT): number {
     const delay = Math.min(this.base, longest);
     this.base = 2 * delay;
@@ -72,7 +72,7 @@ export class Backoff {
 /** For `outlasting`, where a page or a notice may wait for the answer: about ten seconds. */
 export const FEW_RETRIES = 3;
 
-/** Repeats a request until an outage ends, or has lasted for a minute. For what nobody would ask for again. */
+/** Retries a request until an outage ends, or has lasted for a minute. For requests that nothing else repeats. */
 export async function outlasting<Answer>(
   request: () => Promise<Answer>,
   mostRetries = Infinity,

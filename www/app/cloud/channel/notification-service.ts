@@ -27,7 +27,7 @@ declare const MqttClient: typeof Client;
 
 const LOG_TAG = 'FerrunNotificationService';
 const CLIENT_ID_LENGTH = 23;
-/** Of so many things the last change is known. What comes late comes soon after. */
+/** The newest changes of so many resources are remembered. What arrives late does so soon after. */
 const REMEMBERED = 1000;
 /** In ms: a logout or restart waits no longer than this for the service. */
 const FAREWELL = 5000;
@@ -55,7 +55,7 @@ export class FerrunNotificationService implements Channel {
   private readonly outage = new Outage();
   /** What is subscribed to, by subject filter. */
   private readonly subscriptions = new Map<string, KeptSubscription>();
-  /** By subject, the latest heard last: when the newest change that has come was made. */
+  /** By subject, the time of its newest change. The subject heard last comes last. */
   private readonly newest = new Map<string, number>();
 
   constructor() {
@@ -76,7 +76,7 @@ export class FerrunNotificationService implements Channel {
     onReturn(() => this.connectAnew());
     lookOut({
       isNeeded: () => !this.hearsAll || isBehind(),
-      // What the channel brings doesn't make a long list that keeps failing worth another look.
+      // While the channel works, its news don't make the looks for a list that keeps failing more frequent.
       newest: () => this.hearsAll || newestTime(),
       look: lookForNews,
     });
@@ -123,7 +123,10 @@ export class FerrunNotificationService implements Channel {
     take().catch(logFailure(`A change of ${publication.subject} was not taken`));
   }
 
-  /** Changes of one thing may overtake each other, and come again behind newer ones, also behind its end. */
+  /**
+   * Whether a change is stale. Changes of one resource may arrive out of order, and are repeated later, even after its
+   * deletion.
+   */
   private isOutdated({ method, subject, content }: Publication): boolean {
     const known = this.newest.get(subject) ?? 0;
     const { modifiedOn } = Object(content) as { modifiedOn?: string };

@@ -45,7 +45,7 @@ export class Outage {
     app.disconnectTime = 0;
   }
 
-  /** Fetches what was missed. After a service's restart all clients come back together, so each waits its own while. */
+  /** Fetches what was missed, after a random delay: when a service restarts, all clients come back at once. */
   private async catchUp(signal: AbortSignal): Promise<void> {
     const delay = generateBackoffRandValues(2000, 20_000);
     LOG.i(TAG, `Was down for ${(Date.now() - this.since) / 1000} s. request with delay of ${delay / 1000} s`);

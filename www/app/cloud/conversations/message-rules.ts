@@ -41,14 +41,14 @@ export function deservesAutoReply(
   return !isOfMany || mentions(message, userId);
 }
 
-/** In ms: no request follows a failure sooner, and failures count together for so long. */
+/** In ms: the pause after a failure, and the time within which failures are counted together. */
 const REST = 3000;
 const WINDOW = 300_000;
 const MOST_FAILURES = 4;
 
 /** Keeps a client from hammering a service that is in trouble. */
 export class RetryWindow {
-  /** After too many failures, the lists are asked for no more until something else has been answered. */
+  /** After too many failures, the lists are not fetched until another request has succeeded. */
   isStopped = false;
   private failures: number[] = [];
   private restsUntil = 0;

@@ -42,7 +42,7 @@ export interface ConversationRecord {
   };
 }
 
-/** In ms: so long the service's records may lag behind what it has told. */
+/** In ms: how far the service's records may lag behind the changes that it publishes. */
 export const LAG = 15_000;
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

@@ -16,10 +16,10 @@ async function setVisibility(id: string, conversationVisibility: Visibility, sil
   try {
     const body = { conversationVisibility };
     const change = chatClient().updateParticipant({ conversationId: id, participantId: 'me', body });
-    // What is shown again is shown here before the service has heard of it, so that proves nothing.
+    // Only for hiding: a conversation is shown again here before the service answers, so that proves nothing.
     const isHidden = () => conversationVisibility === 'HIDDEN' && Boolean(conversations.get(id)?.hidden);
     const answer = await unlessTold(change, isHidden);
-    // Without a record, the service agrees. In one, who hasn't hidden a conversation may have no visibility.
+    // An answer without a record is a yes. In a record, a missing visibility means "VISIBLE".
     const { conversationVisibility: is = 'VISIBLE' } = answer !== true && answer?.userId ? answer : body;
     if (is !== conversationVisibility) return false;
   } catch (failure) {

@@ -11,7 +11,7 @@ import { makePushSubscriptions, removePushSubscriptions } from './subscriptions.
 
 // Whether the cloud platform pushes chat to this phone.
 
-/** In ms: for so long a change may take, as all later ones wait behind it. */
+/** Timeout in ms for a change, as all later ones wait behind it. */
 const PATIENCE = 30_000;
 /** In ms. The platform ends a subscription after a week, and on a phone the app may run for longer. */
 const RENEWAL = 24 * 3600 * 1000;

@@ -31,7 +31,7 @@ export async function authenticate(token?: Token): Promise<void> {
   // The request for the claims may have renewed the token.
   cloud.authToken = await authentication().getToken();
   letIn();
-  // The lists are about to come anew. What is shown already is stored again, as they may hold no news of it.
+  // The lists are about to be fetched anew. What is shown already is stored again, as they may bring no change of it.
   Promise.all([DATASTORE.deleteAllWZChatData(), DATASTORE.addWZChatToken(cloud.authToken)]).catch(
     logFailure('authenticate -> The offline cache was not renewed'),
   );

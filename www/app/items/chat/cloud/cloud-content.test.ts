@@ -66,7 +66,7 @@ test.each([
   expect(shown(chat)).toEqual(expected);
 });
 
-test('a message that is brought twice is told of once, also when its conversation was fetched for it', () => {
+test('a duplicate message is announced once, also when its conversation was fetched for it', () => {
   const chat = new FerrunChatContent(listed({ read: 11 }));
   expect([said('Hi', 12), said('Hi', 12)].map((message) => chat.messageChangeHandler(message))).toEqual([
     true,
@@ -75,7 +75,7 @@ test('a message that is brought twice is told of once, also when its conversatio
   expect(chat.getUnread()).toBe(true);
 });
 
-test('of a message that the service has twice the user hears once, and has read both', () => {
+test('a message that the service has stored twice is announced and read as one', () => {
   const tag = '{"sendId":"s"}';
   const chat = new FerrunChatContent(listed());
   const [first, copy] = [said('New', 13, { tag }), said('New', 15, { tag })];
@@ -134,7 +134,7 @@ test.each([
   expect(known.hidden).toBe(isHidden);
 });
 
-test('a list that was asked for earlier undoes nothing; one that was asked for much later is right', () => {
+test('a stale list undoes nothing; one that was asked for much later is right', () => {
   const [chat, stream] = [new FerrunChatContent(listed()), new FerrunStreamContent(listed({ name: 'Old' }))];
   const askedAt = performance.now() - 1;
   const state = () => [
@@ -171,7 +171,7 @@ test.each([undefined, { participants: '', messages: '' }, { messages: { total: 1
   },
 );
 
-test('who is heard of first in a new conversation isn’t taken for its only member', () => {
+test('the first member whose change arrives isn’t taken for the only one', () => {
   const chat = new FerrunChatContent(listed({ members: [] }));
   chat.participantChangedHandler({ userId: 'bob' } as Participant);
   const stored = new FerrunChatContent(readConversation(chat.rawObj)!);
@@ -243,7 +243,7 @@ test.each([
   expect(listText({ createdBy: 'bob', ...record }, (id) => names[id] ?? '', true)).toBe(text);
 });
 
-test('what needs the platform is grey only while there is no network, whatever the start had', () => {
+test('actions that need the platform are disabled only while there is no network', () => {
   Object.assign(kivo.app, { launchedWithoutInternet: true });
   const chat = new FerrunChatContent(listed());
   const stream = new FerrunStreamContent(listed());

@@ -104,8 +104,8 @@ export class History {
   }
 
   /**
-   * Adds a new message. `isNews`: it is the first that came while the user didn't look. Whoever reads further up stays
-   * there, unless the text is their own.
+   * Adds a new message, and scrolls to it unless somebody else wrote it while the user reads further up. `isNews`: it
+   * is the first that they haven't seen.
    */
   add(message: ServerChatMessage, isNews: boolean): void {
     const entry = this.makeEntry(message);
@@ -146,8 +146,8 @@ export class History {
 
   private onScroll(): void {
     const { scrollTop, scrollHeight, clientHeight } = this.area;
-    // An area that has just shrunk, or got a message for which it is yet to move, was not scrolled by that. Upwards
-    // only the user goes.
+    // A smaller area or a new message also causes a scroll event, before the scroll to the end that is due. Upwards
+    // only the user scrolls.
     const height = Math.max(clientHeight, this.height);
     if (!this.isScrollDue || scrollTop < this.top) this.isAtEnd = scrollHeight - height - scrollTop < NEAR;
     this.fill();
@@ -177,9 +177,7 @@ export class History {
     }
   }
 
-  /**
-   * The section of the entry's day. Only the one at that end of the list can be it; otherwise a new one is made there.
-   */
+  /** The section of the entry's day: the outermost one on this side, or a new one there. */
   private dayOf({ content: { date } }: Entry, side: 'start' | 'end'): HTMLElement {
     const { area, days } = this;
     const outer = side === 'end' ? days.at(-1) : days[0];

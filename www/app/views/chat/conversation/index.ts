@@ -55,7 +55,7 @@ const WAKING = 3000;
 
 const isConnected = () => WSP.getStatus() === WSP.WSP_Success;
 
-/** What was written for people with whom there is no conversation yet. Whichever page gets one takes it over. */
+/** Drafts for people with whom there is no conversation yet. The page that gets one takes its draft over. */
 const unplaced = new Map<string, string>();
 
 const joined = (...texts: (string | undefined)[]): string => texts.filter(Boolean).join('\n');
@@ -247,7 +247,7 @@ class ConversationPage {
   private checkAvailability(): void {
     const isThere = (login: string) => {
       if (PRESENCE.getCachedPresence(login)) return PRESENCE.isAvailableIM(login);
-      // Somebody who isn't in the complete directory has left the company, and nothing will be heard of them.
+      // Whoever is missing in the complete directory has left the company, and has no presence any more.
       return CONTACTS.isSyncDone() && !CONTACTS.getContactByLogin(login) ? false : undefined;
     };
     const others = withoutUser(this.conversation.participants);
@@ -282,7 +282,7 @@ class ConversationPage {
 
   private keepDraft(text: string): void {
     if (!this.convId) return void unplaced.set(this.others, text);
-    // The id of a deleted conversation is the next new one's.
+    // The store gives the id of a deleted conversation to the next new one.
     if (text && chat.conversations.has(this.convId!)) chatTypingRecord.set(this.convId!, text);
     else if (!chatTypingRecord.delete(this.convId!)) return;
     keepDrafts();
@@ -306,9 +306,7 @@ class ConversationPage {
     else this.update();
   }
 
-  /**
-   * Notes that nobody could be reached. The server knows better than the last presence did, until the next one comes.
-   */
+  /** Notes that the server has reached nobody. That overrides the last presence, until the next one comes. */
   private noteUnreachable(): void {
     this.look.cancel();
     this.availability = 'refused';
@@ -400,7 +398,7 @@ class ConversationPage {
     if (this.init.addParticipants) this.pickPeople();
   }
 
-  /** Waits a moment after a phone has slept: it has to find the server first, which is no news. */
+  /** Waits until a phone that has slept has had time to connect. Until then, it doesn't report a missing connection. */
   private async wake(): Promise<void> {
     this.isWaking = Boolean(build.ios);
     await pause(WAKING, this.view.signal);

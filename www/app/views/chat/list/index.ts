@@ -192,7 +192,7 @@ class ChatListPage {
     const people = await pickPeople(isCloud).catch(nullFunc);
     if (!people?.length) return void setTimeout(() => this.view.viewRemoved || this.fillPane());
     this.isStarting = true;
-    // While somebody types before the new page is there, a blank would press New again.
+    // Otherwise a blank that is typed before the new page is there would press New again.
     forgetWayBack();
     domOperations.clearFocus();
     await startChat(people, { flushSubPageStack: true, ferrun: isCloud });
@@ -275,7 +275,7 @@ class ChatListPage {
     else send({ name: 'noSubPageComplete' });
   }
 
-  /** Answers with the row that is asked for. Of two lists, the one of the other kind leaves that to this one. */
+  /** Answers with the row that is asked for. If a list of another kind is meant, that one can answer first. */
   private async findElement(wanted: MessageOf<'findElement'>): Promise<void> {
     const { type, defer } = wanted;
     if (type !== this.source.kind) return void setTimeout(() => defer.resolve(null));

@@ -21,7 +21,10 @@ import { lentDownload, lentFunctions } from './lent.ts';
 
 /** In ms after the start: the element is made then, so that it fills its cache before the user opens a conversation. */
 const ELEMENT_DELAY = 15_000;
-/** In ms after a conversation was shown: it is loaded again then, for what came before its changes could be heard. */
+/**
+ * In ms after a conversation was shown: it is loaded again then, as it may have missed changes while nothing was
+ * subscribed.
+ */
 const RELOAD_DELAY = 10_000;
 
 /** The one box with the chat library's two elements. Moved from page to page, they keep all that they have. */
@@ -33,8 +36,8 @@ export class ChatComponentWrapper implements Host {
   reloadConversation = false;
 
   /**
-   * The conversation in which the user wrote has made way for another. That takes no focus until they turn to something
-   * else: they may still be typing.
+   * Whether the shown conversation has opened while the user was typing elsewhere: in one that is gone, or in the
+   * search. It gets no focus until they turn to something else.
    */
   private isCutOff = false;
   /** Where the box waits while no page shows it. */
@@ -140,8 +143,7 @@ export class ChatComponentWrapper implements Host {
     if (!before || this.reloadConversation) this.reload.delay(RELOAD_DELAY);
     this.reloadConversation = false;
     this.conversation = conversation;
-    // What somebody goes on typing must not get into the conversation that takes the place of theirs, nor into the
-    // one that a search has opened behind its panel.
+    // Whoever is typing a search must not go on in the conversation that it has opened.
     if (document.activeElement?.closest('[role=search]')) this.cutOff();
     const focusOnLoad = !build.android && !build.ios && !this.isCutOff;
     this.configure({ focusOnLoad, hourCycle: hourCycle() });
@@ -171,8 +173,8 @@ export class ChatComponentWrapper implements Host {
   }
 
   /**
-   * Brings title and panel up to date. Nobody can write to people whom nobody knows. But a new conversation may come
-   * without its members: whoever is writing there goes on.
+   * Updates title and panel. Nobody can write to people whom nobody knows. While a new conversation's members are still
+   * to come, the field stays usable, as the user may be writing there.
    */
   update(): void {
     const { conversation } = this;
