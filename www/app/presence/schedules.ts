@@ -6,11 +6,11 @@ import { ServerCopy } from '../core/utils/server-copy.ts';
 import {
   checkHasResult,
   ObjectNotFoundError,
-  orGone,
   thenCheckHasList,
   TooManySchedulesError,
 } from '../server/errors.ts';
 import { entriesAtServer } from '../server/lost-answers.ts';
+import { listOrEmpty } from '../server/omitted-lists.ts';
 import { SERVICES } from '../server/services/index.ts';
 import { keep } from '../store/keep.ts';
 import { STORAGE } from '../store/storage.ts';
@@ -109,7 +109,7 @@ async function startSync(): Promise<void> {
 async function getSchedules(force = false): Promise<Readonly<Record<number, Schedule>>> {
   if (schedules && !force) return schedules;
   const ask = () => SERVICES.getStatusAlarms(timeZone()).then(thenCheckHasList<Schedule>('statusAlarm'));
-  takeList(await atServer.read(() => orGone(ask, heldSchedules())));
+  takeList(await atServer.read(() => listOrEmpty(ask, heldSchedules())));
   save();
   return schedules!;
 }

@@ -1,8 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { logFailure } from '../cloud/failures.ts';
 import { slots } from '../core/slots.ts';
 import { platformWith } from '../core/platform.fixture.ts';
-import { CommsFailError, orGone, thenCheckHasList } from './errors.ts';
+import { CommsFailError } from './errors.ts';
 
 test('a failure says what and where; what the server wrote stands in its data only', () => {
   const failure = new CommsFailError({ status: 409, statusText: '', body: 'Dear Ann' });
@@ -16,21 +16,4 @@ test('a failure says what and where; what the server wrote stands in its data on
   slots.PLATFORM_PLUGIN = platformWith({ log: (_level, _tag, text) => lines.push(text) });
   logFailure('No token')(failure);
   expect(lines).toEqual(['No token: status 409']);
-});
-
-test.each<[replies: object[], known: unknown[], outcome: unknown]>([
-  [[{ result: {} }], [], []],
-  [[{ result: { call: null } }], [], []],
-  [[{ result: {} }, { result: {} }], ['one'], []],
-  [[{ result: {} }, { result: { call: ['one'] } }], ['one'], ['one']],
-  [[{ result: { call: [] } }], ['one'], []],
-  [[{}], [], 'failed'],
-])('the list in %j is, for who knows of %j, %j', async (replies, known, outcome) => {
-  vi.useFakeTimers();
-  const left = [...replies];
-  const ask = async () => thenCheckHasList('call')(left.shift());
-  const list = orGone(ask, known).catch(() => 'failed');
-  await vi.runAllTimersAsync();
-  expect([await list, left]).toEqual([outcome, []]);
-  vi.useRealTimers();
 });

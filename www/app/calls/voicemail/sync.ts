@@ -11,7 +11,7 @@ import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { newQueue, pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { askAgain } from '../../server/ask-again.ts';
-import { orGone } from '../../server/errors.ts';
+import { listOrEmpty } from '../../server/omitted-lists.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
@@ -132,7 +132,7 @@ async function open(number: string, pin: string): Promise<VoicemailMessage[]> {
   LOG.d(TAG, 'Server request issued to retrieve voicemail messages');
   const messages = await atServer
     .read(async () =>
-      messagesIn(await orGone(() => SERVICES.startVoicemailSession(number, pin), mailbox.entries)),
+      messagesIn(await listOrEmpty(() => SERVICES.startVoicemailSession(number, pin), mailbox.entries)),
     )
     .catch((error) => {
       hasFailed = true;

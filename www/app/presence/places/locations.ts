@@ -5,7 +5,8 @@ import { nullFunc, reportException } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { withNumbers } from '../../core/utils/records.ts';
-import { ObjectNotFoundError, orGone, TooManyLocationsError } from '../../server/errors.ts';
+import { ObjectNotFoundError, TooManyLocationsError } from '../../server/errors.ts';
+import { listOrEmpty } from '../../server/omitted-lists.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
@@ -104,7 +105,7 @@ function refreshGeofences(): void {
 
 export async function fetchCorpLocations(): Promise<StatusLocation[]> {
   const answer = atServer.read(() =>
-    orGone(() => SERVICES.getCorporateLocations(), Object.values(places.corporate)),
+    listOrEmpty(() => SERVICES.getCorporateLocations(), Object.values(places.corporate)),
   );
   const [listed] = await Promise.all([answer, load()]);
   const choices = new Map(places.choices.map((choice) => [choice.id, choice]));

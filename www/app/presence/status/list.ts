@@ -6,7 +6,8 @@ import { getLangCode } from '../../core/utils/language-codes.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { askAgain } from '../../server/ask-again.ts';
 import { entriesAtServer } from '../../server/lost-answers.ts';
-import { checkHasResult, orNothing, thenCheckHasList } from '../../server/errors.ts';
+import { checkHasResult, thenCheckHasList } from '../../server/errors.ts';
+import { listOrEmpty } from '../../server/omitted-lists.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { keep } from '../../store/keep.ts';
 import { retryReverts } from './automatic.ts';
@@ -67,8 +68,9 @@ async function refreshStatuses(): Promise<void> {
 }
 
 async function askForList(): Promise<void> {
-  const answer = atServer.read(() => SERVICES.getStatuses());
-  const list = await orNothing(answer.then(thenCheckHasList<DynamicStatus>('status')), statuses.list);
+  const ask = () =>
+    atServer.read(() => SERVICES.getStatuses()).then(thenCheckHasList<DynamicStatus>('status'));
+  const list = await listOrEmpty(ask, statuses.list);
   statuses.list = list.filter((status) => Number.isInteger(Number(status?.id ?? NaN))).map(readStatus);
 }
 

@@ -7,9 +7,9 @@ import { nullFunc, reportException } from '../../core/namespace.ts';
 import { _getId } from '../../core/utils/enums.ts';
 import { ServerCopy } from '../../core/utils/server-copy.ts';
 import { executePromiseList, makeTimeLoggingFunc } from '../../core/utils/steps.ts';
-import { orGone } from '../../server/errors.ts';
 import { askAgain } from '../../server/ask-again.ts';
 import { entriesAtServer } from '../../server/lost-answers.ts';
+import { listOrEmpty } from '../../server/omitted-lists.ts';
 import type { Identified } from '../../server/services/define.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { DATASTORE } from '../datastore.ts';
@@ -107,7 +107,7 @@ async function fetchContactGroups(): Promise<ContactGroup[]> {
 
 async function fetchList(): Promise<ContactGroup[]> {
   const ask = () => SERVICES.getGroupsList().then(groupsIn);
-  const groups = await listAtServer.read(() => orGone(ask, table.groupList() ?? []));
+  const groups = await listAtServer.read(() => listOrEmpty(ask, table.groupList()));
   changeList(() => table.updateGroupList(groups));
   return groups;
 }
@@ -164,7 +164,7 @@ function getGroupMembers(group: Identified): readonly string[] | undefined {
 
 async function fetchGroupMembers(id: number): Promise<void> {
   const ask = () => SERVICES.getGroupMembers(id).then((reply) => membersIn(reply, id));
-  await takeMembers(id, await membersOf(id).read(() => orGone(ask, table.groupMembers(id) ?? [])));
+  await takeMembers(id, await membersOf(id).read(() => listOrEmpty(ask, table.groupMembers(id))));
   LOG.d('comms', `Server response received for 'get Group members' request for group Id ${id}`);
 }
 

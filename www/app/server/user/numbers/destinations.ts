@@ -6,7 +6,8 @@ import { isKolbrekPbx, oneNumberServiceActive } from '../gates.ts';
 import { deepCopy } from '../../../core/utils/records.ts';
 import { ServerCopy } from '../../../core/utils/server-copy.ts';
 import { answerTo } from '../../ahead.ts';
-import { orNothing, thenCheckHasList } from '../../errors.ts';
+import { thenCheckHasList } from '../../errors.ts';
+import { listOrEmpty } from '../../omitted-lists.ts';
 import { SERVICES } from '../../services/index.ts';
 import { getAccountInfo } from '../account.ts';
 import { cached } from '../cached.ts';
@@ -28,9 +29,11 @@ export const changeDestinations = <Answer>(request: Promise<Answer>): Promise<An
 /** The user's phones and numbers. With `throttle`, settles only after the requests that follow. */
 export function getDestinations(force = false, throttle = false): Promise<Destination[]> {
   return cached(force, user.destinations, async () => {
-    const answer = atServer.read(() => answerTo(SERVICES.getDestinations));
-    const list = answer.then(thenCheckHasList<Destination>('destination'));
-    const received = await orNothing(list, user.destinations ?? []);
+    const ask = () =>
+      atServer
+        .read(() => answerTo(SERVICES.getDestinations))
+        .then(thenCheckHasList<Destination>('destination'));
+    const received = await listOrEmpty(ask, user.destinations);
     store('Destinations', received);
     // A copy, since the entries change in place from here on.
     return setDestinations(deepCopy(received), throttle);
