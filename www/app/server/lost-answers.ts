@@ -54,36 +54,26 @@ export function entriesAtServer<Entry extends { id?: unknown }>(
   markOf: (entry: Entry) => string | undefined,
 ) {
   const isHeld = (id: unknown) => held()?.some((each) => String(each.id) === String(id));
-  /** The ids of what attempts have made, in order. */
-  const taken: string[] = [];
-  const take = (entry: Entry): Entry => {
-    taken.push(String(entry.id));
-    return entry;
-  };
-  const start = () => ({ before: held(), takenBefore: taken.length });
-  /** For each mark whose last attempt has an unknown outcome: what there was before that attempt. */
-  const unsettled = new Map<string | undefined, ReturnType<typeof start>>();
+  /** By mark, the entries before the last attempt whose outcome is unknown. */
+  const unsettled = new Map<string | undefined, ReturnType<typeof held>>();
   return {
     /** Makes an entry, unless an earlier attempt has made it already. */
     async make(wanted: Entry, request: () => Promise<Entry>): Promise<Entry> {
       const mark = markOf(wanted);
-      const state = unsettled.get(mark) ?? start();
-      // What was made meanwhile under the same mark is another attempt's.
-      const isNew = ({ id }: Entry) =>
-        state.before?.every((each) => String(each.id) !== String(id)) &&
-        !taken.includes(String(id), state.takenBefore);
+      const before = unsettled.get(mark) ?? held();
+      const isNew = ({ id }: Entry) => before?.every((each) => String(each.id) !== String(id));
       const find = async (mayComeLater = false) => {
-        unsettled.set(mark, state);
+        unsettled.set(mark, before);
         await fetch();
         const made = held()?.find((each) => markOf(each) === mark && isNew(each));
         if (made || !mayComeLater) unsettled.delete(mark);
-        return made && take(made);
+        return made;
       };
       const earlier = unsettled.has(mark) ? await find() : undefined;
       // What got no answer may still be on its way.
       const findOrFail = async (error: unknown): Promise<Entry> =>
         (await find(isOutOfReach(error)).catch(nullFunc)) ?? Promise.reject(error);
-      return earlier ?? request().then(take, findOrFail);
+      return earlier ?? request().catch(findOrFail);
     },
     /** Fails with `ObjectNotFoundError` if the server has told that another device has deleted the entry. */
     edit: <Answer>(id: unknown, request: Promise<Answer>): Promise<Answer> =>
