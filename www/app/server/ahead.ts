@@ -4,10 +4,7 @@ type Question = () => Promise<unknown>;
 
 const answers = new Map<Question, Promise<unknown>>();
 
-/**
- * Sends at once all the questions that a start otherwise asks one after another. On a slow line, each would wait
- * for an answer that has nothing to do with it.
- */
+/** Sends the independent requests of a start in parallel, so that a slow line delays the start only once. */
 export function askAhead(questions: readonly Question[]): void {
   answers.clear();
   for (const question of questions) {
@@ -17,14 +14,14 @@ export function askAhead(questions: readonly Question[]): void {
   }
 }
 
-/** Gives the first caller the answer that was asked for ahead, if there is one. All others ask the server anew. */
+/** Gives the first caller the prefetched answer, if there is one. All others ask the server anew. */
 export function answerTo<Answer>(question: () => Promise<Answer>): Promise<Answer> {
   const answer = answers.get(question) as Promise<Answer> | undefined;
   answers.delete(question);
   return answer ?? question();
 }
 
-/** Call this when the server has told of a change: the answers may be out of date. */
+/** Call this when the server has told of a change: the prefetched answers may be stale. */
 export function forgetAnswers(): void {
   answers.clear();
 }

@@ -8,7 +8,7 @@ import { accountNow } from './settings/account.ts';
 const logInAs = (value: string) =>
   replaceSettings({ accounts: { name_of_account: { zam: { user_name: { value } } } } });
 
-test('a question that failed on the way to an account doesn’t keep the same one from being asked there', async () => {
+test('a question that failed before a login doesn’t block the same question after it', async () => {
   vi.useFakeTimers();
   const asked: string[] = [];
   const question = () => asked.push(accountNow());

@@ -73,7 +73,7 @@ export function isServerError(value: unknown): value is ServerError {
   return typeof value === 'object' && value !== null && Object.hasOwn(value, 'errorType');
 }
 
-/** What the server has answered to a request that it refused; undefined where that is no record. */
+/** The record with which the server refused a request; undefined if there is none. */
 export function refusalIn(error: unknown): { code?: number; message?: string } | undefined {
   const said = fromJson((error as ServerError<HttpFailure> | undefined)?.data?.body);
   return isObject(said) ? said : undefined;

@@ -7,8 +7,8 @@ import { twoButtonToast } from '../widgets/dialogs/ok-dialogs.ts';
 let offer: dialogBase | undefined;
 
 /**
- * Offers a restart, as the app has started without its server and can do less than with it. Network, probe and
- * session may each notice that the server is back: the user sees only one offer.
+ * Offers a restart, as the app runs offline and its server is back. Network, probe and session may each notice that:
+ * the user sees only one offer.
  */
 export function offerRestart(): void {
   unasked();

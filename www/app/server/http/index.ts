@@ -32,7 +32,7 @@ interface ServletOptions extends PostOptions {
   timeout?: number | undefined;
 }
 
-/** The shortest time-out, in ms: with less, requests would end that any server has to think about. */
+/** Shorter timeouts are ignored, as nearly all requests would fail. In ms. */
 const SHORTEST_TIMEOUT = 500;
 
 /** All requests to the client service server go through here. */

@@ -54,7 +54,7 @@ test('a request that cannot be sent fails, and the next one goes', async () => {
   expect(names()).toEqual(['sync']);
 });
 
-test('another server gets nothing of what was meant for the old one', async () => {
+test('a change of the server drops the requests for the old one', async () => {
   const { COMMS } = client;
   const running = post('sync1', true);
   const waiting = post('sync2', true);
@@ -90,7 +90,7 @@ test('the same server and user keep what waits', async () => {
   expect(names()).toEqual(['sync1', 'sync2']);
 });
 
-test('what is under way goes on when the user gets another token, of which the device’s own part is told', async () => {
+test('requests under way survive a new token, which the host shell gets, too', async () => {
   const tell = vi.spyOn(client.slots.PLATFORM_PLUGIN!, 'setServerUriAndAuth');
   const saving = post('save');
   await turn();

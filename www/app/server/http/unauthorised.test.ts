@@ -19,14 +19,14 @@ async function answer(status: number, reply: Promise<unknown>): Promise<void> {
   await settled;
 }
 
-test('one refused request leads to the question whether the password still counts, and stops no other', async () => {
+test('a 401 has the password checked, and doesn’t block the next requests', async () => {
   const { SERVICES } = client;
   await answer(401, SERVICES.getStatuses());
   expect(restarts).toEqual(['authFailed']);
   await answer(200, SERVICES.getStatuses());
 });
 
-test('before there is an account, a refused password stays at home', async () => {
+test('before there is an account, a refused password isn’t sent again', async () => {
   const { SERVICES, USER, sent } = client;
   USER.account = {} as typeof USER.account;
   await answer(401, SERVICES.getStatuses());
@@ -38,7 +38,7 @@ test('before there is an account, a refused password stays at home', async () =>
   expect(sent).toHaveLength(2);
 });
 
-test('others’ refusals say nothing about the account', async () => {
+test('a 401 for another server or credential doesn’t count against the account', async () => {
   const { COMMS, SERVICES } = client;
   await answer(401, SERVICES.resetPassword('new', 'ann', 'stale token', 't1'));
   await answer(401, SERVICES.getCloudVersion('https://downloads.test'));

@@ -29,7 +29,7 @@ interface Common {
   isOptional?: boolean;
   /** For a request that sets something: a name for what it sets. It is sent again if no answer comes. */
   sets?: string;
-  /** Settles in place of the answer, for work of which something else can tell that it is done. */
+  /** Replaces the answer's promise, for work whose success also shows in other ways. */
   outcome?: (answer: Promise<unknown>) => Promise<unknown>;
 }
 
@@ -77,7 +77,7 @@ interface Download extends Common {
   address: string;
 }
 
-/** A row for arguments with which nothing can be asked. The operation logs the line and rejects. */
+/** A row for invalid arguments. The operation logs the line and rejects. */
 interface Refusal {
   refusal: Line;
 }

@@ -12,7 +12,7 @@ interface PhoneEvent {
   DIALED_DIGITS?: string;
 }
 
-/** How much later than an answer its event may come, or the other way round, in ms. */
+/** The longest time between an answer and its event, in either order, in ms. */
 const GAP = 1000;
 /** Two numbers are the same if they agree in this many last digits. Call servers change what stands before them. */
 const ENDING = 5;

@@ -52,7 +52,7 @@ test.each([
   expect(config.general[name].value).toBe(value);
 });
 
-test('a browser starts without the softphone, and what the user set stands against the configuration', async () => {
+test('a browser starts without the softphone, and the user’s own settings win over the configuration', async () => {
   const app = await new Device().start('browser');
   await app.SETTINGS.load();
   app.SETTINGS.set('general.time_format', '12h');
@@ -188,15 +188,18 @@ test.each([
 test.each([
   [900, false],
   [1100, true],
-])('a server that knows the account after %i ms is spared requests at once: %s', async (took, isSpared) => {
-  const { app, SETTINGS } = await annasDevice();
-  let now = 0;
-  vi.spyOn(performance, 'now').mockImplementation(() => now);
-  onTestFinished(() => void vi.restoreAllMocks());
-  Object.assign(app.USER, { account: {}, getAccountInfo: async () => (now += took) });
-  await SETTINGS.setServer('css.example', 'anna', 'pw');
-  expect(app.kivo.app.throttleStartupRequests).toBe(isSpared);
-});
+])(
+  'a server that takes %i ms for the account has the start’s requests throttled: %s',
+  async (took, isSpared) => {
+    const { app, SETTINGS } = await annasDevice();
+    let now = 0;
+    vi.spyOn(performance, 'now').mockImplementation(() => now);
+    onTestFinished(() => void vi.restoreAllMocks());
+    Object.assign(app.USER, { account: {}, getAccountInfo: async () => (now += took) });
+    await SETTINGS.setServer('css.example', 'anna', 'pw');
+    expect(app.kivo.app.throttleStartupRequests).toBe(isSpared);
+  },
+);
 
 test('a cloud account keeps its session with a fresh tree', async () => {
   const { app, SETTINGS } = await annasDevice();

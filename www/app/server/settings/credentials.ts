@@ -44,8 +44,7 @@ export async function resetPassword(
 }
 
 /**
- * Resolves if the server has taken the new password although the answer got lost. The account then refuses
- * everything that is tried with the old one.
+ * Resolves if the server has the new password although the answer got lost, as the account then refuses the old one.
  */
 function orTaken(change: Promise<unknown>, password: string, user: string, host: string): Promise<unknown> {
   return unlessDone(change, async (failure) => {

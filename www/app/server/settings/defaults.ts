@@ -63,7 +63,7 @@ export function defaultTree(
           },
         ]),
     ),
-    // Not read here, but other versions of the client may look for these in the same file.
+    // Unused here, but other versions of the client may look for these in the same file.
     nfyConnectionDown: true,
     nfyMissedCall: true,
     nfyChatMessage: true,

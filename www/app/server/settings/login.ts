@@ -90,7 +90,7 @@ function isAnotherLogin(server: string, user: string): boolean {
 
 /** Removes what a fresh tree would take over from the former user, and that user's data outside the tree. */
 function forgetFormerUser(): void {
-  // The local database finds out by this address whose data it holds.
+  // The local database identifies its owner by this address.
   account().email.value = USER.account.primaryEmail ?? '';
   if (build.browser) forgetMacAddresses();
   forgetUnsentTexts();

@@ -6,7 +6,7 @@ import { urlAt } from '../http/server.ts';
 import { user as known } from '../user/state.ts';
 import { getPrimaryEmail, zamServer, zamUser } from './account.ts';
 
-// Configurations, servers and people write the same names in any case. Whoever asks whose an account is asks here.
+// Configurations, servers and people write names in any case. All comparisons of accounts belong here.
 
 /** Whose an account is, as the names were written. */
 export interface Owner {
@@ -32,13 +32,13 @@ export function currentOwner(): Owner | null {
   return owner.server && (owner.user || owner.email) ? owner : null;
 }
 
-/** Whose data the device holds. Where the settings' file is lost, only the local database still knows. */
+/** The owner of the device's data. If the settings' file is lost, the local database still knows. */
 export async function ownerOfData(): Promise<Owner | undefined> {
   const owner = await DATASTORE.owner().catch(() => undefined);
   return owner?.server && typeof owner.user === 'string' ? owner : undefined;
 }
 
-/** What makes the two different accounts. A name or address that only one of them has decides nothing. */
+/** What tells the two accounts apart. A name or address that only one of them has is ignored. */
 export function differenceOf(before: Owner, now: Owner): Difference | undefined {
   const same = { server: isSameServer, email: isSameAddress, user: isSameLogin };
   const differs = (name: Difference) => before[name] && now[name] && !same[name](before[name], now[name]);

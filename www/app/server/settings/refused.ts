@@ -3,7 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { build } from '../../core/build.ts';
 import { msSince } from '../../core/utils/waiting.ts';
 
-/** Who has refused a credential, as bits: 1 for HTTP requests, 2 for the web socket, 3 for both. */
+/** Which side refused the credential. Bit 0: HTTP, bit 1: web socket. */
 export type Channel = 1 | 2 | 3;
 
 /** A credential that the server has refused. */

@@ -95,7 +95,7 @@ test('the changes of one turn are written once, and the newest last', async () =
   expect(device.written).toEqual(['settings.txt', 'settings.txt']);
 });
 
-test('a failed write is told to who waits for it, and the next one holds everything', async () => {
+test('a failed write rejects, and the next one writes everything', async () => {
   const device = new Device();
   const { SETTINGS } = await device.start();
   await SETTINGS.load();

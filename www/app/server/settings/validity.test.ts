@@ -77,7 +77,7 @@ test.each([
   expect(SETTINGS.isPasswordValid('secret', channel, 'berta')).toBe(true);
 });
 
-test("a new password that works frees the user's old ones, and nobody else's", () => {
+test("an accepted new password clears the refusals of the user's old ones, and nobody else's", () => {
   const { SETTINGS } = app;
   SETTINGS.invalidatePassword('old', HTTP, 'anna');
   SETTINGS.invalidatePassword('other', HTTP, 'berta');

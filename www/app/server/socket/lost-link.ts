@@ -6,12 +6,12 @@ import { WSP } from './index.ts';
 import { BLINK } from './reconnecting.ts';
 
 const loss = new holdoff(() => {
-  // In the background, a phone's app gives up its link. When the user is back, it gets the same time to connect.
+  // In the background, a phone's app closes its link. Back in the foreground, it gets the same time to reconnect.
   if (kivo.backgrounded && !IS_DESKTOP_CLIENT) return;
   send('wspConnectionLost', { action: 'closeDavavaMeet' });
 });
 
-/** Watches the link. When it stays away, the bus is told, and what depends on the session ends. */
+/** Watches the link. If it stays down, a message on the bus ends what depends on the session. */
 export function followLink(): void {
   if (WSP.isLoggedIn()) loss.cancel();
   else loss.delay(BLINK);

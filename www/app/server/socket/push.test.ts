@@ -53,7 +53,7 @@ test('a phone registers for what its user wants to hear of', async () => {
   expect(client.device.logged.join()).not.toContain('t0ken');
 });
 
-test('Apple’s two kinds bring different events, and an equal call-up within five seconds is left out', async () => {
+test('Apple’s two push types have different events, and a duplicate registration within 5 s isn’t sent', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const register = await deviceWith('ios', ['chat', 'incoming']);
   await register('APNV');

@@ -120,7 +120,9 @@ async function findSipUserName(): Promise<void> {
   }
 }
 
-/** In ms: all later registrations wait for this one, also the one that ends the pushes. */
+/**
+ * The longest wait for the badge, in ms. All later registrations wait for this one, even the one that ends the pushes.
+ */
 const BADGE_TIME = 2000;
 
 /** The number on the app's icon; the empty text where the platform has none. */

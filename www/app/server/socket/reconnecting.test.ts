@@ -49,7 +49,7 @@ async function wait(): Promise<number> {
   return (Date.now() - start) / 1000;
 }
 
-test('the waits grow while no attempt opens, and start anew once one does', async () => {
+test('the delays grow while no attempt opens, and start over once one does', async () => {
   const port = Number(new URL(url).port);
   await stop();
   const waits: number[] = [];
@@ -116,7 +116,7 @@ test('a link in use is kept alive while it is open', async () => {
   expect(received).toEqual(['{"command":1000}', '{"command":1000}']);
 });
 
-test('a closed one stays closed, and its owner hears nothing', async () => {
+test('a socket closed by its owner stays closed, without a callback', async () => {
   socket.close();
   socket.open();
   socket.send('x');

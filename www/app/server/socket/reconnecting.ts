@@ -8,8 +8,8 @@ import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
 export const retryIntervals: readonly number[] = [0, ...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
 
 /**
- * A link that is back within so many ms has only blinked: nothing ends, and nobody is told. By then the third attempt,
- * which begins after ten seconds, has had time to log in.
+ * An outage of up to this many ms is ignored: nothing ends, and nobody is told. The third attempt, after ten seconds,
+ * has had time to log in by then.
  */
 export const BLINK = 13_000;
 
@@ -101,8 +101,8 @@ export class RavOroSocket {
   }
 
   /**
-   * Call this when the link is in use: it is kept alive with this message, and the pauses start from the shortest
-   * again. `check` is called with each such message, as nobody hears that a dead link has ended.
+   * Call this when the link is in use: this message keeps it alive, and the retry delays start over. `check` is called
+   * with each such message, to find dead links that look open.
    */
   startReconnectMode(message: object | string, check: () => void = nullFunc): void {
     if (this.closed) return LOG.d('WebSocket', `startReconnectMode(): ${this.id} Websocket closed.`);
@@ -185,8 +185,8 @@ export class RavOroSocket {
   }
 
   /**
-   * Stops listening to a dead socket, which may take long to report its end. Messages that it still brings are
-   * repeated on the next one.
+   * Stops listening to a dead socket, as its close event may come late. The server repeats unconfirmed messages on the
+   * next one.
    */
   private giveUp(ws: WebSocket, reason: string): void {
     ws.onopen = ws.onerror = ws.onmessage = nullFunc;

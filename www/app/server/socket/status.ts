@@ -14,7 +14,7 @@ import { connection } from './connection.ts';
 import { reactionTo } from './refusals.ts';
 import { sendPostponed } from './service-messages.ts';
 
-/** The web socket's bit when the settings are told who has refused or accepted a password. */
+/** The web socket's bit in `Channel`. */
 const SOCKET = 2;
 
 let current: SessionStatus = codes.WSP_Closed;
@@ -30,9 +30,9 @@ export function clearStatus(): void {
 }
 
 /**
- * Makes the handler for each status of the link, which tells everybody concerned. A check of credentials concerns
- * only its caller. So does a login after a link that was replaced before it was lost: nothing has changed for the
- * app, but the caller has to tell the server again which events it wants.
+ * Makes the handler for the link's status changes, which informs the rest of the app. A check of credentials concerns
+ * only its caller, and so does the login after a dead link was replaced in time: the app has noticed nothing, but the
+ * caller has to register for events again.
  */
 export function statusReporter(onStatus: StatusHandler, isCheck: boolean): StatusHandler {
   return (status, code, reason) => {

@@ -4,7 +4,7 @@ import { readAccount, writeAccount } from './account-record.ts';
 test.each([
   { jzvczyjIzsayu: 's', zuvServerIp: '10.0.0.1', zuvPort: 5060 },
   { raybaumSecret: 's', qvxServerIp: '10.0.0.1', qvxPort: 5060 },
-])('an account spelt as %j has one form, and goes back as it came', (spelt) => {
+])('an account with the fields %j is read in one form, and written as it came', (spelt) => {
   const received = JSON.parse(`{"__proto__":{"tenant":"x"},"toString":1,"contactID":"c100"}`);
   const account = readAccount({ ...received, ...spelt });
   expect(account).toMatchObject({ raybaumSecret: 's', qvxServerIp: '10.0.0.1', qvxPort: 5060, toString: 1 });
@@ -27,7 +27,7 @@ test('flags that come as texts are flags', () => {
   });
 });
 
-test('codes that come as numbers are texts, as a provider of locations refuses another form', () => {
+test('codes that come as numbers are read as texts', () => {
   expect(readAccount({ heldOrdId: 40213, raybaumSecret: 7 })).toEqual({
     heldOrdId: '40213',
     raybaumSecret: '7',

@@ -98,10 +98,12 @@ const ourNames = new Map([
   ['ulvVersion', 'ruzVersion'],
 ]);
 
-/** The names as the server last wrote them: the account goes back to the server, and into the store, under these. */
+/** The names in the server's last record. The account is sent and stored under these. */
 const theirNames = new Map<string, string>();
 
-/** What is dialled or compared with what is, and the provider of emergency locations knows the company by. */
+/**
+ * Fields that stay texts: numbers to dial or compare, and the company's codes at the provider of emergency locations.
+ */
 const codes = [
   'heldOrdId',
   'raybaumSecret',

@@ -10,7 +10,7 @@ import { user } from './state.ts';
 
 connectFloors();
 
-test('an account that was asked for before a change doesn’t undo it, here or on the server', async () => {
+test('a stale answer doesn’t undo a change of the account, here or on the server', async () => {
   let atServer: object = { contactID: 'c1', presencePrivacyAccountSettings: 'disabled', vmPassword: '1234' };
   const answer = new Deferred();
   let isFirst = true;
@@ -36,7 +36,7 @@ test('an account that was asked for before a change doesn’t undo it, here or o
   expect(atServer).toMatchObject({ presencePrivacyAccountSettings: 'enabled', vmPassword: '5678' });
 });
 
-test('a change that comes while the user’s contact is still being fetched is asked for', async () => {
+test('a change during the fetch of the user’s contact has the account fetched again', async () => {
   const result = { contactID: 'c1', firstName: 'Ann' };
   const contact = new Deferred<object>();
   let contactsAsked = 0;
@@ -52,7 +52,7 @@ test('a change that comes while the user’s contact is still being fetched is a
   expect((await second).firstName).toBe('Anna');
 });
 
-test('a change leaves what another device has changed before, or until it is sent again', async () => {
+test('a change keeps other devices’ changes, even those made before its retry', async () => {
   let atServer: object = { contactID: 'c1', vmPassword: '1234' };
   let isLost = true;
   Object.assign(CONTACTS, { getContact: async () => ({ id: 'c1' }) });

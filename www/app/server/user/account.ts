@@ -19,13 +19,13 @@ import { store } from './store.ts';
 
 const atServer = new ServerCopy<unknown>();
 
-/** Call this when the account has changed on the server: an answer that is under way may not have the change. */
+/** Call this when the account has changed on the server: an answer under way may be stale. */
 export const outdateAccount = (): void => atServer.outdate();
 
 export async function getAccountInfo(force = false): Promise<Account> {
   if (!force && hasAccount()) return user.account;
   await cached(true, undefined, fetchAccount);
-  // After the shared request, as whoever hears of a change in the meantime needs the new account.
+  // After the shared request, as whoever handles a change in the meantime needs the new account.
   await getContact(true);
   return user.account;
 }
@@ -51,7 +51,7 @@ export function setAccount(received: object): void {
   tell({ type: changes.ACCOUNT_UPDATED });
 }
 
-/** Shows a voicemail event that came before the account was known, and with it the kind of mailbox. */
+/** Shows a voicemail event that came before the account, and with it the kind of mailbox, was known. */
 function showWaitingMessages(): void {
   const { message, notifyVoiceMailMessages } = mwiEventObject;
   if (!message) return;
@@ -60,10 +60,7 @@ function showWaitingMessages(): void {
   notifyVoiceMailMessages?.(message);
 }
 
-/**
- * One change after another: the server takes whole records, so a change that didn't know the one before would
- * undo it.
- */
+/** Runs changes one after another. The server takes whole records, so a concurrent change would be undone. */
 const inTurn = newQueue();
 
 /** Changes fields of the account on the server, then here. A field that is undefined is removed. */
@@ -71,7 +68,7 @@ export function updateAccountInfo(changed: Partial<Account>): Promise<unknown> {
   return inTurn(async () => {
     if (!hasAccount()) throw new Error('There is no account to change');
     const send = async () => {
-      // Not every change by the user's other devices is told here.
+      // The server doesn't announce all changes by the user's other devices.
       const account = readAccount(await askForAccount());
       return atServer.change(SERVICES.setAccountInfo(writeAccount(withChanges(account, changed))));
     };

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { cached } from './cached.ts';
 
-test('who asks while others wait shares their answer, and who forces asks anew', async () => {
+test('concurrent calls share one request, and a forced call sends a new one', async () => {
   let count = 0;
   const fetch = async () => [++count];
   expect(await Promise.all([cached(false, undefined, fetch), cached(true, [0], fetch)])).toEqual([[1], [1]]);
@@ -11,7 +11,7 @@ test('who asks while others wait shares their answer, and who forces asks anew',
   expect(await Promise.all([own(), own()])).toEqual([[3], [4]]);
 });
 
-test('a failure is everybody’s, and the next one tries again', async () => {
+test('all callers get a failure, and the next call retries', async () => {
   let isDown = true;
   const fetch = async () => (isDown ? Promise.reject(new Error('down')) : 'up');
   const both = [cached(false, '', fetch), cached(false, '', fetch)];

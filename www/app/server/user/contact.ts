@@ -55,8 +55,7 @@ function fromAccount(): OwnContact {
 }
 
 /**
- * Sets the contact and answers whether it has changed. The directory writes `USER.contact` directly, of which
- * nobody is told.
+ * Sets the contact and answers whether it has changed. The directory writes `USER.contact` directly, without an event.
  */
 export function setContact(contact: OwnContact): boolean {
   if (isEqual(contact, held.contact)) return false;

@@ -8,8 +8,8 @@ import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 
 /**
- * Call this after the client was cut off. It restarts if the user's profile has changed on the server; if not, it
- * fetches the administrator's settings again. After a failure, the next reconnection tries again.
+ * Call this after a reconnection. Restarts the client if the user's profile has changed on the server; otherwise
+ * fetches the administrator's settings again. After a failure, the next reconnection retries.
  */
 export async function userProfileChangeRestartClient(): Promise<void> {
   const current = USER.account.userProfileId;

@@ -61,7 +61,7 @@ test.each([
 ])('a start, throttled: %s, ends with what fails', async (throttle, expected, failing) => {
   kivo.app.throttleStartupRequests = throttle;
   await logIn();
-  // Removed, as a version from before would do.
+  // Removed, like the settings of an older version.
   USER.versions = undefined;
   broken = failing;
   await expect(logIn()).rejects.toThrow(failing);
@@ -69,7 +69,7 @@ test.each([
   expect(asked).toEqual(expected);
 });
 
-test('a server that can’t describe itself keeps nobody out, and is asked again', async () => {
+test('a login succeeds without the server’s description, which is fetched again', async () => {
   vi.useFakeTimers();
   user.cloudServiceProvider = undefined;
   broken = 'getServerInfo';

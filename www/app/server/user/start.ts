@@ -19,7 +19,7 @@ import { isTelephonyOnlyMode } from './rights.ts';
 import { getServerInfo, getServerVersion } from './server.ts';
 import { forgetUser, held, user } from './state.ts';
 
-/** How long the start waits for information that it can do without, in ms. */
+/** The longest wait for information that the start doesn't need, in ms. */
 const INFO_WAIT = 2000;
 
 let requests: Promise<void> | undefined;

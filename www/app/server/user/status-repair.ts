@@ -17,9 +17,9 @@ export interface KnownDevices {
 }
 
 /**
- * Adapts the statuses to changed devices. A status names the device that rings by id and label, but devices get
- * new names, and the call server creates them again under other ids. The server answers each saved status with
- * news that lead back here, so a repaired status must not be saved again.
+ * Adapts the statuses to changed devices. A status names its device by id and label, but devices get new names, and the
+ * call server recreates them under other ids. Each saved status causes a notification that leads back here, so a
+ * repaired status must not be saved again.
  */
 export function repairStatuses(devices: readonly CtiDevice[]): void {
   const ownNumbers = (user.destinations ?? []).filter(({ remoteExtension }) => remoteExtension);
@@ -37,7 +37,7 @@ export function repairStatuses(devices: readonly CtiDevice[]): void {
   }
 }
 
-/** The status, the device and the ringing device for which the status was last saved again. Once is enough. */
+/** The status, its device and the ringing device at the last repeated save, which must not happen again for them. */
 let toldAgain = '';
 
 /** Whether the call server rings another device than the current status says. Saving the status again corrects that. */

@@ -6,10 +6,7 @@ type Setters = { [Each in Name as `set${Each}`]: (value: unknown) => Promise<unk
 /** The last write of each value. */
 const last: Partial<Record<Name, Promise<void>>> = {};
 
-/**
- * Replaces the stored value, which a start without the server needs. Nobody has to wait, as the store logs its
- * own failures.
- */
+/** Replaces the stored value, for starts without the server. Nobody has to wait, as the store logs its own failures. */
 export function store(name: Name, value: unknown): void {
   last[name] = (last[name] ?? Promise.resolve()).then(() => replace(name, value)).catch(() => {});
 }

@@ -8,7 +8,7 @@ import type { SettingsTree } from '../../../core/settings/tree.ts';
 const FILE = 'settings.txt';
 const ENCRYPTED = 'encrypted:';
 
-/** Whether the file still holds something that was never read. Such a file is kept beside the new one. */
+/** Whether the file may hold data that was never read. Such a file is kept beside the new one. */
 let unread = true;
 
 /** Reads the settings' file. Rejects when there is a text that cannot be read. */

@@ -23,9 +23,8 @@ let loading: Promise<void> | undefined;
 let serverKnowsUser = false;
 
 /**
- * In a browser, only a part of the file is used until the server knows the user. This is the tree as it was
- * loaded then. Until the rest is loaded nothing is written; what has changed in the meantime is then applied on
- * top.
+ * A browser uses only a part of the file until the server knows the user. This is that part as it was loaded. Until the
+ * rest is loaded nothing is written; changes of the meantime are then applied on top.
  */
 let preLogin: SettingsTree | undefined;
 
@@ -39,7 +38,7 @@ export function holdSaves(hold: boolean): void {
 /** Whether the app is on the way to another account: only then are writes stopped. */
 export const isSwitchingAccount = (): boolean => isHeld;
 
-/** Whether the server has accepted the user. Outside of browsers, the device itself vouches for them. */
+/** Whether the server has accepted the user. Outside of browsers, this is taken for granted. */
 export function isLoggedIn(): boolean {
   return serverKnowsUser || !build.browser;
 }
@@ -112,7 +111,7 @@ async function loadFile(): Promise<void> {
   try {
     saved = await readSettingsFile();
   } catch (error) {
-    // What was already loaded before the login is worth more than the defaults.
+    // What was loaded before the login is better than the defaults.
     if (!preLogin) startFresh(undefined, true);
     throw error;
   }

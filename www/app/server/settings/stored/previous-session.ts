@@ -42,10 +42,10 @@ export function markAuthenticated(): void {
   if (previous) storePreviousSession({ ...previous, authenticated: true });
 }
 
-/** Under this key a browser's tab keeps what is half written in the server's chat. */
+/** The tab's storage key for the drafts of the server's chat. */
 export const TAB_DRAFTS = 'chatDrafts';
 
-/** Forgets unsent texts in chats. Both kinds are kept for the tab by conversation, whoever the user is. */
+/** Forgets the drafts of both kinds of chat. The tab keeps them by conversation, not by user. */
 export function forgetUnsentTexts(): void {
   sessionStorage.removeItem(TAB_DRAFTS);
   sessionStorage.removeItem('wzComponentChatInputs');

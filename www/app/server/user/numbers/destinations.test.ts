@@ -123,7 +123,7 @@ test.each([
   expect(ids(USER.getOnlineDestinations())).toEqual([1, 2, 3]);
 });
 
-test('phones ring in the status’s order; what shares a place comes last', () => {
+test('phones ring in the status’s order; those with the same place come last', () => {
   const destinationIds = { destinationId: [7, 9, 3] };
   STATUS.getCurrentStatus = () => ({ destinationIds });
   USER.destinations = [{ id: 3 }, { id: 13, clDestId: 3 }, { id: 5 }, { id: '7' }];

@@ -15,8 +15,7 @@ import { held, user } from '../state.ts';
 import { repairStatuses } from '../status-repair.ts';
 
 /**
- * The last request. They run one after another, as each reads and changes what the one before has left, on the
- * server too.
+ * The last request. Requests run one after another, as each changes what the one before has left, also on the server.
  */
 let last: Promise<unknown> = Promise.resolve();
 

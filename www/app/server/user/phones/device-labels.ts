@@ -14,7 +14,7 @@ export function fetchCtiDeviceLabels(): CtiDeviceLabel[] {
 
 export async function loadLabels(number: string): Promise<void> {
   const reply = await SERVICES.getCtiDeviceLabels(number);
-  // For somebody who has named none, a server may leave the list out.
+  // Servers omit an empty list.
   const labels = asList(checkHasResult<{ ctidevicesinfo?: CtiDeviceLabel[] }>(reply).ctidevicesinfo);
   held.labels = labels.map((label) =>
     withTexts(label, 'customLabel', 'deviceId', 'oldLabel', 'remoteExtension'),
@@ -29,7 +29,7 @@ export async function loadLabels(number: string): Promise<void> {
 export function moveLabels(devices: readonly CtiDevice[], number: string): void {
   const ids = new Set(devices.map(({ deviceId }) => deviceId));
   for (const label of held.labels) {
-    // Only if the old device is gone: otherwise names would move to and fro between two devices of the same kind.
+    // Only if the old device is gone: otherwise two devices of a kind would keep taking the name from each other.
     const device = ids.has(label.deviceId) ? undefined : devices.find((each) => isSuccessor(each, label));
     if (!device) continue;
     LOG.d('User', `newDevice details: ${JSON.stringify(device)}`);
