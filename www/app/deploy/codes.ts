@@ -47,7 +47,7 @@ export function takeConfig(record: DeploymentConfig): void {
   gotConfig(record);
 }
 
-/** Ends the submission under way: whatever still comes of it is dropped. */
+/** Ends the submission under way. Late answers to it are ignored. */
 export function endSubmission(): void {
   running.abort();
 }

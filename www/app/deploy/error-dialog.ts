@@ -8,7 +8,7 @@ import { dialogBase } from '../widgets/dialogs/dialog-base.ts';
 import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 import { showPage, viewState } from './view-state.ts';
 
-/** The latest error that a dialog has shown: a mail to the support tells about it. */
+/** The latest error that a dialog has shown, for the mail to the support. */
 export const lastError = { code: 0, line: '', description: '' };
 
 /** Shows an error with its code and the help on it. Without a code, the description has to do. */

@@ -1,6 +1,6 @@
 import { PSP } from '../softphone/index.ts';
 
-/** A configuration may restart the softphone: whoever fetches one waits until no call needs it. */
+/** Waits until no call needs the softphone, as a new configuration may restart it. */
 export async function softphoneIdle(): Promise<void> {
   if (PSP.supported()) await PSP.checkPSPReady(true);
 }

@@ -3,7 +3,7 @@ import { cloudSdk } from '../../cloud/sdk.ts';
 import { LOG } from '../../core/log.ts';
 import { takeOver } from './token.ts';
 
-/** All who need the token wait for its renewal: one that is never answered must end. */
+/** The longest wait for a renewal, as everybody who needs the token waits for it. */
 const TIMEOUT_MS = 20_000;
 
 let correlationId: string | undefined;

@@ -9,7 +9,7 @@ export const CLIENT_ID = 'b81f0a6c29e7d3544cfa07e6215b9d3c';
 
 /** A token is renewed after this time. One that is older counts as failed. */
 export const WZ_TOKEN_REFRESH_INTERVAL_SEC = 1800;
-/** The least time between two renewals that nobody insists on. */
+/** The shortest time between two renewals that aren't forced. */
 export const WZ_ANY_REQ_THROTTLE_DURATION = 120;
-/** For so long after a refused request has led to a new token, others lead to none. */
+/** After a 401 has led to a new token, others are ignored for this time. */
 export const COMMS401_IGNORE_DUR = 900;

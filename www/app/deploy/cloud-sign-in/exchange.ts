@@ -13,7 +13,7 @@ import { isPending, takeVerifier } from './pending.ts';
 import { noteStart } from './refresh.ts';
 import { INCOMPLETE, isComplete, keepToken, type CloudToken } from './token.ts';
 
-/** The platform's page has signed a user in on this device, and may still know them. */
+/** The key of the note that the platform's page has signed a user in on this device, and may still know them. */
 export const SIGNED_IN = 'wzAuthUserAuthenticated';
 
 let isRunning = false;
@@ -24,8 +24,8 @@ export function isSigningIn(): boolean {
 }
 
 /**
- * Takes the address with which the platform's page sends its user back. Any web page can make one up: only what
- * belongs to the sign-in under way is taken, which no other code disturbs.
+ * Handles the address to which the platform's page redirects after a sign-in. Any web page could make one up, so a code
+ * counts only for the pending sign-in, and any other is ignored.
  */
 export async function parseAuthCode(url: string): Promise<void> {
   const { code, state } = parseUrlParameters(url);
@@ -77,8 +77,8 @@ async function exchange(code: string): Promise<CloudToken> {
 }
 
 /**
- * Puts the account that is signing in into the settings. A browser keeps none while the server does not know the user:
- * this page began with those of before.
+ * Puts the account that is signing in into the settings. Before the login a browser stores no settings, so the page was
+ * loaded with the former ones.
  */
 function restoreAccount(): void {
   if (!build.browser) return;

@@ -15,7 +15,7 @@ export function tellFailure(failure: unknown): void {
   DialogUtils.showToast(format(FerrunErrorMsg, reason), FerrunErrorTitle);
 }
 
-/** Ends the wait for a login that does not come, and says so. */
+/** Ends a login that has failed, and tells the user. */
 export function stopSpinner(error: unknown): void {
   if (build.browser) send('wzLoginFail', { err: error });
   else if (error === 'NoNetwork') askView({ message: 'showErrorPage' });

@@ -42,7 +42,7 @@ export const WZAUTHMODEL = {
   logCorrelationId,
 };
 
-/** Whether a token was refused that is too new for it: then the account itself may have changed. */
+/** Whether a refused token is too new to have expired: then the account itself may have changed. */
 function handle401ForNewToken(): boolean {
   if (!isTokenFresh()) return false;
   if (!isConfigFresh()) roof.MODEL.fetchConfigAndRestart(401);

@@ -28,7 +28,7 @@ export function logInWith({ access_token }: CloudToken): void {
     const [un = '', sn = ''] = [getPersistState('__wzun_'), getPersistState('__wzsn_')];
     post('wzlogin', { un, sn, at: access_token });
   } else if (!DATASTORE) {
-    // Too early in the start to log in. The next start finds the token.
+    // Too early in the start to log in. The next start uses the token.
     kivo.app.restart();
   } else if (manual.isOn) {
     manual.isOn = false;

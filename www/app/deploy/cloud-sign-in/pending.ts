@@ -21,7 +21,7 @@ export function isPending(state: string | undefined): boolean {
   return Boolean(state) && localStorage.getItem(STATE) === state;
 }
 
-/** Gives the verifier of the sign-in under way, which ends that: state and verifier serve once. */
+/** Gives the verifier of the pending sign-in, and ends that: state and verifier are valid once. */
 export async function takeVerifier(): Promise<string | undefined> {
   const verifier = build.ios ? nativeVerifier() : localStorage.getItem(VERIFIER);
   localStorage.removeItem(STATE);

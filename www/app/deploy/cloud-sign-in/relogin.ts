@@ -42,10 +42,7 @@ export function resetModel(): void {
   setLoginFlowFinish();
 }
 
-/**
- * Logs a cloud account in: with its token, renewed, or for another user and without a token by the platform's
- * sign-in page.
- */
+/** Logs a cloud account in. A known user's token is renewed; any other user goes to the platform's sign-in page. */
 export async function reLoginWithToken(
   email = '',
   { loginFromDeployu = false }: { loginFromDeployu?: boolean } = {},
@@ -74,7 +71,7 @@ export async function reLoginWithToken(
   return 'newUserLogin';
 }
 
-/** Whether there is a token that is still good for this user. Whoever was sent to the sign-in page has none. */
+/** Whether there is a refresh token of this user, and no sign-in has begun since. */
 function hasTokenOf(user: string, before: string): boolean {
   const isSame = isSameAddress(user, before);
   return isSame && Boolean(fetchWZAuthToken().refresh_token) && getPersistState('authFlow') !== 'started';
@@ -97,8 +94,8 @@ async function signInAnew(user: string, loginHint: string): Promise<void> {
 }
 
 /**
- * Has the page ask who comes, as it would sign its former user in again. Who only needs another token is spared the
- * question by that.
+ * Ends the former session at the sign-in page, which would otherwise sign the same user in again without asking. A
+ * renewal of the token doesn't need this.
  */
 async function signOutOfPage(): Promise<void> {
   if (!localStorage.getItem(SIGNED_IN)) return;

@@ -5,15 +5,15 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { WZ_TOKEN_REFRESH_INTERVAL_SEC } from './constants.ts';
 import { refreshWzAuthToken } from './refresh.ts';
 
-/** A timer of half an hour stands still while the device sleeps: the clock tells when the time has come. */
+/** The interval at which the clock is checked, as timers stand still while the device sleeps. */
 const LOOK_MS = 10_000;
 
-/** Reasons for which no request went out: the next look tries again. */
+/** Reasons for which no request was sent: the next check tries again. */
 const NOT_TRIED = ['no_network', 'too_early'];
 
 let timer: ReturnType<typeof setInterval> | undefined;
 
-/** Renews the token in so many seconds, or sooner, and then again and again. */
+/** Renews the token after this many seconds, but at the latest after the usual interval, and from then on regularly. */
 export function startRenewal({ seconds }: { seconds: number }): void {
   stopRenewal();
   if (!SETTINGS.isWZAuthEnable()) return LOG.e('AUTH', 'Without a cloud account there is no token to renew');

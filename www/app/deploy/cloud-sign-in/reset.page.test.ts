@@ -15,7 +15,7 @@ beforeEach(() => {
   replaceSettings({});
 });
 
-test('what a sign-in needs again is kept out of sight, and only that; a token is a setting', () => {
+test('the state of a sign-in is stored under obscured keys, and tokens in the settings', () => {
   makePersistState('__wzun_', 'jürgen@shop.com');
   makePersistState('other' as 'upn', 'x');
   expect({ ...localStorage }).toEqual({ [btoa('__wzun_')]: 'asO8cmdlbkBzaG9wLmNvbQ==' });

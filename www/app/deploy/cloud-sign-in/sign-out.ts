@@ -4,10 +4,10 @@ import { pause } from '../../core/utils/waiting.ts';
 import { signInServer } from './sign-in-page.ts';
 import { CLIENT_ID } from './constants.ts';
 
-/** A page that does not load must not keep the user here. */
+/** The longest wait for the page, in ms. */
 const PATIENCE_MS = 10_000;
 
-/** Has the platform's page forget its user, who would be signed in again there without being asked. */
+/** Ends the session at the platform's page, which would otherwise sign the user in again without asking. */
 export async function logoutUser(): Promise<'iframe-loaded'> {
   const frame = ce('iframe');
   frame.hidden = true;

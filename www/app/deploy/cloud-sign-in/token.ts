@@ -30,7 +30,7 @@ export function fetchWZAuthToken(): CloudToken {
   };
 }
 
-/** Why an answer is as good as none: any of the three fields is missing. */
+/** The failure for an answer that lacks any of the three fields. */
 export const INCOMPLETE = 'error';
 
 export function isComplete(token: Partial<CloudToken> | undefined): token is CloudToken {
@@ -49,7 +49,7 @@ export function keepToken(token: CloudToken): void {
   send('cloudTokenDue', { seconds: token.expires_in / 2 });
 }
 
-/** Takes a token that the cloud's other parts have renewed after a refused request. After a logout it is nobody's. */
+/** Takes a token that the cloud's other parts have renewed after a 401, unless the user has logged out. */
 export function takeOver(renewed: Partial<CloudToken>): void {
   const isOurs = SETTINGS.isWZAuthEnable() && didTokenRefreshFail() !== -1;
   if (isOurs && isComplete(renewed)) keepToken(renewed);
@@ -69,7 +69,7 @@ export function getLastSuccessRefreshTime(): number {
   return lastSuccess;
 }
 
-/** Whether the token is too new to be renewed again, or to be refused for its age. */
+/** Whether the token is too new to be renewed again, or to have expired. */
 export function isTokenFresh(): boolean {
   return msSince(lastSuccess) < WZ_ANY_REQ_THROTTLE_DURATION * 1000;
 }

@@ -53,8 +53,8 @@ function takeOver(config: SettingsTree, replace: boolean, before: Owner | undefi
   settings.defaultCallingMode = config.defaultCallingMode = video ? PSP_VIDEO : PSP_AUDIO;
 
   const now = ownerIn(account());
-  // The first server counts as a new one. What replaces the settings comes from the user's own address: another login
-  // with the same e-mail address is their new one.
+  // The first server counts as a new one. A configuration that replaces the settings comes from the user's own address,
+  // so another login with the same e-mail address is their new name.
   const isRenamed = replace && before?.email && isSameAddress(before.email, now.email);
   const difference = before ? differenceOf(before, isRenamed ? { ...now, user: '' } : now) : 'server';
   noteForNextStart(difference);
@@ -71,7 +71,7 @@ function takeOver(config: SettingsTree, replace: boolean, before: Owner | undefi
   } else if (password && !textIn(account(), 'password')) {
     setAccountValue('password', password);
   }
-  // The configuration stays its owner's: nothing in the tree is shared with it.
+  // A copy, so that the tree shares nothing with the configuration.
   replaceSettings(deepCopy(settings));
   if (settings.pspSettings) settings.pspSettings.disabled = !get('general.use_softphone');
   return difference !== undefined;

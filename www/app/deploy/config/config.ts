@@ -18,7 +18,7 @@ export interface ConfigAccess {
   configtoken: string;
 }
 
-/** A configuration younger than this, in ms, has nothing newer behind it. */
+/** For this time after a download, no newer configuration is expected. In ms. */
 const FRESH_MS = 40_000;
 
 export function isConfigFresh(): boolean {
@@ -30,8 +30,8 @@ export function requestConfig(url: string, token: string, signal?: AbortSignal):
 }
 
 /**
- * The last step of each deployment. The address is kept before the configuration is checked: once the
- * administrator has mended it, it is fetched from there.
+ * The last step of each deployment. The address is stored before the check, so that a corrected configuration can be
+ * fetched from there.
  */
 export async function fetchConfig(
   { url: server, configtoken }: ConfigAccess,

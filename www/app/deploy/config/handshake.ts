@@ -29,7 +29,9 @@ export async function getRedirectConfig2(
   return fetchConfig(access, RedirectResults.FAILED_CONFIG_SERVER_CONNECT_FAILED, signal);
 }
 
-/** Asks the second server only if the first gives no nonce. Once the first one has begun to answer, its word stands. */
+/**
+ * Asks the second server only if the first gives no nonce. Once the first one has begun to answer, its answer is final.
+ */
 async function findConfig(code: string, pin: string, signal?: AbortSignal): Promise<ConfigAccess> {
   const [first = '', second = ''] = build.settings.redirectServers;
   try {

@@ -143,13 +143,13 @@ test('after a refused login the configuration’s new password is taken', async 
   expect([account('password'), client.device.restarts]).toEqual(['pw2', [true]]);
 });
 
-test('after a refused login the same password is no news', async () => {
+test('after a refused login, a configuration with the same password counts as unchanged', async () => {
   await refresh(config({ office_number: '1' }), true);
   expect(onNoChange).toHaveBeenCalledOnce();
   expect(client.device.restarts).toEqual([]);
 });
 
-test('a configuration that is none leaves nobody waiting', async () => {
+test('an invalid configuration counts as unchanged', async () => {
   await refresh({ general: {} }, true);
   expect(onNoChange).toHaveBeenCalledOnce();
   expect(client.device.restarts).toEqual([]);

@@ -26,7 +26,7 @@ const USER_NAME = `${ACCOUNT}.user_name`;
 const VERSION = 'general.config_version';
 const TIME_FORMAT = 'general.time_format';
 
-/** Several requests may be out at a time, and the answer to an older one can't undo the newer configuration. */
+/** Several requests may be under way. A stale answer can't undo a newer configuration. */
 const atServer = new ServerCopy<Record<string, unknown>>();
 
 /**
@@ -102,8 +102,8 @@ async function takeNews(config: SettingsTree, loginRefused: boolean, onNoChange?
 }
 
 /**
- * A name that the configuration leaves empty or only writes differently is no news, and stays as it is. So does a login
- * for as long as it works, where the configuration has another one of the same user's.
+ * Keeps names that the configuration omits or only writes differently. While the login works, another login name of the
+ * same user is ignored, too.
  */
 function keepNames(config: SettingsTree, loginWorks: boolean): void {
   for (const path of [`${ACCOUNT}.server_ip`, USER_NAME, EMAIL] as const) {
@@ -136,7 +136,10 @@ function changesOf(config: SettingsTree): Changes {
   return changes;
 }
 
-/** Where the device's own value counts, the new configuration takes it over before the two are compared. */
+/**
+ * Copies the device's own values into the configuration where they take precedence, so that they don't count as
+ * changes.
+ */
 function keepOwnValues(config: SettingsTree, changed: Changes, oldPasswordWorks: boolean): void {
   const current = SETTINGS.zamPassword();
   const offered = valueAt(config, PASSWORD);

@@ -24,7 +24,7 @@ export interface ServerReply {
 let isNewer = true;
 const FIRST_NEWER = '9.2';
 
-/** Asks the server whose host the address names. One that doesn't know the newer form is asked in the older one. */
+/** Asks the server whose host the address names. Falls back to the older form of the request. */
 export async function askConfigServer(
   operation: keyof typeof operations,
   address: string,

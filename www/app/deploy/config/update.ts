@@ -6,7 +6,8 @@ import { STORAGE } from '../../store/storage.ts';
 import { getConfig } from './refresh.ts';
 
 /**
- * All clients hear of a new configuration at once, and would all restart at once: each waits for up to so many seconds.
+ * The longest random delay, in seconds. It spreads the restarts of all clients, which hear of a new configuration at
+ * once.
  */
 const SPREAD_S = 120;
 

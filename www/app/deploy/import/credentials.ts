@@ -10,7 +10,7 @@ export interface ImportCredentials {
   login?: string;
   username?: string;
   password?: string;
-  /** The platform has found the credentials: nobody is there to choose a number. */
+  /** The platform has found the credentials, so the user isn't asked to choose a number. */
   autoDeploy?: boolean;
   /** The former client's line, directly or through the border gateway. */
   sipUserName?: string;
@@ -23,7 +23,7 @@ export interface ImportCredentials {
 /** Credentials by which a server can be asked. */
 export type Login = ImportCredentials & Required<Pick<ImportCredentials, 'host' | 'login' | 'username'>>;
 
-/** Works login, name and host out from each other; nothing when they don't tell whom to ask for whom. */
+/** Completes login, name and host from each other. Undefined if one can't be found. */
 export function completed(given: ImportCredentials): Login | undefined {
   const login = given.login || (given.host && given.username) || '';
   const at = login.lastIndexOf('@');

@@ -50,14 +50,14 @@ export async function deployFound(target: Deployment, credentials: ImportCredent
   try {
     await runAlone(credentials, ({ signal }) => selfDeploy(target, credentials, gotConfig, whatNext, signal));
   } catch (failure) {
-    // What the configuration server has refused is on the screen already.
+    // The configuration server's refusal is on the screen already.
     if (failure instanceof Superseded || failure instanceof DeploymentFailure) return;
     backToStart();
     tellFailure(failure, Locale.S.DeployuError, Locale.S.ConfigErrorDescr);
   }
 }
 
-/** Shows a failure, with its code if it has one. Whoever has cancelled knows why, and sees nothing. */
+/** Shows a failure, with its code if it has one. Nothing is shown after the user has cancelled. */
 export function tellFailure(failure: unknown, title: string, description: string): void {
   LOG.w('deployu', `${failure}`);
   const { code, srcError }: Partial<ImportFailure> = failure instanceof ImportFailure ? failure : {};

@@ -16,7 +16,7 @@ function hangingImport() {
   return { signal, failure };
 }
 
-test('the minute does not run while the user is asked, and begins again with the answer', async () => {
+test('the timeout is paused while the user is asked, and starts over with the answer', async () => {
   const { signal, failure } = hangingImport();
   vi.advanceTimersByTime(59_000);
   cancelImportTimeout();
@@ -28,7 +28,7 @@ test('the minute does not run while the user is asked, and begins again with the
   expect(await failure).toMatchObject({ code: ERROR.PROG_ABORT, credentials: { login: 'ann' } });
 });
 
-test('a newer import ends the older one, and has a minute of its own', async () => {
+test('a newer import ends the older one, and has a timeout of its own', async () => {
   const older = hangingImport();
   vi.advanceTimersByTime(30_000);
   const newer = hangingImport();

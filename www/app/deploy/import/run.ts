@@ -5,7 +5,7 @@ import { ERROR, ImportFailure } from './failure.ts';
 
 const TIMEOUT_MS = 60_000;
 
-/** Something newer has taken an import's place, and leads the view from here on. */
+/** A newer import has replaced this one, and controls the view from here on. */
 export class Superseded extends Error {}
 
 /** The work of an import, or of the deployment that follows it. */
@@ -19,7 +19,7 @@ export interface Run {
 let current: { run: Run; ending: AbortController } | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Does the work in place of any that is under way. It fails at once when it is aborted, whatever it waits for. */
+/** Runs the work in place of any that is under way. Aborting makes it fail at once, whatever it waits for. */
 export async function runAlone<Result>(
   credentials: ImportCredentials | undefined,
   work: (run: Run) => Promise<Result>,
@@ -72,7 +72,7 @@ export function armImportTimeout(): void {
   timer = setTimeout(onImportTimeout, TIMEOUT_MS);
 }
 
-/** Stops the time-out, as no time counts while a person is asked. */
+/** Pauses the timeout while the user is asked. */
 export function cancelImportTimeout(): void {
   clearTimeout(timer);
 }

@@ -14,9 +14,9 @@ import * as outcome from './outcome.ts';
 import { Superseded } from './run.ts';
 
 let hasStarted = false;
-/** An account that the platform has found is taken only when the user says so, or types its password. */
+/** Whether an account that the platform has found is taken only after a question. */
 let asksFirst = true;
-/** Nobody has asked for the import, so nobody is told that it failed. */
+/** Whether failures are hidden, as the user hasn't asked for the import. */
 let isQuiet = true;
 
 export function setImportRequestConfirm(asks: boolean): void {

@@ -63,7 +63,7 @@ test.each([
   expect(tries).toEqual([2, 3, 4, 5]);
 });
 
-test('a device that logs in alone goes on when a server that starts refuses its requests', async () => {
+test('an automatic login is retried when a starting server refuses its requests', async () => {
   const { logInAlone } = await import('./automatic-login.ts');
   const { endLogin } = await import('./login-attempt.ts');
   const { CommsFailError } = await import('../../server/errors.ts');
@@ -89,7 +89,7 @@ test('another login ends the tries', async () => {
 test.each([
   ['was refused', () => device.stored.set('loginRefused', 'true')],
   ['was ended', () => device.stored.set('prevSession', '{"hostname":"uc.test"}')],
-])('a stored login that %s shows nothing without the server', async (_, happens) => {
+])('a stored login that %s doesn’t open the app offline', async (_, happens) => {
   const { logInAlone } = await import('./automatic-login.ts');
   happens();
   logInAlone();

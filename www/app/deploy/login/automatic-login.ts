@@ -20,8 +20,8 @@ const RECONNECT_MS = 60_000;
 type Given = { [Name in keyof Credentials]?: Credentials[Name] | null | undefined };
 
 /**
- * Logs in with what is stored, or was given just now. Nobody has to type anything, and without the server the
- * device's own data are shown.
+ * Logs in with the given or stored credentials, without the user. If the server can't be reached, opens the app
+ * offline.
  */
 export function logInAlone(given: Given = {}): void {
   const credentials = {
@@ -44,7 +44,7 @@ export function logInAlone(given: Given = {}): void {
   void login.finally(offerRetry());
 }
 
-/** Says that the server can't be reached, where the device has nothing to show either. The user can try again. */
+/** Says that the server can't be reached, and offers a retry, as there are no stored data to show. */
 function tellUnreachable(withoutInternet: boolean): void {
   viewState.init.autoLogin = true;
   const { NoConnection, CommsFailed } = Locale.S;

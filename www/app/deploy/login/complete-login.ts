@@ -24,7 +24,7 @@ import { tellTrouble } from './way-back.ts';
 import { WEB_RTC } from '../../softphone/web/credentials.ts';
 import { PSP_PLUGIN } from '../../softphone/native/plugin.ts';
 
-/** The server knows the user, and yet the app does not come up. The user has been told. */
+/** The credentials are right, but the app doesn't start. The user has been told. */
 export class AppNotStarted extends Error {}
 
 /** Brings the app up for a user whose credentials the server has taken, and shows it. */
@@ -39,7 +39,7 @@ async function bringUp(credentials: Credentials, signal: AbortSignal): Promise<v
       const { server, user } = credentials;
       // A cloud account's token may have been renewed since, and the server takes only the newest.
       const password = SETTINGS.isWZAuthEnable() ? SETTINGS.zamPassword() : credentials.password;
-      // Where another user's data had to go, the app restarts into this login.
+      // If the data of another user had to be removed, the app restarts into this login.
       if (!(await kivo.app.login(server, user, password))) return;
       const account = await USER.getAccountInfo();
       signal.throwIfAborted();
@@ -98,7 +98,7 @@ function finish(account: Account): void {
     openUpdatePasswordDialog();
 }
 
-/** Takes the user's voice mailbox off their published numbers: nobody is to call it in place of its owner. */
+/** Unpublishes the user's mailbox number, so that colleagues don't call it by mistake. */
 function unpublishVoicemail(): void {
   const { voiceMailNumber } = USER.account;
   const isVoicemail = ({ type, number }: { type?: string; number?: string }) =>
@@ -112,7 +112,7 @@ function unpublishVoicemail(): void {
 }
 
 /**
- * Fetches the whole directory again for one kind of call server, of which clients up to this version left out contacts.
+ * Fetches the whole directory again for one kind of call server, as clients up to this version missed some contacts.
  */
 function syncDirectoryAnew({ pbxType }: Account): void {
   const previous = settings.prevClientVersionPostLogin;

@@ -24,24 +24,24 @@ interface Reactions {
   onUnreachable(failure: unknown, signal: AbortSignal): unknown;
   /** Somebody else's unsent texts would go with this login, and the person would rather keep them. */
   onDeclined?(): unknown;
-  /** The credentials are right, and yet the app does not come up. The user has been told. */
+  /** The credentials are right, but the app doesn't start. The user has been told. */
   onFailed(): unknown;
 }
 
 type Person = Pick<Credentials, 'server' | 'user'>;
 
 let current = new AbortController();
-/** The signal of the login whose credentials the server has taken. The app has begun to come up for it. */
+/** The signal of the login for which the app has begun to start. */
 let accepted: AbortSignal | undefined;
 
-/** The user has left the login, or something else begins: all that it waits for ends. */
+/** Ends the login under way, with everything that it waits for. */
 export function endLogin(): void {
   current.abort();
 }
 
 /**
- * Ends the login for a user who won't wait any longer. An app that has begun to come up would go on behind the page, so
- * the page is loaded anew. Answers whether it is.
+ * Cancels the login for the user. If the app has begun to start, only a reload stops it. Answers whether the page
+ * reloads.
  */
 export function cancelLogin(): boolean {
   const hasBegun = accepted === current.signal;

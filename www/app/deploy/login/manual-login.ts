@@ -17,7 +17,7 @@ import type { Credentials } from './verify-login.ts';
 import { viewState } from '../view-state.ts';
 import { whatNext } from '../what-next.ts';
 
-/** Why a typed login did not open the app. Nothing that the device holds is shown to whoever typed it. */
+/** Why a typed login has failed. Without the server, it shows none of the device's data. */
 export type ManualLoginFailure = 'wpassword' | 'connectfail' | 'declined' | 'error';
 
 /** A typed login on a phone or desktop deploys the client, instead of only logging in. */
@@ -90,7 +90,7 @@ export function doManualLogin(
   password: string,
   onFailure: (reason: ManualLoginFailure) => void,
 ): Promise<void> {
-  // A password that was refused before may be right by now: it is sent again.
+  // A password that was refused before may be valid by now, so it is sent again.
   SETTINGS.validatePassword(password, 3, user);
   dropConfig();
   return attemptLogin(
@@ -105,10 +105,7 @@ export function doManualLogin(
   );
 }
 
-/**
- * Asks before the login whoever came from the settings: they may only have wanted to know whether the credentials are
- * right.
- */
+/** Asks before the login if the page was opened from the settings: the user may only want to check the credentials. */
 async function confirmAndComplete(credentials: Credentials, signal: AbortSignal): Promise<void> {
   if (viewState.init.changeCredentials && !SETTINGS.isWZAuthEnable() && !(await wantsToLogIn())) {
     endLogin();
@@ -133,7 +130,7 @@ export function hostIn(text: string): string {
   return address.replace(/^https?:\/\/|[/?#].*$/gi, '');
 }
 
-/** "ann@uc.test" is Ann on that server. With the server twice in it, or first, it is a name of another kind. */
+/** Removes the server from "ann@uc.test". With the server twice in it, or first, it is a name of another kind. */
 export function withoutServer(user: string, server: string): string {
   const suffix = `@${server}`;
   const at = user.toLowerCase().indexOf(suffix.toLowerCase());

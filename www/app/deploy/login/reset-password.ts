@@ -8,7 +8,7 @@ import { COMMS } from '../../server/http/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { hostIn } from './manual-login.ts';
 
-/** Has the server send the user a mail by which to set another password, if that is wanted. */
+/** Offers the user a mail with a link for a new password. */
 export async function offerPasswordReset(user: string, server: string): Promise<void> {
   const { ConfirmResetPassword, Dravix, ResetPasswordSuccess, ResetPasswordFailure, LoginError } = Locale.S;
   const answer = new Deferred();

@@ -3,15 +3,15 @@ import { previousSession } from '../../server/settings/stored/previous-session.t
 import { keepLocally } from '../../core/local-store.ts';
 import { settings } from '../../core/settings/tree.ts';
 
-// What the stored login is good for. It stays in the settings after a logout and after a refusal.
+// What the stored login may be used for. It stays in the settings after a logout and after a refusal.
 
 /**
- * The note that the server has refused the login. It is in the web view's store, as a browser writes no settings while
- * the server does not know the user.
+ * The key of the note that the server has refused the login. It isn't a setting, as a browser stores none before the
+ * login.
  */
 const REFUSED = 'loginRefused';
 
-/** The server has refused the stored login. Until another one succeeds, it opens nothing on this device. */
+/** The server has refused the stored login, which is not used again until a login succeeds. */
 export const noteRefusal = (): void => keepLocally(REFUSED, 'true');
 export const forgetRefusal = (): void => localStorage.removeItem(REFUSED);
 

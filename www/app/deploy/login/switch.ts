@@ -10,8 +10,8 @@ import { forgetPending } from '../cloud-sign-in/pending.ts';
 import { keepSignInState } from '../../server/settings/sign-in-state.ts';
 import type { DeploymentConfig } from '../config/config.ts';
 
-// A deployment code leads a client that has an account to another one. On the way there the settings change step by
-// step; the file keeps the account of before until the new server has taken its user.
+// A deployment code can switch a client to another account. The settings in memory then change step by step, but the
+// file keeps the former account until the new server has accepted the login.
 
 interface Former {
   tree: SettingsTree;
@@ -24,8 +24,8 @@ let former: Former | undefined;
 const hasAccount = () => !build.browser && Boolean(SETTINGS.zamServer());
 
 /**
- * Keeps the address of the configuration while another one is fetched: a client that has an account goes on asking its
- * own server for newer ones.
+ * Keeps the configuration's address while another one is fetched, so that a client with an account still updates from
+ * its own server.
  */
 export async function keepingAddress(fetched: Promise<DeploymentConfig>): Promise<DeploymentConfig> {
   const { configRequestUrl = '', configDownloadDate = 0 } = settings;
@@ -51,7 +51,7 @@ export function beginSwitch({ url }: DeploymentConfig): void {
   Object.assign(settings, { configRequestUrl: url, configDownloadDate: Date.now() });
 }
 
-/** The user has turned back: the client is what it was. */
+/** Restores the former account, as the user has cancelled. */
 export function undoSwitch(): void {
   if (!former) return;
   const { tree, restoreSignIn } = former;
@@ -59,7 +59,7 @@ export function undoSwitch(): void {
   replaceSettings(tree);
   restoreSignIn();
   forgetPending();
-  // The SDK's copy of the token may be the other account's by now. The settings have this one's.
+  // The SDK's copy of the token may belong to the other account. The settings have the right one.
   forgetStoredToken().catch(nullFunc);
   void SETTINGS.save();
 }
@@ -69,12 +69,12 @@ export function endSwitch(): void {
   holdSaves(false);
 }
 
-/** Whether the way leads away from the server that knows the user. */
+/** Whether the switch under way leads to another server. */
 export function leavesServer(next: string): boolean {
   return former !== undefined && !isSameServer(next, former.owner.server);
 }
 
-/** Whether the way leads to somebody else's account, there or elsewhere. */
+/** Whether the switch under way leads to another user's account, on any server. */
 export function leavesAccount(next: Owner): boolean {
   return former !== undefined && isAnotherOwner(former.owner, next);
 }

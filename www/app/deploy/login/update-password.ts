@@ -5,12 +5,12 @@ import { ModalDialog } from '../../widgets/dialogs/modal-dialog.ts';
 
 let open: ModalDialog | undefined;
 
-/** Ends once the server has the password that it has demanded; at once where it demands none. */
+/** Settles once the user has set the new password that the server demands; at once if it demands none. */
 export async function passwordIsSettled(): Promise<void> {
   await open?.dismissed().catch(nullFunc);
 }
 
-/** The server wants another password before the user goes on: there is no way round this dialog. */
+/** The server demands a new password, so this dialog can't be dismissed. */
 export function openUpdatePasswordDialog(): void {
   if (open) return;
   const { ChangePassword, HintMessageResetPassword } = Locale.S;
@@ -33,6 +33,6 @@ export function openUpdatePasswordDialog(): void {
     headingMessage: HintMessageResetPassword,
     done,
   });
-  // A page that failed would keep the user here for good.
+  // A page that failed to open would otherwise block the app for good.
   if (!dialog.controls.content.hasChildNodes()) done();
 }

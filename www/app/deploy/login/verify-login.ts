@@ -69,8 +69,8 @@ async function logInOnce({ server, user, password }: Credentials, signal: AbortS
         CHATMODEL.onNewWSPConnection(code === 'detached');
         return resolve();
       }
-      // Once the server has taken the credentials, a lost link comes back by itself. A reset would end the login by
-      // which the start takes it over.
+      // Once the server has accepted the login, a lost link reconnects by itself. A reset would end the login that the
+      // start reuses.
       if (isTaken) return;
       const failure = new SocketLoginFailure(code);
       // Keeps the socket from trying again by itself: the next attempt is made here.
@@ -88,7 +88,7 @@ async function logInOnce({ server, user, password }: Credentials, signal: AbortS
   LOG.i('Login', 'Wsp login succeeded');
 }
 
-/** Settles only if the server takes the credentials by a request: its web socket is then not ready yet. */
+/** Resolves if the server accepts the credentials by HTTP, as its web socket may refuse everybody while it starts. */
 async function checkRefusal(refusal: unknown, credentials: Credentials): Promise<void> {
   if (build.browser) throw refusal;
   if (settings.newPassword) {
@@ -100,13 +100,10 @@ async function checkRefusal(refusal: unknown, credentials: Credentials): Promise
   return askByRequest(credentials);
 }
 
-/**
- * Has the server check the credentials by a request: its web socket may still be starting, and refuse what the server
- * takes.
- */
+/** Checks the credentials by HTTP, as a web socket that is still starting may refuse valid ones. */
 export async function askByRequest({ user, password }: Omit<Credentials, 'server'>): Promise<void> {
   LOG.i('Login', 'Wsp login failed. Performing a webservice request and then retrying if that succeeds ...');
-  // The refusal that was just noted would keep the request at home.
+  // Without this, the refusal that was just noted would block the request.
   SETTINGS.validatePassword(password, 3, user);
   try {
     await SERVICES.getDestinations();
@@ -128,8 +125,8 @@ export function isRefusal(failure: unknown): boolean {
 }
 
 /**
- * Whether a request was refused for its credentials. While a server starts, it may answer with any other status. The
- * token of a cloud account that it refuses has only ended, and is renewed.
+ * Whether a request was refused for its credentials. A starting server may answer with any other status. For a cloud
+ * account, a 401 only means that the token has expired.
  */
 export const isDenied = (failure: unknown): boolean =>
   statusOf(failure) === 403 || (statusOf(failure) === 401 && !SETTINGS.isWZAuthEnable());

@@ -1,12 +1,12 @@
 import { nullFunc } from '../../core/namespace.ts';
 import { askView, viewState, type OptionalName } from '../view-state.ts';
 
-// What the page that only waits offers after a while. Each function gives another one, which the caller runs when the
-// wait is over: that takes the offer back.
+// Options that the waiting page offers after a while. Each function returns another one, which hides the option after
+// the wait.
 
 /** In ms. */
 const LONG_WAIT = 5000;
-/** Nobody waits longer, in ms, without reading that something is wrong. */
+/** After this time, the user is told that something may be wrong, in ms. */
 export const PATIENCE = 10_000;
 
 function showAfter(wait: number, controlName: OptionalName): () => void {
@@ -18,15 +18,12 @@ function showAfter(wait: number, controlName: OptionalName): () => void {
   };
 }
 
-/**
- * Offers the way back to what was typed. Not from the settings: there it would end the session that the app has
- * meanwhile.
- */
+/** Offers to go back to the form. Not in the settings, as that would end the running session. */
 export const offerWayBack = (): (() => void) =>
   viewState.init.changeCredentials ? nullFunc : showAfter(LONG_WAIT, 'spinnerCancel');
 
-/** Offers to try again, on a device that logs in alone. */
+/** Offers a retry of an automatic login. */
 export const offerRetry = (): (() => void) => showAfter(PATIENCE, 'spinnerRetry');
 
-/** Says that something may be wrong. The login goes on meanwhile, as the server may only be slow. */
+/** Says that something may be wrong. The login goes on, as the server may only be slow. */
 export const tellTrouble = (): (() => void) => showAfter(PATIENCE, 'spinnerTrouble');

@@ -26,7 +26,7 @@ export function configuredDN(): string | undefined {
 /** An entry, or only the number for which one is to be asked. */
 type Target = Partial<Deployment>;
 
-/** An expired entry has been asked for again, and no fresh one was deployed since. */
+/** Whether an expired entry was requested again, and none has been deployed since. Prevents an endless loop. */
 let isQueried = false;
 
 export const selfDeployQueried = (): boolean => isQueried;
@@ -100,19 +100,19 @@ async function freshEntry(
 /** Applies the configuration to this client. Phones and desktops restart with it; a browser goes on. */
 async function applyHere({ config }: DeploymentConfig): Promise<void> {
   LOG.i('deployu', 'selfDeploy() got the new deployment data');
-  // A call may have begun while the configuration came.
+  // A call may have begun during the download.
   await softphoneIdle();
   const number = textIn(config.accounts?.name_of_account?.pbx, 'sip_user_name') || undefined;
   const formerLine = WEB_RTC.cachedCreds?.destId;
   const formerNumber = WEB_RTC.cachedCreds?.pbxUsername ?? configuredDN();
-  // The claim is the former line's. The new one is claimed when the softphone starts again.
+  // The claim belongs to the former line. The new one is claimed when the softphone starts again.
   if (PSP.supported() && number !== formerNumber) await PSP.releaseClaim().catch(nullFunc);
   if (build.browser) keepSession(config);
   await SETTINGS.applyConfig(config);
   if (build.browser) followLine(formerLine);
 }
 
-/** Whoever called with the softphone's former line calls with the new one. */
+/** If calls were made with the softphone's former line, they are now made with the new one. */
 function followLine(formerLine: number | string | undefined): void {
   const line = WEB_RTC.cachedCreds?.destId;
   if (!line || line === formerLine || !isSameId(PHONE.callUsing(), formerLine)) return;
@@ -120,8 +120,8 @@ function followLine(formerLine: number | string | undefined): void {
 }
 
 /**
- * The configuration is the logged-in user's, whatever it calls them and their server. Other names in it would
- * pass for another user's, and reset the settings under the running session.
+ * Keeps the session's names and password in the configuration, which may write them differently. That would count as
+ * another user, and reset the settings.
  */
 function keepSession(config: SettingsTree): void {
   const account = config.accounts?.name_of_account?.zam;

@@ -23,7 +23,7 @@ export interface Deployment {
   lastname?: string | undefined;
 }
 
-/** So many seconds before the server's end a link counts as expired: a deployment takes its time. */
+/** A link counts as expired this many seconds early, as a deployment takes time. */
 export const MARGIN_S = 60;
 
 /** No list of links has come. */
@@ -95,7 +95,7 @@ function labelFor(dn: string | undefined, destinations: readonly Destination[]):
   return destinations.find(isBehind)?.clDisplayLabel || dn;
 }
 
-/** Finds a number's entry in a newer list. The number may have been known with the prefix of the user's node. */
+/** Finds a number's entry in a newer list. The number may have been known with its node's prefix. */
 export function entryFor(dn: string | undefined, list: Deployment[], prefix = ''): Deployment | undefined {
   return (
     list.find((entry) => entry.dn === dn) ??

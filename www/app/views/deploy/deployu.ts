@@ -26,12 +26,12 @@ import { makePages } from './pages/index.ts';
 import type { deployuPage } from './pages/page.ts';
 import { Pager } from './pager.ts';
 
-/** So many taps on the logo lead to the login by server, name and password. Only those know who are told. */
+/** The number of taps on the logo that lead to the login by server, name and password, a hidden feature. */
 const MANUAL_TAPS = 3;
-/** So many taps on the title lead the cloud sign-in to the development tenant. */
+/** The number of taps on the title that switch the cloud sign-in to the development tenant, a hidden feature. */
 const TENANT_TAPS = 11;
 
-/** The place where a person deploys and logs in. */
+/** The view in which the user deploys the client and logs in. */
 export function viewdeployu(view: JSView, init: DeployuInit): void {
   LOG.i('deployu', 'User navigated to deployu Page');
   viewState.init = init;
@@ -59,7 +59,7 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
       case 'setFocus': {
         const [page, field] = ownerOf(request.controlName);
         const focus = () => page === pager.current && field?.focus();
-        // On a phone, the soft keyboard would come while the page moves. Elsewhere, people type at once.
+        // On a phone, the soft keyboard would open while the page moves.
         if (METRICS.STATIC_LAYOUT) focus();
         return pager.afterTurning(focus);
       }
@@ -90,11 +90,11 @@ export function viewdeployu(view: JSView, init: DeployuInit): void {
   };
   view.handleMessage((message: Message) => {
     if (message.name === VIEW_REQUEST) carryOut(message);
-    // The soft keyboard has taken half of the window: the field and the buttons are at the end.
+    // The soft keyboard covers half of the window: scroll to the field and the buttons, which are at the end.
     else if (message.name === 'resize') frame.loginContent.scrollTop = frame.loginContent.scrollHeight;
   });
 
-  // In the settings, the back action leads to the page before. Once there are pages, the pages have it.
+  // In the settings, the back action leads to the page before.
   if (!init.changeCredentials) kivo.app.onBack = () => void (closeTopLayer() || pager.current.goBack());
 
   view.signal.addEventListener('abort', endSubmission);

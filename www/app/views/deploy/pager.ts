@@ -30,7 +30,7 @@ export class Pager<Page extends SliderPage> {
     if (!this.slider.inTransition) this.turn();
   }
 
-  /** Runs the action now, or once the last page asked for stands. Until then no press reaches anything. */
+  /** Runs the action when no page moves any more. Until then, presses are ignored. */
   afterTurning(action: () => void): void {
     if (this.slider.inTransition) this.waiting.push(action);
     else action();
@@ -39,7 +39,7 @@ export class Pager<Page extends SliderPage> {
   private turn(): void {
     const turned = () => {
       if (this.slider.pageIdx !== this.wanted) return this.turn();
-      // An element that keeps its transform would keep its layer's place, too.
+      // With a transform, the element would stay a layer of its own.
       this.current.container.style.transform = '';
       this.onShown(this.current);
       for (const action of this.waiting.splice(0)) action();

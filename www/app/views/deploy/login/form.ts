@@ -4,18 +4,18 @@ import { Locale } from '../../../core/locale.ts';
 import { buttonTable, type button } from '../../../widgets/button.ts';
 import { deployuInputField } from '../input-field.ts';
 
-/** In ms: whoever has waited longer is offered a way back. */
+/** After this time, Cancel is offered, in ms. */
 const LONG_WAIT = 5000;
 
 /** A step of the login page: fields, and the button that sends them off, as the Enter key does. */
 export abstract class LoginForm {
-  /** A real form: by it, browsers offer to remember a password, and fill it in. */
+  /** A real form, so that browsers offer to store the password and fill it in. */
   readonly element: HTMLFormElement;
   protected main!: button;
   private under!: HTMLElement;
   private progress!: HTMLElement;
   private isWaiting = false;
-  /** The timer that brings the way back, which then lies under the buttons. */
+  /** The timer that shows Cancel below the buttons. */
   private patience: ReturnType<typeof setTimeout> | undefined;
   private wayBack: HTMLElement | undefined;
 
@@ -34,7 +34,7 @@ export abstract class LoginForm {
   /** Called after a field has changed, or was left. */
   protected abstract refresh(): void;
 
-  /** A spinner takes the place of the button's label. `onCancel` ends what may take minutes. */
+  /** Replaces the button's label with a spinner. `onCancel` ends the wait, which may take minutes. */
   setWaiting(isWaiting: boolean, onCancel?: () => void): void {
     this.isWaiting = isWaiting;
     for (const part of this.element.children) {
@@ -51,11 +51,11 @@ export abstract class LoginForm {
     }, LONG_WAIT);
   }
 
-  /** Says that something is wrong, though it may yet come right. */
+  /** Says that something may be wrong, while the wait goes on. */
   tellTrouble(isWrong: boolean): void {
     const { CallLogServerError, Connecting } = Locale.S;
     const text = !this.isWaiting ? '' : isWrong ? CallLogServerError : Connecting;
-    // The same words would be read out again if they were written again.
+    // Screen readers would read the same text out again.
     if (text !== this.progress.textContent) this.progress.textContent = text;
   }
 

@@ -9,10 +9,7 @@ import { LoginForm } from './form.ts';
 const TIMEOUT_MS = 20_000;
 const ACCEPTED = 202;
 
-/**
- * Lets a guest ask for a new password. They have no account that could be asked for: the server writes to the address,
- * if it is one of a guest's.
- */
+/** Lets a guest ask for a new password. The server sends a mail if the address is a guest's. */
 export class GuestResetForm extends LoginForm {
   private readonly email: deployuInputField;
   private readonly server: string;

@@ -81,8 +81,8 @@ export class SignInForm extends LoginForm {
   }
 
   /**
-   * Offers the password's field at once to somebody who has logged in here with one. Meanwhile the server is asked what
-   * else holds.
+   * Offers the password's field at once, as this user has logged in here with one. Meanwhile the server is asked
+   * whether that still holds.
    */
   async expectPassword(): Promise<void> {
     const { typed } = this;
@@ -124,7 +124,7 @@ export class SignInForm extends LoginForm {
     const asSubmitted = this.entries;
     const isOurs = await WindowStateManager.whenClaimed();
     if (!isOurs) return void ((await takeOver()) || tellOtherTab());
-    // Not after further typing: the user then presses Enter again, and the form takes only one of two.
+    // Not after further typing, as the user then submits again.
     if (this.entries === asSubmitted) this.element.requestSubmit();
   }
 
@@ -149,7 +149,7 @@ export class SignInForm extends LoginForm {
     });
     this.doLogin(server, user, secret, (reason) => {
       if (reason === 'wpassword') {
-        // The cloud's page may have known somebody else: with their token, the next attempt would end like this one.
+        // The token may be another user's, who was still signed in on the cloud's page. It would fail again.
         if (!WZAUTHMODEL.isRelogin()) WZAUTHMODEL.resetForNewLogin();
         this.password.setValue('');
         this.password.setInvalid(true);
@@ -178,7 +178,7 @@ export class SignInForm extends LoginForm {
     this.focus();
   }
 
-  /** Asks again how the user signs in: a server in trouble may have hidden that they do so at the cloud. */
+  /** Asks again how the user signs in: the first answer may have been lost, and they may be a cloud user. */
   private async doubtPassword(): Promise<void> {
     const { typed } = this;
     if (!isCloudUser(await checkUserAuthorization(typed, this.host))) return;
@@ -199,7 +199,7 @@ export class SignInForm extends LoginForm {
       showToast(FerrunAuthNotSupportedOnBrowser, DavavaMeetBrowserNotSupported);
       return;
     }
-    // Asked before the cloud's page opens: once back from there, the user is the stored account's.
+    // Asked before the cloud's page opens, as afterwards the stored account is already this user's.
     if (!(await mayLogIn({ server: this.host, user: email }))) return this.stopWaiting();
     if (loginid) SETTINGS.setUPN(loginid.toLowerCase());
     if (accountId) SETTINGS.setAccountId(accountId);
@@ -209,8 +209,7 @@ export class SignInForm extends LoginForm {
 }
 
 /**
- * Takes the login over from another tab, which may be closed by now. What this one has read from the common store is
- * old.
+ * Takes the login over from another tab that may be closed by now. Reloads, as this tab's copy of the storage is stale.
  */
 export async function takeOver(): Promise<boolean> {
   if (document.hidden || !(await WindowStateManager.inheritMainWindow())) return false;

@@ -3,7 +3,7 @@ import { Locale } from '../../../core/locale.ts';
 import { DEPLOYU } from '../../../deploy/deployu.ts';
 import { deployuPage } from './page.ts';
 
-/** Leaves the spinner a moment to show that something is being done. */
+/** The shortest time for which a retry shows the spinner, in ms. */
 const RETRY_MS = 500;
 
 /** Says what keeps the person from going on, and lets them try again. */

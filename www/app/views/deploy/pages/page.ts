@@ -14,7 +14,7 @@ interface ButtonOptions {
   /** Leaves Cancel out, as there is nothing to go back to. */
   applyOnly?: boolean;
   withQr?: boolean;
-  /** Lets whoever has been here before log in instead of going back. */
+  /** Offers a login instead of Cancel to users who have logged in before. */
   loginInsteadOfCancel?: boolean;
 }
 

@@ -5,10 +5,7 @@ import { format } from '../../../core/namespace.ts';
 import type { DeployuInit, ShownAccount } from '../../../deploy/view-state.ts';
 import { deployuPage, LONGEST_PASSWORD } from './page.ts';
 
-/**
- * Asks for the password that a configuration lacks or the server has refused, or only whether this is the account
- * that the person wants to sign in to.
- */
+/** Asks for a password that is missing or was refused, or only for the user's consent to the account. */
 export class deployuPassword extends deployuPage {
   private readonly account: HTMLElement;
   private needsPassword = true;
