@@ -11,9 +11,9 @@ interface Sealed {
 }
 
 /**
- * Where the page came over https or from this machine, the key cannot leave the browser's key store. Elsewhere
- * (a development server on the network) there is no such store, and the key lies beside what it locks: values
- * are then hidden from a glance at the database, and from nothing more.
+ * A key that can't leave the browser's key store. Pages that came over plain http from another machine, as in
+ * development, have no such store. There, the key is stored beside the values, which only hides them from a glance at
+ * the database.
  */
 type Key = CryptoKey | Uint8Array<ArrayBuffer>;
 

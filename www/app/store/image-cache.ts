@@ -14,12 +14,13 @@ import { DATASTORE, type CachedImage } from './datastore.ts';
 
 const TAG = 'ImageCache';
 
-/** How long a picture that could not be had is not asked for again, and how long a server may take for one, in ms. */
+/** The pause before a failed picture is requested again, and the longest wait for one, in ms. */
 const RETRY_AFTER = 60_000;
 const TIMEOUT = 30_000;
 /**
- * How far this computer’s clock may be ahead of the server’s, in ms. A picture that has changed since its download would
- * otherwise count as known. The price: one that changed up to this long before its download comes anew at each start.
+ * The tolerated clock skew, in ms. If this computer's clock is ahead of the server's, a picture that has changed since
+ * its download would count as known. In return, a picture that changed shortly before its download is fetched again at
+ * each start.
  */
 const AHEAD = 3 * 3_600_000;
 
@@ -44,7 +45,7 @@ interface Download {
 }
 
 const downloads = new Map<string, Download>();
-/** The reads from the local database that are under way, by hash: a chat asks for one face a hundred times at once. */
+/** The database reads under way, by hash: a chat may request the same picture a hundred times at once. */
 const reads = new Map<string, Promise<CachedImage | null>>();
 
 /** Pictures by their addresses, as data URLs: from the server once, from the local database afterwards. */

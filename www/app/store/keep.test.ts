@@ -3,7 +3,7 @@ import { Deferred } from '../core/deferred.ts';
 import { useDatastore } from './datastore.ts';
 import { keep } from './keep.ts';
 
-test('of the states that wait, only the newest is written, also after a save that failed', async () => {
+test('of several waiting states only the newest is written, even after a failed save', async () => {
   const written: unknown[] = [];
   const first = new Deferred();
   const replaceValueArray = async (_id: number, items: unknown[]) =>

@@ -8,9 +8,8 @@ const lastSaves = new Map<Name, Promise<void>>();
 const waiting = new Map<Name, StoredValues[Name]>();
 
 /**
- * Stores a model's state under its key, in place of all that was there: whenever the app ends, the device has a whole
- * state. One save runs at a time, and of those that wait only the newest. Settles once this state, or a newer one, is
- * stored.
+ * Replaces a model's stored state in one step, so that a crash leaves a whole one. One save runs at a time, and of the
+ * waiting states only the newest is written. Settles once this state, or a newer one, is stored.
  */
 export function keep<Key extends Name>(name: Key, state: StoredValues[Key]): Promise<void> {
   const isPlanned = waiting.has(name);

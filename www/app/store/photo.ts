@@ -13,7 +13,7 @@ const TAG = 'Photo';
 /** Sizes in pixels: the one asked of a native shell, and the sides of the squares made of a photo and of a drawing. */
 const [NATIVE_SIDE, PHOTO_SIDE, DRAWING_SIDE] = [640, 128, 300];
 
-/** An error that the user is told of. Anything else that is thrown was the user's own choice. */
+/** An error that is shown to the user. All others mean that the user has cancelled. */
 class Trouble extends Error {
   readonly title: string;
 

@@ -9,7 +9,7 @@ beforeEach(async () => {
   await store.onStart(true);
 });
 
-test('what is absent has its default, and what was set comes back in its kind', async () => {
+test('missing values have defaults, and stored ones keep their type', async () => {
   expect(await STORAGE.getFeatures()).toBeNull();
   expect(await STORAGE.getServerVersion()).toBe('');
   expect(await STORAGE.getStatuses()).toEqual([]);

@@ -16,10 +16,7 @@ import { seal, unseal } from './at-rest.ts';
 import { DATASTORE } from './datastore.ts';
 import type { ContactGroup } from './groups/table.ts';
 
-/**
- * Writes of sealed values run one after another: sealing takes a moment, in which a later change would overtake
- * an earlier one.
- */
+/** Serialises writes of sealed values, as a later change could otherwise overtake the sealing of an earlier one. */
 const inTurn = newQueue();
 
 /** The operations on one key. `reading` and `writing` name them in the log when they fail. */

@@ -47,12 +47,12 @@ function ringingId(kind: Ringing, number?: string | null): string {
   return madeUpIds.get(kind)!;
 }
 
-/** Takes the notice of a ringing call back. False when there is nothing by which to find it. */
+/** Removes the notice of a ringing call. False if there is no id to find it by. */
 function clearRinging(kind: Ringing, number?: string | null): boolean {
   if (!number && !madeUpIds.has(kind)) return false;
   const digits = digitsOf(number);
   remove(kind, digits || madeUpIds.get(kind));
-  // Another call's end must not lose the id of one without a number, which may ring on.
+  // Another call's end must not forget the id of a call without a number, which may still ring.
   if (!digits) madeUpIds.delete(kind);
   return true;
 }
@@ -90,9 +90,7 @@ export function clearInboundCall(number?: string | null): void {
   if (clearRinging('incoming', number) && build.android) slots.PLATFORM_PLUGIN?.stopVibration();
 }
 
-/**
- * Whether a browser shows no notice of this call. Elsewhere false, as only a browser knows which of its notices stand.
- */
+/** Whether a browser shows no notice of this call. False elsewhere, as only browsers can list their notices. */
 export function isNotifNotActiveForInboundCall(number?: string | null): boolean {
   const id = digitsOf(number) || madeUpIds.get('incoming');
   return build.browser && !slots.BROWSER_PLUGIN?.active_notifications[`incoming-${id}`];
@@ -112,7 +110,7 @@ interface MissedCall extends Named {
   phoneNumber?: string | null;
 }
 
-/** What the notice of a missed call says. It is also the id by which the notice is taken back. */
+/** The text of a missed call's notice. It is also the id by which the notice is removed. */
 export function nameOfMissed(call: MissedCall): string {
   const { phoneNumber } = call;
   if (!phoneNumber) return Locale.S.UnknownCaller;
@@ -131,7 +129,7 @@ export function notifyMissed(call: MissedCall): void {
   );
 }
 
-/** Takes the notice of a missed call back, or all without an id. On Android the user wipes those away. */
+/** Removes the notice of a missed call; without an id, of all. On Android the user dismisses those. */
 export function clearMissed(id?: string): void {
   if (id !== undefined || build.win10) return remove('missedcall', id);
   if (build.android) return;

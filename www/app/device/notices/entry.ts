@@ -7,7 +7,7 @@ export type NoticeId = string | number;
 export interface Entry {
   type: Kind;
   id: NoticeId;
-  /** Whom or what it is about: a name, mostly. */
+  /** Whom or what it is about, usually a name. */
   text: string;
   options: NoticeOptions & { message?: string; bounceType?: number };
 }

@@ -15,7 +15,7 @@ let flashClearTimer: ReturnType<typeof setTimeout> | undefined;
 
 const hasTaskbar = (): boolean => build.win10 || build.osx;
 
-/** The taskbar flashes, or the dock bounces, for a user who looks elsewhere. */
+/** Flashes the taskbar icon, or bounces the dock icon, while the app isn't in front. */
 export function flash({ type, id, options }: Entry): void {
   if (!hasTaskbar()) return;
   const kind = type === 'networkaddresschange' ? 'locationChange' : type;

@@ -70,10 +70,10 @@ export const NOTIFICATIONS = {
   notifyNetworkAddressChange,
 };
 
-/** Closes the toast with the location before a new one shows: it would name a place that no longer holds. */
+/** Closes the last notice of the emergency location, which is stale once a new one shows. */
 let closeLocationNotice: (() => void) | undefined;
 
-/** A browser shows no notice over the page that is in front, and nothing else there would tell of this one. */
+/** Shown in the page, as a browser raises no notice while the page is in front. */
 function notifyNetworkAddressChange(text: string): void {
   raise('networkaddresschange', NEW_LOCATION, text);
   closeLocationNotice?.();
@@ -85,7 +85,7 @@ function notifyNetworkAddressChange(text: string): void {
 const idOfChat = (kind: Kind, id: NoticeId): NoticeId => (kind === 'chat' ? Number(id) : String(id));
 
 function notifyChat(id: NoticeId, title: string, message: string, isCloud = false, isStream = false): void {
-  // With Android's push, the cloud itself tells of the message.
+  // With Android's push, the cloud itself notifies the user.
   if (isCloud && isAndroidPushEnabled()) return;
   if (isCloud && isBasicUser()) {
     return LOG.d(TAG, `notifyChat -> Suppressing Ferrun notification for basic user, conversation ID: ${id}`);

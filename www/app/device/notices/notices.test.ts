@@ -55,7 +55,7 @@ test('on Windows, an invitation to one conference stays when another is over', a
   expect(all('clearNotification')).toEqual([['adhocmeetstart']]);
 });
 
-test('a request to see the user’s presence is taken back in whichever case its server names who asks', async () => {
+test('the notice of a presence request is removed, whatever the case of the login', async () => {
   const { NOTIFICATIONS } = await start('win10');
   const { CONTACTS } = await import('../../store/contacts/index.ts');
   const bob = { id: '7', login: 'bob', firstName: 'Bob', lastName: 'Hale' } as never;
@@ -66,7 +66,7 @@ test('a request to see the user’s presence is taken back in whichever case its
   expect(all('clearNotification')).toContainEqual(['requestpresence']);
 });
 
-test('a browser knows that its notice of a call stands, also when the caller’s number is hidden', async () => {
+test('a browser finds its notice of a call even without the caller’s number', async () => {
   const { NOTIFICATIONS } = await start('browser');
   const { slots } = await import('../../core/slots.ts');
   for (const callingNum of ['2002', '****']) {

@@ -10,7 +10,8 @@ import { getNotificationSetting, type Entry, type NoticeId } from './entry.ts';
 import { mergedNotice, singleNotice, type Notice } from './wording.ts';
 
 /**
- * By kind and oldest first, the notices that stand: all on Windows, which merges them, and elsewhere the missed calls.
+ * The notices on the screen, by kind, the oldest first. Windows merges them, so it has all kinds; elsewhere only missed
+ * calls.
  */
 const groupedNotifications = new Map<Kind, Entry[]>();
 
@@ -34,7 +35,7 @@ export function raise(type: Kind, id: NoticeId, text: string, options: Entry['op
 }
 
 function raiseSingle(entry: Entry): void {
-  // Only missed calls are ever taken back without their ids. A new notice takes the place of one with the same id.
+  // Only missed calls are ever removed without an id. A new notice replaces one with the same id.
   if (entry.type === 'missedcall') keep(entry.type, [...without(entry.type, entry.id), entry]);
   show(singleNotice(entry));
 }

@@ -15,10 +15,7 @@ export function singleNotice(entry: Entry): Notice {
   return { ...entry, title: countTitle([entry]) };
 }
 
-/**
- * One notice for all that stand of a kind, the oldest first. When it is only brought up to date because one has
- * gone, it doesn't pop up again.
- */
+/** Merges all notices of a kind, the oldest first, into one. It doesn't pop up again when one was removed. */
 export function mergedNotice(entries: readonly Entry[], hasShrunk = false): Notice {
   const last = entries.at(-1)!;
   const { isChat, single = last.type } = kindOf(last.type);

@@ -45,7 +45,7 @@ test('numbers and addresses are labelled by kind, and a picture goes to the cach
 });
 
 test('5,000 contacts leave the page time for others, and a broken one is left out', async () => {
-  // As long as a picture takes on a phone, by a clock that nothing else moves.
+  // Each picture takes as long as on a phone, by a fake clock.
   let time = 0;
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => time);
   const store = vi.spyOn(IMAGE_CACHE, 'setCachedImageFromHash').mockImplementation(async () => {
@@ -82,7 +82,7 @@ test('a refused or missing address book rejects, and the next request is served'
   expect(calls.filter(([name]) => name === 'readContacts')).toHaveLength(2);
 });
 
-test('single contacts asked for together come each to its own asker, by the ids of the phone', async () => {
+test('concurrent requests for single contacts each get their own, by the phone’s ids', async () => {
   const asked: string[] = [];
   nativePart({
     readContact(id) {

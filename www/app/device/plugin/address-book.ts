@@ -10,10 +10,10 @@ import { addressBookId, fromAddressBook, type AddressBookEntry } from './device-
 import { ask, zamPlugin } from './native.ts';
 import { permissions } from './permissions.ts';
 
-/** What the page may be kept from drawing for, in ms. */
+/** The longest time for which the conversion may block the page, in ms. */
 const SLICE = 8;
 
-/** For so long, in ms, a phone may read thousands of contacts with their pictures. */
+/** The longest wait for the address book, in ms: phones read thousands of contacts with their pictures. */
 const PATIENCE = 120_000;
 const lists = new AnswerSlot<[entries: unknown]>(PATIENCE);
 const records = new AnswerSlot<[entry: AddressBookEntry | null]>(PATIENCE);
@@ -57,7 +57,7 @@ function convertDeviceContact(entry: AddressBookEntry): DeviceContact {
   return contact;
 }
 
-/** Thousands of contacts, each with a picture, take longer than a page may stand still. */
+/** Converts in slices, as thousands of contacts with pictures would block the page. */
 async function convertAll(entries: readonly AddressBookEntry[]): Promise<DeviceContact[]> {
   const contacts: DeviceContact[] = [];
   let end = performance.now() + SLICE;

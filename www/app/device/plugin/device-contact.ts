@@ -57,7 +57,7 @@ export function fromAddressBook(entry: AddressBookEntry): { contact: DeviceConta
   return { contact, picture };
 }
 
-/** Browsers tell a picture's real kind by its bytes, and all of the image cache goes by the name of JPEG. */
+/** Declares any picture a JPEG, as the image cache does. Browsers detect the real type from its bytes. */
 function jpegOf(dataUrl: string): string | undefined {
   const mark = ';base64,';
   const at = dataUrl.startsWith('data:image') ? dataUrl.indexOf(mark) : -1;

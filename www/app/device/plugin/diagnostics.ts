@@ -21,10 +21,10 @@ interface Report {
   onProgress?: (sent: number) => void;
 }
 
-/** Ends the report whose turn it is, before it has left. */
+/** Aborts the current report before it is sent. */
 let current: AbortController | undefined;
 
-/** The archive is one file, which must not be written anew while it is being read. */
+/** The last report. The next one waits for it, as the archive must not be rewritten while it is read. */
 let last: Promise<unknown> = Promise.resolve();
 
 export const diagnostics = {

@@ -3,7 +3,7 @@ import { AnswerSlot } from '../../core/bridge/answers.ts';
 import { ask, zamPlugin } from './native.ts';
 import { permissions } from './permissions.ts';
 
-/** In ms. Without an end, one lost answer would hold up all later files. */
+/** The timeout is in ms. Without it, one lost answer would block all later files. */
 const saves = new AnswerSlot<[saved: boolean]>(60_000);
 
 export const files = {

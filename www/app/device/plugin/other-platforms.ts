@@ -91,9 +91,7 @@ const resolved =
 /** Only iOS keeps such values, and it takes the value before its key. */
 const noMemory = resolved('Plugin not suppoted for this platform');
 
-/**
- * What other platforms' plugins do, and this one answers for them: callers need not ask where they run.
- */
+/** Operations of other platforms' plugins, with answers for this one, so that callers needn't check the platform. */
 export const elsewhere = {
   ...idleOperations,
 

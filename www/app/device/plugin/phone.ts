@@ -49,8 +49,8 @@ export const phone = {
   setProximityMonitoring(on: unknown): void {
     monitorsProximity = Boolean(on);
     zamPlugin().setProximityMonitoring(monitorsProximity);
-    // From now on nobody hears that the ear has gone, and the buttons would stay covered. If nothing is near, the cover
-    // is that of a film in the whole window, and stays.
+    // No events follow any more, so the cover over the buttons has to go now. If nothing is near, the cover belongs to
+    // a full-screen video, and stays.
     if (!monitorsProximity && isNear) phone.proximityChanged(false);
   },
   isProximityMonitoringOn: (): boolean => monitorsProximity,
@@ -68,7 +68,7 @@ export const phone = {
     LOG.d('androidPlugin', `overrideLockScreen(${on})`);
     zamPlugin().overrideLockScreen(Boolean(on));
   },
-  /** Coming to the front this way is no return of the user, after which the app would ask its server for news. */
+  /** Brings the app to the front. The server isn't asked for news, as after a return of the user. */
   sendToForeground(): void {
     kivo.app.withholdSync();
     zamPlugin().bringMainActivityToForeground();

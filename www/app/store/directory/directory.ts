@@ -29,7 +29,7 @@ interface Taken {
 
 let failedWrites = 0;
 
-/** How often the device had no room for contacts that the app has taken in. They will be missing after a restart. */
+/** The number of failed writes. Their contacts are in memory, but will be missing after a restart. */
 export function countFailedWrites(): number {
   return failedWrites;
 }

@@ -45,7 +45,9 @@ interface DirectoryBatch {
 /** The download that the softphone's stack is working on. */
 let download: { ids: Set<string>; end: Deferred } | undefined;
 
-/** A phone that sleeps may lose a part, and the stack then waits for ever. In ms. */
+/**
+ * The longest time without a part of the file, in ms. A sleeping phone may lose one, and the stack then waits for ever.
+ */
 const LONGEST_SILENCE = 300_000;
 const silence = new holdoff(() => download?.end.reject(new TimedOut(LONGEST_SILENCE)));
 

@@ -15,7 +15,7 @@ import { askedPeerPrefixes, getPNI, recallPrefix, updatePNI } from '../numbers/p
 
 const TAG = 'Contacts';
 
-/** The version of the stored directory from which on its numbers and names are read as now. */
+/** Directories of earlier versions have to be processed anew, as their numbers and names were read differently. */
 const READ_AS_NOW = 4;
 
 /** The number of contacts that are written at a time: the page stays free between two writes. */
@@ -92,14 +92,11 @@ async function writeBack(remade: readonly ContactLite[]): Promise<void> {
   }
 }
 
-/**
- * Makes anew what is read otherwise now, while the user is at work: only the full records tell, and to go through all of
- * them takes a while.
- */
+/** Processes the stored full records anew, in the background, as that takes a while. */
 async function readAnew(): Promise<void> {
   if ((settings.databaseVersions?.corp_contacts ?? 0) >= READ_AS_NOW) return;
   const cache = corporate();
-  // What comes from now on is newer than what is stored.
+  // Only contacts of the stored directory: later ones are up to date.
   const loadedOnes = new Set(cache.getAll());
   const remade: ContactLite[] = [];
   await DATASTORE.loadContacts((stored) => {

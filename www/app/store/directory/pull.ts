@@ -14,13 +14,13 @@ export const MAX_REQ = 200;
 /** The pauses before each further attempt, in seconds. */
 const longWaits = [...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
 const waits = {
-  /** A device that has nobody yet gives up sooner: its user is waiting. */
+  /** The first sync gives up sooner, as its user is waiting. */
   firstList: Array<number>(5).fill(5),
   list: [...longWaits, 0, 0],
   chunk: [0, ...longWaits, 0],
 };
 
-/** A busy server refuses a question for a moment. One that is refused as often as this is about people who have left. */
+/** After this many refusals, the contacts in question count as deleted. A busy server may refuse a few times. */
 const MOST_REFUSALS = 3;
 
 /** The server is asked for one chunk while another is being stored. */
@@ -88,8 +88,8 @@ async function pullChunk(ids: string[], signal: AbortSignal, onFailure: OnFailur
 }
 
 /**
- * Whom an answer leaves out is asked for again, as servers differ in how many they give at once. Nobody, or no result,
- * means that the others have left, and so does a refusal that `isFinal`.
+ * Fetches contacts. Servers limit the size of an answer, so the missing ones are requested again. If an answer has
+ * none, or the refusal `isFinal`, the rest counts as deleted.
  */
 async function take(ids: readonly string[], signal: AbortSignal, isFinal: boolean): Promise<void> {
   signal.throwIfAborted();

@@ -32,33 +32,36 @@ test.each([
   ['an empty answer', 1, () => ({ result: {} })],
   ['no result', 1, () => ({ result: null })],
   ['the third refusal', 3, () => ErrorResponseError.Throw({ apperror: {} })],
-])('whom a server leaves out is asked for again, and who has left until %s', async (_what, times, nobody) => {
-  await new Device().start();
-  const { useDatastore } = await import('../datastore.ts');
-  const { SERVICES } = await import('../../server/services/index.ts');
-  const { CONTACTS } = await import('../contacts/index.ts');
-  const { STORAGE } = await import('../storage.ts');
-  Object.assign(STORAGE, { clearContactsTimestamp: done, setContactsTimestamp: done });
-  useDatastore({ loadContacts: done, clearContacts: done, updateContacts: done } as never);
-  const there = ['x1', 'x2', 'x3'];
-  const answer = async (ids: string[]) => {
-    const contact = ids.filter((id) => there.includes(id)).map((id) => ({ id }));
-    return contact.length > 0 ? { result: { contact: contact.slice(0, 2) } } : nobody();
-  };
-  const isBusy = new ErrorResponseError({ apperror: { code: 'SYSTEM_BUSY' } });
-  const getContacts = vi.fn(answer).mockImplementationOnce(answer).mockRejectedValueOnce(isBusy);
-  const list = { modified: { contactId: [...there, 'gone'] }, timestamp: 't1' };
-  Object.assign(SERVICES, { getContacts, getChangedContacts: async () => ({ result: list }) });
-  await CONTACTS.load();
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => void vi.useRealTimers());
-  void CONTACTS.startSync();
-  const passTime = () => vi.advanceTimersByTimeAsync(5000);
-  await vi.waitFor(() => passTime().then(() => expect(CONTACTS.isSyncDone()).toBe(true)), 10_000);
-  expect(CONTACTS.getContacts().map(({ id }) => id)).toEqual(there);
-  const further = Array<number[]>(times).fill([4, 2, 1]).flat();
-  expect(getContacts.mock.calls.map(([ids]) => ids.length)).toEqual([4, 2, ...further]);
-});
+])(
+  'contacts missing in an answer are requested again, deleted ones until %s',
+  async (_what, times, nobody) => {
+    await new Device().start();
+    const { useDatastore } = await import('../datastore.ts');
+    const { SERVICES } = await import('../../server/services/index.ts');
+    const { CONTACTS } = await import('../contacts/index.ts');
+    const { STORAGE } = await import('../storage.ts');
+    Object.assign(STORAGE, { clearContactsTimestamp: done, setContactsTimestamp: done });
+    useDatastore({ loadContacts: done, clearContacts: done, updateContacts: done } as never);
+    const there = ['x1', 'x2', 'x3'];
+    const answer = async (ids: string[]) => {
+      const contact = ids.filter((id) => there.includes(id)).map((id) => ({ id }));
+      return contact.length > 0 ? { result: { contact: contact.slice(0, 2) } } : nobody();
+    };
+    const isBusy = new ErrorResponseError({ apperror: { code: 'SYSTEM_BUSY' } });
+    const getContacts = vi.fn(answer).mockImplementationOnce(answer).mockRejectedValueOnce(isBusy);
+    const list = { modified: { contactId: [...there, 'gone'] }, timestamp: 't1' };
+    Object.assign(SERVICES, { getContacts, getChangedContacts: async () => ({ result: list }) });
+    await CONTACTS.load();
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    void CONTACTS.startSync();
+    const passTime = () => vi.advanceTimersByTimeAsync(5000);
+    await vi.waitFor(() => passTime().then(() => expect(CONTACTS.isSyncDone()).toBe(true)), 10_000);
+    expect(CONTACTS.getContacts().map(({ id }) => id)).toEqual(there);
+    const further = Array<number[]>(times).fill([4, 2, 1]).flat();
+    expect(getContacts.mock.calls.map(([ids]) => ids.length)).toEqual([4, 2, ...further]);
+  },
+);
 
 test.each([
   ['false', 2],
@@ -80,7 +83,7 @@ test.each([
   expect(CONTACTS.getContacts()).toHaveLength(count);
 });
 
-test('one who has left keeps nobody else out of an answer, and neither does their number', async () => {
+test('a deleted contact or its number doesn’t hide others in an answer', async () => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
   const { SERVICES } = await import('../../server/services/index.ts');
@@ -153,7 +156,7 @@ test('a number that was stored with the zero of its brackets loses it at the nex
   }
 });
 
-test('whom the sync changes while the stored directory is made anew stays changed', async () => {
+test('a change by the sync survives the reprocessing of the stored directory', async () => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
   const { CONTACTS } = await import('../contacts/index.ts');
@@ -174,7 +177,7 @@ test('whom the sync changes while the stored directory is made anew stays change
   expect([stored.size, stored.get('x500')]).toEqual([501, 'Ann']);
 });
 
-test('a phone that loses the end of the directory’s file asks for everybody whom it lacks', async () => {
+test('if the end of the directory’s file is lost, the missing contacts are requested', async () => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
   const { SERVICES } = await import('../../server/services/index.ts');
@@ -201,7 +204,7 @@ test('a phone that loses the end of the directory’s file asks for everybody wh
   expect(CONTACTS.getContacts()).toHaveLength(people.length);
 });
 
-test('a sync that an outage has ended begins again with the link, or after six hours, and is told of once', async () => {
+test('a sync that an outage has ended is retried, and the user is told once', async () => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
   const { SERVICES } = await import('../../server/services/index.ts');

@@ -80,7 +80,7 @@ async function onStart(_clean?: boolean): Promise<void> {
 
 async function loadMembers(id: number): Promise<void> {
   const members = await DATASTORE.getGroupMembers(id);
-  // The server's answer may have come before the device's copy.
+  // The server's answer may have been faster than the device's copy.
   if (!table.groupMembers(id)) table.updateGroupMembers(id, members);
 }
 

@@ -23,9 +23,8 @@ import { change, read, write } from './run.ts';
 const BATCH = 100;
 
 /**
- * A start needs only the lite records of the directory, so the full ones have rows of their own. Their keys are
- * lists, which come after all texts. Where the lite record is out of date, and in rows of earlier versions, the two
- * are still together.
+ * Full records have rows of their own, as a start needs only the lite ones. Their keys are arrays, which sort after all
+ * texts. Rows of earlier versions, and those with an outdated lite record, hold both.
  */
 type Row = TextRow | FullRow;
 type TextRow = StoredContact | LiteRow;
@@ -123,7 +122,7 @@ async function loadOne(
 ): Promise<void> {
   const contact = await read(table, async (rows) => {
     const row = await result<TextRow | undefined>(rows.get(id));
-    // A window with an older version of the app may have put a newer record there: it keeps all in one row.
+    // Another window with an older version of the app stores both records in one row, which is then newer.
     if (!row || isWhole(row)) return row && fullContact(row);
     return (await result<FullRow | undefined>(rows.get([id])))?.value;
   });
@@ -137,8 +136,8 @@ function updateLiteContacts(lite: readonly ContactLite[]): Promise<void> {
       const row = await result<TextRow | undefined>(rows.get(id));
       if (!row) return;
       if (isWhole(row)) put(rows, { id, value: fullContact(row), liteContact });
-      // Fields that came from the full record are replaced even where the new one lacks them: the cloud's id goes
-      // when the user leaves the cloud.
+      // Fields from the full record are replaced even if the new one lacks them, such as the cloud id of a user who has
+      // left the cloud.
       else rows.put({ id, liteContact: { ...pick(row.liteContact, DERIVED), ...liteContact } });
     };
     await Promise.all(lite.map(update));

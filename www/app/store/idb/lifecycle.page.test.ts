@@ -85,7 +85,7 @@ test("the chat library's database stays for its user, and goes when another come
   expect(await open()).toBe(1);
 });
 
-test('where nobody can read whose data they are, they go', async () => {
+test('data whose owner can’t be read are deleted', async () => {
   await store.setValue(4, 0, "Somebody's");
   const database = await result(indexedDB.open('vorlund'));
   const values = database.transaction('general_store', 'readwrite').objectStore('general_store');
@@ -95,7 +95,7 @@ test('where nobody can read whose data they are, they go', async () => {
   expect(await store.getValue(4)).toBe('');
 });
 
-test('what cannot be emptied for another user goes with the whole database', async () => {
+test('if the stores can’t be emptied for another user, the whole database is deleted', async () => {
   signIn('a.example', 'ann');
   await store.onStart();
   await store.setValue(4, 0, "Ann's");
@@ -108,7 +108,7 @@ test('what cannot be emptied for another user goes with the whole database', asy
   expect(store.dbConnectionStatus()).toBe(true);
 });
 
-test('a full disk is told of once in a window, and keeps nobody out', async () => {
+test('a full disk is reported once per window, and doesn’t prevent the login', async () => {
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('There is no room', 'QuotaExceededError');
   });

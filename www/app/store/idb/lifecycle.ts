@@ -93,7 +93,7 @@ function forget(closed: IDBDatabase): void {
 async function settleOwner(clean: boolean): Promise<void> {
   const names = storesToClear(storesOf(database!), await storedOwner(database!), clean);
   if (names.length) {
-    // Nobody may read or write while the database still holds what is about to go.
+    // Blocks all reads and writes until the former data are gone.
     setDatabase(null);
     deleteChatDatabase();
     if (await clear(database!, names)) return;

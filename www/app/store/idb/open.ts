@@ -17,14 +17,14 @@ const BLOCKED = 5000;
 const heldElsewhere = new Error('Another window keeps the database from opening');
 
 /**
- * Whether this run has already replaced a database of a later version. A second time would mean that something
- * keeps making it.
+ * Whether this run has already replaced a later version's database. If there is another one, something keeps creating
+ * it.
  */
 let replaced = false;
 
 /**
- * Opens the database. One that a later version of the app has left behind is used as it is, since it may hold the only
- * copy of chats; only where its stores have changed is it replaced.
+ * Opens the database. A later version's database is used as it is, since it may hold the only copy of chats. It is
+ * replaced only if its stores are incompatible.
  */
 export async function openDatabase(): Promise<IDBDatabase> {
   try {

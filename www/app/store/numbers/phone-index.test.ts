@@ -49,7 +49,7 @@ test.each([
   expect(found(number)).toBe(expected);
 });
 
-test('a company’s number is the company’s, not of those whom it puts through', () => {
+test('a company’s main number belongs to the company, not to its employees', () => {
   add(
     contact('acme', ['212 555 0100']),
     contact('bob', ['+1 212 555 0100 x12']),
@@ -80,7 +80,7 @@ test.each([
   ['HALE, Bob', 'bob'],
   ['Front desk', 'ann'],
   ['', 'ann'],
-])('of those who share a phone, %j means first of all %s', (name, expected) => {
+])('of the contacts with the same number, the name %j finds %s first', (name, expected) => {
   const nameless = contact('nameless', ['5201']);
   const bob = contact('bob', ['5201'], { firstName: 'Bob', lastName: 'Hale' });
   add(contact('ann', ['5201'], { firstName: 'Ann', lastName: 'Reed' }), nameless, bob);
@@ -113,7 +113,7 @@ test('a private number is not searched and is hidden, also after the next start'
   expect(PHONE_CACHE.isUnpublished('+12125550100')).toBe(false);
 });
 
-test("one's own node's prefix makes no difference, also when it becomes known late", () => {
+test("the own node's prefix is ignored, even if it becomes known late", () => {
   add(contact('ann', ['123456']), contact('peer', ['123457'], { pni: '12' }));
   USER.account = { extensionLength: 6, pbxPNI: '12' };
   expect([found('3456'), found('123456')]).toEqual(['ann', 'ann']);

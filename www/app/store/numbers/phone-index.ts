@@ -21,18 +21,15 @@ interface Indexed {
 }
 
 /**
- * Ends the numbers in the index that have an extension behind them. A whole company calls from such a number: whoever has
- * it without one goes first.
+ * Marks a number that has an extension behind it. The whole company calls from such a number, so a contact who has it
+ * without an extension comes first.
  */
 const EXTENSION = 'x';
 
 let numbering: Numbering = { extension: 6, prefix: '' };
 const indexed = new Map<string, Indexed>();
 const byNumber = new Holders<ContactLite>();
-/**
- * Numbers longer than an extension, by their last digits: those are the same with and without country and area
- * code.
- */
+/** Numbers longer than an extension, by their last digits, which don't depend on the country and area code. */
 const byEnding = new Holders<string>();
 
 /** Tells which contact is behind a number, in whatever form the number comes. */
@@ -68,8 +65,8 @@ function removeContact(contact: { id: string } | null | undefined, id = contact?
 }
 
 /**
- * The contact with this number; null when there is none, or when several have it and none stands out. With `all`,
- * gives those several, whoever has the name first. With `returnName`, gives the given name in place of null.
+ * The contact with this number; null if there is none, or several of equal rank. With `all`, gives those several, first
+ * the one with the given name. With `returnName`, gives the name in place of null.
  */
 function getContact(number?: string | null, name?: string | null): ContactLite | null;
 function getContact(
@@ -201,10 +198,7 @@ function followAccount(): void {
   for (const contact of contacts) putIn({ contact, numbers: numbersOf(contact) });
 }
 
-/**
- * The contact's numbers in their entries. A start runs this for everybody: a destructuring pattern would take
- * twice as long.
- */
+/** The contact's indexed numbers. Runs for everybody at the start, and destructuring would take twice as long. */
 function phonesOf({ _searchList: entries }: ContactLite): string[] {
   const phones: string[] = [];
   for (const entry of entries) if (entry[2] === 'phone') phones.push(entry[0]);

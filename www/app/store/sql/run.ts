@@ -17,10 +17,7 @@ export type Exec = (statement: Statement, then?: (rows: SqlRow[], changed: numbe
 type Body = (exec: Exec) => void;
 
 let database: SqlDatabase | undefined;
-/**
- * Whether reads and writes are allowed: not before a start has settled whose data these are, nor while it empties
- * them.
- */
+/** Whether reads and writes are allowed. Not before the data's owner is known, nor while the database is cleared. */
 let isUsable = false;
 
 export function setUsable(usable: boolean): void {
