@@ -117,7 +117,7 @@ function configurationOf(
   };
 }
 
-/** Administrators write names otherwise than users type them. */
+/** Administrators capitalise names, other than users. */
 const capitalised = (name: string) => name[0]!.toUpperCase() + name.slice(1);
 
 function prefixed(account: object): object {

@@ -47,7 +47,7 @@ test('answers come late, not at all, or the connection breaks', async () => {
   expect((await keystore()).status).toBe(200);
 });
 
-test('work is done though its answer is lost', async () => {
+test('a lost answer doesn’t undo the request', async () => {
   company.troubles.make({ at: 'setCurrentStatusIMInlineText', after: true, cut: true });
   const change = servlet(company.port, 'setCurrentStatusIMInlineText', { imInlineText: 'Back at 3' });
   await expect(change).rejects.toThrow('socket hang up');

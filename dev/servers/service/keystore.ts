@@ -45,7 +45,7 @@ export const keystoreRoutes: Record<string, Rest> = {
 
 type Sent = Record<string, unknown>;
 
-/** What holds for most entries isn't said, and a place is written as a text. */
+/** Omits what holds for most entries, and writes a place as text. */
 function onWire(context: RestContext, { key, value, index, editable }: KeystoreEntry): object {
   const place = isAtLeast(context, '9.3') && index >= 0 ? { index: String(index) } : {};
   return {

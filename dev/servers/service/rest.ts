@@ -18,7 +18,7 @@ export interface RestContext extends Context {
   params: Record<string, string>;
 }
 
-/** What the administrator has said nothing of. */
+/** Settings for which the administrator has chosen nothing. */
 const nothingSet = { enableAutoStart: '', enableCallThrough: null, enableDravixTelephonyOnlyMode: null };
 
 /** Handles a request. Without a result, the answer is empty with status 200. */

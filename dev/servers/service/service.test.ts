@@ -107,7 +107,7 @@ test('an unknown operation is answered, and named in the output', async () => {
   expect(lines[0]).toContain('getWeather');
 });
 
-test('a page of another origin may ask, and sees the date', async () => {
+test('a page of another origin may send requests, and can read the date', async () => {
   const headers = { origin: 'https://app.test', 'access-control-request-method': 'PUT' };
   const before = await ask(company.port, 'OPTIONS /kvt/rest/api/v1/keystore', { headers });
   expect(before.status).toBe(204);

@@ -45,7 +45,7 @@ test('a client that returns gets what it didn’t acknowledge, under the old num
   expect(await second.take({ source: 'notif' })).toMatchObject({ message: { id: 'd' }, wspSeq: 6 });
 });
 
-test('a client whose messages are gone begins anew', async () => {
+test('a client whose messages were dropped gets a new session', async () => {
   const first = await device().start();
   push('a');
   first.send({ dest: 'proxy', wspSeq: (await first.take({ source: 'notif' })).wspSeq, WspCommand: 'ping' });
@@ -66,7 +66,7 @@ test('the next user of a device takes the place of the one before', async () => 
   expect([names.get('ann')!.now.signedIn, names.get('bob')!.now.signedIn]).toEqual([false, true]);
 });
 
-test('a wrong password is refused without a word, and the link ends', async () => {
+test('a wrong password is refused without a reason, and the link closes', async () => {
   const client = device();
   const { message } = await client.attach('ann', 'wrong');
   expect(message).toEqual({ code: 'AUTHENTICATION_FAILED', message: {} });
@@ -81,7 +81,7 @@ test('a wrong password is refused without a word, and the link ends', async () =
   expect((await device().attach()).message.code).toBe('SUCCESS');
 });
 
-test('nothing is told to whom didn’t log in or register', async () => {
+test('clients get nothing before they log in and register', async () => {
   const stranger = device('device-2');
   await stranger.take({ source: 'wsp' });
   stranger.send({ dest: 'chat', service: 'registerChatService', message: {} });
@@ -273,7 +273,7 @@ test.each([
   await client.take({ source: 'notif', command });
 });
 
-test('who hides their presence shows it to those whom they allowed', async () => {
+test('a hidden presence is visible to those who were allowed to see it', async () => {
   const ann = await device('ann').start();
   const bob = await device('bob').start('bob');
   const rest = (what: string, as: string, body?: object) =>

@@ -81,7 +81,7 @@ export function serveSocket({ company, arrivals, troubles, key }: Socket, socket
     session.link = undefined;
     signOut(company, session.person);
   });
-  // Every message may have a number. This one says nothing of a session, as there is none yet.
+  // Every message may have a number. This one belongs to no session yet.
   say({ nonce: randomBytes(4).toString('hex'), wspSeq: 0 });
 }
 

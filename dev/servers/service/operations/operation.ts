@@ -27,14 +27,11 @@ export class AppError extends Error {
   }
 }
 
-/** The record as clients get it: what says nothing is left out. */
+/** The record as clients get it, without empty fields. */
 export const withoutEmpty = (record: object): object =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== ''));
 
-/**
- * A reply with lists, as something writes it that knows no types: numbers and flags are texts, and a list of one is its
- * entry.
- */
+/** A reply with lists, in which numbers and flags are texts, and a list of one is its entry. */
 export const inTexts = (reply: object): unknown =>
   JSON.parse(JSON.stringify(reply), (_name, value) => {
     if (typeof value === 'number' || typeof value === 'boolean') return String(value);

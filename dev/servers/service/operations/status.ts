@@ -139,7 +139,7 @@ function followWithTerminal({ company, person, account: { terminal } }: Context)
   notify(company, person, 2056, { deviceAlert: device ?? 'ALL', ...inNumbers(extensions) });
 }
 
-/** Tells the person's clients to fetch the statuses again. By the id, they do so only once for each change. */
+/** Tells the person's clients to fetch the statuses again. The id lets them ignore duplicates. */
 function statusesChanged(context: Context): void {
   const { company, person } = context;
   followWithTerminal(context);

@@ -63,7 +63,7 @@ export class ViewSetting extends View implements SettingsSource {
     LOG.i('App', 'User navigated to Settings Page');
     if (build.browser && COMMS.serverConnectionBannerShowing) this.viewDisabledReason = 'browserDisconnected';
     STATUS.fetchCalCredentials().catch(nullFunc);
-    // The usual rows don't wait for the database. A page that is asked for may be one of the extended ones.
+    // The usual rows don't wait for the database. A requested page may be one of the extended ones, so it does.
     if (!initMsg?.title) queueMicrotask(() => this.viewRemoved || this.buildUI());
     this.checkTime().catch(reportException);
     this.listPhones().catch(reportException);
@@ -71,7 +71,7 @@ export class ViewSetting extends View implements SettingsSource {
     if (parent.name === 'main') parent.header?.sendMessage({ name: 'setContextMenuFunctions' });
   }
 
-  /** Finds out whether the extended settings are unlocked. Once they have run out, the administrator's come back. */
+  /** Checks whether the extended settings are unlocked. Once they have expired, the administrator's are restored. */
   private async checkTime(): Promise<void> {
     const unlocked = await STORAGE.getAdminSettings().catch((error) => {
       LOG.e('settings', `checkTime() failed, defaulting to hiding the admin settings. ${error}`);

@@ -26,7 +26,7 @@ test.each([
   expect(store.mock.calls).toEqual([['Back at 3']]);
 });
 
-test('what was not stored stays in its field, and is stored when that is left again', async () => {
+test('a text that couldn’t be stored stays in its field, and is stored when that is left again', async () => {
   const store = vi.fn(async (_text: string) => store.mock.calls.length > 1);
   const row = { kind: 'field', type: 'text', label: 'Personal Message', value: '', store } as const;
   const control = fieldControl(document.body, row, (action) => action());
@@ -41,7 +41,7 @@ test('what was not stored stays in its field, and is stored when that is left ag
   }
 });
 
-test('a text that fails after a later one was stored is not to be stored again', async () => {
+test('a text that fails after a later one was stored isn’t retried', async () => {
   const first = new Deferred<boolean>();
   const store = vi.fn((text: string) => (text === 'Back at 3' ? first.promise : true));
   const row = { kind: 'field', type: 'text', label: 'Personal Message', value: '', store } as const;

@@ -5,7 +5,7 @@ import { dropdown } from '../../../widgets/menus/dropdown.ts';
 import { Toggle } from '../../../widgets/toggle.ts';
 import { isWithin, type Choice, type RowOf } from './rows.ts';
 
-/** Does what the user asked for, and has the pages follow. */
+/** Runs the user's action, then updates the pages. */
 export type Act = (action: () => unknown) => void;
 
 /** A row's widget. It stays while the row's data is replaced, and with it the focus and what was typed. */
@@ -64,7 +64,7 @@ export function fieldControl(host: HTMLElement, row: RowOf<'field'>, act: Act): 
     isEdited = false;
     const text = input.value;
     act(async () => {
-      // Not stored: what was typed stays, and is tried again when the field or the page is left.
+      // Not stored: the text stays, and is stored again when the field or the page is left.
       if ((await row.store(text)) === false && input.value === text) isEdited = true;
     });
   };
@@ -83,7 +83,7 @@ export function fieldControl(host: HTMLElement, row: RowOf<'field'>, act: Act): 
     leave: store,
     show(next) {
       row = next;
-      // Unlike a disabled field, this one keeps the focus through a moment without the server.
+      // Unlike a disabled field, this one keeps the focus while the server is briefly away.
       input.readOnly = Boolean(row.disabled);
       if (!isEdited && document.activeElement !== input) input.value = row.value;
     },

@@ -16,15 +16,15 @@ interface ToggleOptions extends Look {
 }
 
 /**
- * Collects the rows of one page from the settings as they are now. Adding a row changes nothing: after every change
- * the pages are collected anew, and what is on the screen follows them.
+ * Collects the rows of one page from the present settings. Adding a row changes nothing. After every change, all pages
+ * are collected again, and the screen is updated.
  */
 export class SettingsPage {
   readonly title: string;
   readonly rows: Row[] = [];
   /** Runs each time the page is left. */
   readonly exitCallback: (() => void) | undefined;
-  /** The rows of a page whose link is grey are grey too. */
+  /** Whether the link to the page is disabled: then all its rows are, too. */
   private readonly disabled: boolean;
 
   constructor(title = '', exitCallback?: () => void, disabled = false) {

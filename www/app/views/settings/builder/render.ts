@@ -16,7 +16,7 @@ import type { SettingsPage } from './page.ts';
 import { SettingsList, type Link } from './row-list.ts';
 import type { Row } from './rows.ts';
 
-/** What collects the pages. After each time it broadcasts "addSettingElement". */
+/** Collects the pages, and broadcasts "addSettingElement" after each time. */
 export interface SettingsSource {
   readonly mainPage: SettingsPage;
   refresh(): void;
@@ -34,7 +34,7 @@ interface SettingsPageRecord {
 
 let hasToldLoss = false;
 
-/** Tells the user once that a change lasts only as long as the page, as the disk is full. */
+/** Tells the user once that their changes are lost with the page, as the disk is full. */
 function tellLoss(): void {
   if (!hasToldLoss) showToast(Locale.S.SettingsNotSaved, Locale.S.Error);
   hasToldLoss = true;

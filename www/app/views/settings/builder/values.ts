@@ -14,7 +14,7 @@ export function textOf(key: SettingPath): string | undefined {
   return (typeof value === 'string' && value) || typeof value === 'number' ? String(value) : undefined;
 }
 
-/** Stores a text without marking it as the user's own: it gives way to the administrator's next configuration. */
+/** Stores a text that isn't marked as the user's own, so that the administrator's next configuration overwrites it. */
 export function storeText(key: SettingPath, text: string): void {
   SETTINGS.getSettingsFromDottedString(key).value = text;
   void SETTINGS.save();

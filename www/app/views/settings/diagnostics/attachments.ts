@@ -24,7 +24,7 @@ export class Attachments {
     this.list = ce('ul', 'attachments', '', container);
     handleEvent(picker, 'change', () => {
       this.add([...(picker.files ?? [])]);
-      // With its value left in place, the picker wouldn't tell of the same file again.
+      // Otherwise the picker has no event when the same file is picked again.
       picker.value = '';
     });
   }

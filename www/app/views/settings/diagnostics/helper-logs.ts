@@ -9,7 +9,7 @@ const CHECK_EVERY = 1000;
 
 const request = () => SERVICES.getNetworkHelperLogs().catch(() => undefined);
 
-/** The log of the program that tells the emergency location's network. If that is silent it is started, once. */
+/** The log of the network helper. If that doesn't answer, it is started, once. */
 export async function gatherHelperLogs(signal: AbortSignal): Promise<string | undefined> {
   if (!isRayBaumActivated()) return undefined;
   LOG.d('App', 'Capture Network Helper Logs');

@@ -34,7 +34,8 @@ export function viewsendDiagSettings(view: JSView): void {
   Object.assign(description, { rows: 6, placeholder: S.SendDiagLongText, ariaLabel: S.SendDiagLongText });
   const attachments = build.win10 ? new Attachments(form.fields) : undefined;
 
-  // Mails the logs where there is no server to send them to. The button is disabled then, so its place takes the press.
+  // A long press mails the logs if "email" was typed, as a fallback without the server. The button is disabled then, so
+  // its container takes the press.
   longerTap(form.main.wrapper.parentElement!, () => {
     const isAskedFor = brief.value.trim().toLowerCase() === 'email' && !description.value.trim();
     if (isAskedFor) mailLogs(view.signal).catch(nullFunc);

@@ -45,7 +45,7 @@ export function complaintOf(picked: readonly Picked[], isTooLarge: boolean, unsu
     : { text: types, title: S.InvalidFileType };
 }
 
-/** A file's name to be read. Names from the web often carry escapes, but a "%" may also be just that. */
+/** A file's name for display. Names from the web are often escaped, but a "%" may also be part of the name. */
 export function shownName(name: string): string {
   try {
     return decodeURI(name);

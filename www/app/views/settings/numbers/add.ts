@@ -59,7 +59,7 @@ export function showAddDialog(): void {
         prgDN,
         converted,
       );
-      // Until the list has the number, it would look as if nothing had come of it.
+      // Without the new number in the list, the user would think that it was lost.
       await USER.getDestinations(true).catch(nullFunc);
       dialog.dismiss();
     } catch (failure) {

@@ -29,7 +29,7 @@ export function refusalCode(failure: unknown): unknown {
   return (data as { apperror?: { code?: string } } | undefined)?.apperror?.code ?? data;
 }
 
-/** Lets the user publish a number, unless it is a mailbox's: nobody is to call that in place of its owner. */
+/** Lets the user publish a number, except a mailbox's, which colleagues would call by mistake. */
 export function offerPublishing(box: HTMLInputElement, isMailbox: boolean, isFixed = false): void {
   box.disabled = isMailbox || isFixed;
   if (isMailbox) box.checked = false;

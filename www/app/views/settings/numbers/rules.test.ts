@@ -50,7 +50,7 @@ test('only remote extensions take a number, in whatever form', () => {
   expect(isTakenRemotely('#4930', [{ ...home, remoteExtension: true }])).toBe(true);
 });
 
-test('a number that is shown converted is no new one; a new one is converted anew', () => {
+test('an unchanged number in its converted form isn’t a new one; a new one is converted again', () => {
   const shown = { label: 'Home', number: '4930', publish: false, remoteExtension: false };
   expect(hasChanges(home, shown, oneNumber)).toBe(false);
   expect(editedSource(home, home, shown, oneNumber)).toMatchObject({

@@ -104,8 +104,8 @@ export function hasChanges(record: Destination, entries: Entries, exchange: Exch
 }
 
 /**
- * The other phones that are published with this one. On one kind of call server several have the same number, which is
- * published for all or for none.
+ * The other phones that are published with this one. On one kind of call server, phones with the same number are only
+ * published together.
  */
 export function siblingsToPublish(
   record: Destination,

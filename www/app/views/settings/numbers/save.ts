@@ -51,7 +51,7 @@ function isDuplicate({ record, entries }: Edit, exchange: Exchange): boolean {
 
 /**
  * Moves calling through to another number before the server has answered. The handler keeps the earlier choice until it
- * is told of the outcome.
+ * knows the outcome.
  */
 function moveCallThrough({ record, entries, callThrough }: Edit, exchange: Exchange): boolean {
   const { wasChosen = false, isChosen = false } = callThrough ?? {};
@@ -70,7 +70,7 @@ function moveCallThrough({ record, entries, callThrough }: Edit, exchange: Excha
 }
 
 /**
- * Saves a device's name. With the one-number service, those of the call server's devices are kept apart from the
+ * Saves a device's name. With the one-number service, names of call-server devices are stored apart from the
  * destinations.
  */
 async function saveDeviceLabel(
@@ -96,7 +96,7 @@ async function saveDeviceLabel(
   }
 }
 
-/** What the device was called before the user gave it any name. */
+/** The device's name before the user first changed it. */
 function firstLabelOf(record: Destination): string {
   const given = USER.fetchCtiDeviceLabels().find(
     ({ deviceId, remoteExtension }) =>

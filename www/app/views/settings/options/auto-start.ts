@@ -9,7 +9,7 @@ import type { Context } from './context.ts';
 
 const KEY = 'launch_app_on_start';
 
-/** Whether the system starts the app, which it knows best. An administrator's word is put through to it. */
+/** Whether the system starts the app. An administrator's setting is applied to the system first. */
 export async function readAutoStart(): Promise<boolean | undefined> {
   const actual = await slots.PLATFORM_PLUGIN?.launchOnStartStatus();
   const wanted = SETTINGS.getAdminSettings().enableAutoStart ?? actual;

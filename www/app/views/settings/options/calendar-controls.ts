@@ -21,10 +21,7 @@ function calCredsState(record: CalCredentials): CalendarControls['credentials'] 
   return record.userActive ? 'Success' : 'Failed';
 }
 
-/**
- * How every control of the calendar's page stands. If an administrator has said anything of it, both switches are
- * theirs.
- */
+/** The state of all controls on the calendar's page. If an administrator has set either switch, both are locked. */
 export function calendarControls(record: CalCredentials, admin: AdminSettings): CalendarControls {
   const credentials = calCredsState(record);
   const { enableCalendarIntegration, enableCalendarAdvisory } = admin;

@@ -18,7 +18,7 @@ type StatusField = (typeof statusFields)[number];
 
 const PREVIOUS_STATUS = -1;
 
-/** The calendar's page. A choice shows at once, goes to the server in its turn, and is taken back if refused. */
+/** The calendar's page. A choice shows at once, and is reverted if the server refuses it. */
 export class CalendarOptions {
   /** The record as the server has it. */
   private accepted = STATUS.getCalCredentials();
@@ -115,7 +115,9 @@ export class CalendarOptions {
     });
   }
 
-  /** Sends a change in its turn. Each request names several fields, so it must know how the one before has ended. */
+  /**
+   * Sends changes one after another. Each request has several fields, so it depends on the outcome of the one before.
+   */
   private async send(
     change: CalCredentials,
     request: (record: CalCredentials) => Promise<unknown>,

@@ -24,7 +24,7 @@ export function currentCallUsing(): number | string {
   return settings.callUsingOverride || (isPhone() ? settings.callUsing || PHONE.PROMPT : BY_STATUS);
 }
 
-/** Has the user asked at each call when the chosen phone is gone. Before the phones have come, none is gone. */
+/** Asks the user at each call if the chosen phone no longer exists. Does nothing before the phones are loaded. */
 export function dropLostPhone(dialables: readonly Dialable[]): void {
   const isListed = callUsingChoices(dialables).some(({ id }) => isSameId(id, currentCallUsing()));
   if (!isListed && USER.destinations?.length) PHONE.setCallUsing(PHONE.PROMPT, false, true);

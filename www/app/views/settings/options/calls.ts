@@ -87,7 +87,7 @@ async function setCallingMode(mode: number): Promise<void> {
   const isVideo = mode === PSP_VIDEO && (await mayUseVideo());
   const [wanted, other] = isVideo ? ['video', 'audio'] : ['audio', 'video'];
   if (SETTINGS.get('general.call_mode') === other) SETTINGS.set('general.call_mode', wanted);
-  // The platform counts the other way round.
+  // The platform uses the opposite values.
   slots.PLATFORM_PLUGIN?.refreshNewSettings('defaultCallingMode', isVideo ? '1' : '0');
   storePlain('defaultCallingMode', isVideo ? PSP_VIDEO : PSP_AUDIO);
 }

@@ -65,7 +65,7 @@ const pages = {
   ],
 } satisfies Record<string, [label: TextKey, field: SipField, add: Add][]>;
 
-/** Adds the softphone's settings for supporters. It takes over what they have changed when a page is left. */
+/** Adds the softphone's settings for supporters. The softphone applies changes when a page is left. */
 export function addSipOptions(calls: SettingsPage): void {
   const { S } = Locale;
   const leaving = { exitCallback: SETTINGS.onPSPPageDone };

@@ -33,7 +33,7 @@ const pages = [
   'davavahome',
 ] as const;
 
-/** A message of the maker's. Its page runs in a frame that reaches nothing of the app but this listener. */
+/** A message of the maker's. Its page runs in a sandboxed frame, which can only send messages to this listener. */
 export function viewcampaign(view: JSView, { campaign: { id, props } }: { campaign: Campaign }): void {
   kivo.logNotifyCampaigns(id, SHOWN);
   const locale = textsOf(props.strings);

@@ -1,6 +1,6 @@
 import type { TextKey } from '../../../core/locale.ts';
 
-/** Patterns by the shortest length. Servers that ask for that length also ask for these, without saying so. */
+/** Patterns by the minimum length. Servers with that length also require these, without saying so. */
 const patterns: Partial<Record<number, RegExp>> = {
   6: /^.{6,20}$/,
   7: /^.{7,20}$/,
@@ -16,7 +16,7 @@ interface PasswordEntries {
   minimum?: number;
 }
 
-/** Why a password that was typed twice isn't worth sending. */
+/** Why a new password can't be accepted, without asking the server. */
 export function objectionTo({
   current,
   password,

@@ -81,7 +81,7 @@ export class changePasswordView extends LoginForm {
     const { minimum = 1, maximum = Infinity } = this.rules;
     const isFit = value.length >= minimum && value.length <= maximum && isTidy(value);
     const confirmed = this.confirmation.getValue();
-    // Nobody is told off while typing.
+    // No complaints while the user types.
     const isTyping = document.activeElement === this.password.input;
     this.password.setInvalid(Boolean(value) && !isFit && !isTyping);
     this.confirmation.setInvalid(!value.startsWith(confirmed));

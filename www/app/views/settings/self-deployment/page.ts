@@ -22,7 +22,7 @@ import { closePage, pageBody } from '../pages/frame.ts';
 import { qrCode } from './qr-code.ts';
 
 const LOG_TAG = 'SelfDeployment';
-/** In ms. A longer wait would make a timer fire at once. */
+/** The longest delay of a timer, in ms. With more, it would fire at once. */
 const LONGEST_TIMER = 2 ** 31 - 1;
 
 type State =
@@ -69,8 +69,8 @@ export function viewselfDeployment(view: JSView): void {
   }
 
   /**
-   * Asks for new links, but not while a list is on its way: each ends the links of the one before, and answers may
-   * overtake each other.
+   * Requests new links, but one list at a time: each request invalidates the earlier links, and answers may come out of
+   * order.
    */
   function onRefresh(): void {
     if (state.is !== 'waiting') void requestToken();
@@ -124,7 +124,7 @@ export function viewselfDeployment(view: JSView): void {
     } catch (failure) {
       if (view.signal.aborted) return;
       tellFailure(failure);
-      // The link that was shown is spent.
+      // The link on the screen can't be used again.
       void requestToken();
     }
   }
@@ -140,9 +140,7 @@ function isThisAccount({ dn }: Deployment): boolean {
   return build.browser && Boolean(dn) && webPage.webRtcSipUserList?.[0]?.number === dn;
 }
 
-/**
- * The code. In a browser it is also a link: the installed client may be on the same computer, where no camera sees it.
- */
+/** The code. In a browser it is also a link, as the installed client may be on the same computer. */
 function codeOf({ link, label }: Deployment): unknown {
   const picture = qrCode(link, format(Locale.S.QrCodeFor, label));
   if (!build.browser) return picture;
