@@ -87,7 +87,7 @@ test('another kind of call server lists devices in place of the desk phones', as
   ]);
 });
 
-test('a name that the user gives a phone is shown, and then there is quiet', async () => {
+test('a name that the user gives a phone is shown, without an endless loop of updates', async () => {
   const { actions, arrivals } = company.servers;
   actions.setCompany({ callServer: 'KOLBREK_TQ_SEVEN' });
   await page.clock.install();

@@ -120,7 +120,7 @@ test('each refusal is explained, with its code and the help on it', async () => 
   }
 });
 
-test('a configuration that is none is refused, and its address kept', async () => {
+test('an invalid configuration is refused, and its address kept', async () => {
   answer(configStep, { general: {} });
   await submit(anns!);
   await page.getByText('Authentication on Redirect Server failed').waitFor();
@@ -160,7 +160,7 @@ test('a spent token is replaced three times', async () => {
   expect(await configured).toBe('Uc.test Ann pw1');
 });
 
-test('a server of the older kind is asked in its own way', async () => {
+test('a server of an older release gets the older form of the request', async () => {
   answer(configStep, { error: 'configtoken not found' });
   const configured = configuredFor();
   await submit(anns!);

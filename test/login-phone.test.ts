@@ -74,7 +74,7 @@ test('a deployed client works on without its server, and offers to restart when 
   await cutOff().waitFor({ state: 'hidden' });
 });
 
-test('a server that refuses everybody just after its restart signs nobody out', async () => {
+test('a server that refuses all logins just after its restart doesn’t sign users out', async () => {
   await deploy();
   const { actions, troubles } = company.servers;
   const isConnected = () => page.evaluate<boolean>('WSP.isLoggedIn()');
@@ -128,7 +128,7 @@ test('typed credentials open nothing while the server is away', async () => {
   expect(await ann().count()).toBe(0);
 });
 
-test('who has waited long for a silent server can cancel', async () => {
+test('a login at a silent server can be cancelled after a while', async () => {
   await deploy();
   await press(ann());
   await press(button('Log out'));
@@ -150,7 +150,7 @@ test('who has waited long for a silent server can cancel', async () => {
   await wait(() => ann().isVisible(), 500);
 });
 
-test('a device that logs in alone tells of a silent server, and can be made to try again', async () => {
+test('an automatic login at a silent server says so, and offers a retry', async () => {
   await deploy();
   const silence = (at: string) => company.servers.troubles.make({ at, silent: true });
   // The server is silent at three moments: when the app looks for it, during the login, and after it.
@@ -169,7 +169,7 @@ test('a device that logs in alone tells of a silent server, and can be made to t
   await ann().waitFor();
 });
 
-test('a new configuration brings itself in', async () => {
+test('a new configuration is applied without the user', async () => {
   await deploy();
   company.servers.actions.setCompany({ configurationVersion: 8 });
   const version = () =>

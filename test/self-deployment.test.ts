@@ -199,7 +199,7 @@ describe('on a phone', () => {
     expect(secrets.filter((secret) => written.includes(secret))).toEqual([]);
   });
 
-  test('Cancel ends a deployment under way, and who is not deployed reads the code', async () => {
+  test('Cancel ends a deployment under way, and a user without one reads the code', async () => {
     const { troubles, arrivals } = company.servers;
     const page = await freshPhone();
     const asked = () => arrivals.of(CONFIGURATION).length;

@@ -57,7 +57,7 @@ test('what somebody changes on the control page reaches the app', async () => {
   await acknowledged();
 });
 
-test('a server that was killed and comes back has lost nothing, and a dead link is replaced unnoticed', async () => {
+test('no message is lost when the server crashes, and a dead link is replaced unnoticed', async () => {
   await company.servers.stop();
   await expect.poll(heard).toContain(-3);
   push(2053);
@@ -77,7 +77,7 @@ test('a server that was killed and comes back has lost nothing, and a dead link 
   expect((await later()).filter((name) => typeof name === 'number')).toEqual([]);
 });
 
-test('a page that is loaded anew goes on behind the last message', async () => {
+test('a reloaded page resumes the session after the last message', async () => {
   push(2053);
   await acknowledged();
   await page.goto('about:blank');

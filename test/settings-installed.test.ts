@@ -125,7 +125,7 @@ describe('on a Mac, where the settings are a dialog', () => {
     await settings.field('Enter Password').waitFor();
   });
 
-  test('who would log in as somebody else is asked about what is still on its way, and may stay', async () => {
+  test('a login as somebody else asks before unsent changes are lost', async () => {
     const { page, settings } = await openCredentials();
     company.servers.actions.write({ from: 'dev', to: 'ann', text: 'Are you there?' });
     await expect.poll(() => page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(1);
@@ -142,7 +142,7 @@ describe('on a Mac, where the settings are a dialog', () => {
     await name.waitFor();
   });
 
-  test('they step aside for a call that is answered, and keep what was typed', async () => {
+  test('they close for an answered call, and keep what was typed', async () => {
     const page = await openAs(company, browser, 'ann', { reducedMotion: 'reduce' });
     const settings = settingsOf(page);
     const calls = callScreens(page);

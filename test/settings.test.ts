@@ -93,7 +93,7 @@ test('a new password is checked, and used from then on; so is a PIN', async () =
   await expect.poll(() => account('bob').pin).toBe('7013');
 });
 
-test('a number is added, published and removed, and the server has the last word', async () => {
+test('a number is added, published and removed, as far as the server allows', async () => {
   const { page, settings } = await visit();
   const { pane, dialog } = settings;
   const home = pane.getByRole('option', { name: 'Home' });

@@ -78,7 +78,7 @@ test('who signs out has to sign in at the platform again', async () => {
   expectExchanged(0);
 });
 
-test('who has signed in before gives way to who comes after', async () => {
+test('a sign-in replaces the former user', async () => {
   const page = await openLogin();
   await nameField(page).fill('ann');
   await page.keyboard.press('Enter');
@@ -115,7 +115,7 @@ test('a token is renewed before it ends, also after a night with the lid closed'
   }
 });
 
-test('who has lost the answer to a renewal, whose token serves once, is signed in without a question', async () => {
+test('a renewal whose answer got lost leads to a new sign-in without a question', async () => {
   const page = await openLogin();
   await signIn(page);
   await person(page, 'Carla Mendes').waitFor();
@@ -128,7 +128,7 @@ test('who has lost the answer to a renewal, whose token serves once, is signed i
   await person(page, 'Carla Mendes').waitFor();
 });
 
-test('whom the platform takes for somebody else, who is signed in there, is asked at the next attempt', async () => {
+test('if another user is still signed in at the platform, the next attempt asks for the password', async () => {
   const page = await openLogin();
   const somebody = grantFor(company.servers.company.names.get('bob')!);
   const cookie = { name: 'signed-in', value: platform().tokens.remembered.add(somebody, 3600) };
@@ -160,7 +160,7 @@ test('any number of refused requests lead to one new token', async () => {
   expectExchanged(1);
 });
 
-test('a code that belongs to another sign-in is not even sent, and doesn’t disturb this one', async () => {
+test('a code of another sign-in is ignored', async () => {
   const page = await openLogin();
   await goToPlatform(page);
   const before = platform().arrivals.of(tokenRequest).length;
@@ -242,7 +242,7 @@ test.each([
   await comes(page.getByText('Your browser settings do not support this web application'));
 });
 
-test('a browser that takes itself for offline, as with some VPNs, logs in', async () => {
+test('a login succeeds although the browser reports to be offline, as with some VPNs', async () => {
   const isOffline = `Object.defineProperty(Navigator.prototype, 'onLine', { get: () => false })`;
   await openAs(company, browser, 'ann', { prepare: (page) => page.addInitScript(isOffline) });
 });

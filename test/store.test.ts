@@ -132,7 +132,7 @@ test('a refused account asks for no more pictures until its password is taken ag
   expect([await picture(address), await picture(other)]).toEqual([['none'], [JPEG]]);
 });
 
-test('whoever leaves stops waiting for a picture; the others get it', async () => {
+test('an aborted request for a picture doesn’t end the download for others', async () => {
   const { arrivals, troubles } = company.servers;
   const release = troubles.make({ at: PICTURE, hold: true });
   /** Requests the picture in two views. The named ones end their wait when the download has reached the server. */
