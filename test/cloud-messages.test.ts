@@ -84,6 +84,8 @@ test('two people react, reply, edit, see who has read, and delete', async () => 
   await box.getByText('a <b> c and d').waitFor();
   await box.press('Enter');
   await itemWith(bob, 'a <b> c and d').getByText('(Edited)').waitFor();
+  const composer = ann.getByRole('textbox', { name: 'Type a message' });
+  await expect.poll(() => composer.evaluate((field) => field.matches(':focus'))).toBe(true);
 
   await useMenu(reply, 'Delete message');
   await ann.getByRole('dialog').getByText('a <b> c and d').waitFor();
@@ -97,7 +99,6 @@ test('two people react, reply, edit, see who has read, and delete', async () => 
   await itemWith(bob, 'a <b> c').waitFor({ state: 'detached' });
 
   for (const text of ['One', 'Two', 'Three']) post(room, 'ann', text);
-  const composer = ann.getByRole('textbox', { name: 'Type a message' });
   await itemWith(ann, 'Three').waitFor();
   await composer.press('ArrowUp');
   await box.getByText('Three').press('Escape');

@@ -36,6 +36,7 @@ export function itemViewOf(view: View): ItemView {
       view.composer.edit = edit;
     },
     keepEdit: (conversationId, edit) => view.composer.keepEdit(conversationId, edit),
+    focusComposer: () => view.composer.focus(),
     quotedMessageChange: (cite) => view.composer.setQuote(cite),
     sendFromCard: (text, cite) => sendFromCard(view, text, cite),
     shareLocation: () => shareLocation(view),

@@ -386,7 +386,7 @@ test('an edit that the service announces is saved, though its answer never comes
   await userEvent.keyboard('e{Enter}');
   await expect.poll(() => requests).toBe(1);
   await expect.poll(() => item!.editor.saving).toBe(undefined);
-  expect([requests, list.told]).toEqual([1, []]);
+  expect([requests, list.told]).toEqual([1, [['focusComposer']]]);
 });
 
 test('the edit of one part of a split text comes back on that part only', async () => {

@@ -81,6 +81,7 @@ export interface ItemView {
   edit: Edit | undefined;
   /** Keeps the changes to a message for the user's return to its conversation. */
   keepEdit(conversationId: string, edit: Edit): void;
+  focusComposer(): void;
   /** Shows the cite above the composer. */
   quotedMessageChange(cite: Cite): void;
   /** Sends a card's text, which may be a command, and leaves the composer alone. Rejects when the send fails. */

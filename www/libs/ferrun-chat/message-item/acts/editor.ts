@@ -26,8 +26,6 @@ interface Session {
   box: HTMLElement;
   tools: EditTools;
   ended: AbortController;
-  /** The element that had the focus: the composer, after Arrow Up. */
-  opener: Element | null;
 }
 
 /** Edits an own text or reply in its place. */
@@ -78,7 +76,7 @@ export class Editor {
   /** Called when the message leaves the page. What is written in the editor stays with the conversation. */
   end(): void {
     if (!this.#session) return;
-    const { view, ended, opener } = this.#session;
+    const { view, ended } = this.#session;
     const hadFocus = this.#owner.matches(':focus-within');
     this.#session = undefined;
     openEditors.delete(view);
@@ -86,9 +84,7 @@ export class Editor {
     this.#owner.detectChanges();
     // A mouse that already rests on the message raises no event that would open the bar.
     if (matchMedia('(hover: hover)').matches && this.#owner.matches(':hover')) this.#owner.options.open();
-    if (!hadFocus) return;
-    if (opener instanceof HTMLElement && opener.matches('textarea, [contenteditable]')) opener.focus();
-    else this.#owner.focus();
+    if (hadFocus) view.focusComposer();
   }
 
   #begin(view: ItemView, text: string): void {
@@ -117,7 +113,7 @@ export class Editor {
     const ended = new AbortController();
     const hasRoomFor = (length: number) => this.#hasRoomFor(length);
     const tools = attachEditTools(owner, { element: box, signal: ended.signal, hasRoomFor });
-    this.#session = { view, box, tools, ended, opener: document.activeElement };
+    this.#session = { view, box, tools, ended };
     openEditors.set(view, this);
     keep();
     owner.detectChanges();
