@@ -371,24 +371,6 @@ test('a message beyond the editor’s limit can be mended, but gets no longer', 
   expect([warnings(), saved]).toEqual([1, [item!.item.body]]);
 });
 
-test('an edit that the service announces is saved, though its answer never comes', async () => {
-  const { chat } = signIn();
-  const [item] = list.show([messageOf(TEXT, 'On')]);
-  let requests = 0;
-  const updateMessage = async ({ body }: { body: Message }) => {
-    requests++;
-    Object.assign(item!.item, body, { modifiedOn: '2026-03-02T10:05:00Z' });
-    throw new TypeError('Failed to fetch');
-  };
-  Object.assign(chat, { updateMessage });
-  item!.editMessage();
-  await expect.element(page.getByRole('textbox')).toHaveFocus();
-  await userEvent.keyboard('e{Enter}');
-  await expect.poll(() => requests).toBe(1);
-  await expect.poll(() => item!.editor.saving).toBe(undefined);
-  expect([requests, list.told]).toEqual([1, [['focusComposer']]]);
-});
-
 test('the edit of one part of a split text comes back on that part only', async () => {
   signIn();
   const parts = ['One', 'Two', 'Three'].map((body) =>

@@ -216,12 +216,10 @@ export class Editor {
     if (signal.aborted) return;
     const { conversationId, messageId, modifiedOn } = owner.item;
     const body = { body: editedBody(owner.item, text) };
-    /** Whether the change was announced, although its answer got lost. */
-    const isSaved = () => owner.item.modifiedOn !== modifiedOn && owner.item.body === body.body;
     try {
       const answer = await withRetries(
         `${source}: edit message ${conversationId} ${messageId}`,
-        async () => isSaved() || services.conversations.editMessage({ conversationId, messageId, body }),
+        () => services.conversations.editMessage({ conversationId, messageId, body }),
         { retryOn404: !isLocal(owner.item), retryOnCut: true, signal },
       );
       // The service may just say that it is done, or when.
