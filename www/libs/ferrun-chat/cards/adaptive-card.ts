@@ -23,7 +23,7 @@ async function loadRenderer(): Promise<typeof Renderer> {
   return (window as unknown as { AdaptiveCards: typeof Renderer }).AdaptiveCards;
 }
 
-/** Keeps a repeated click from the renderer, which tells of a press without its click. */
+/** Stops the second click of a double click: the renderer's action event doesn't tell which click raised it. */
 const swallowRepeated = {
   capture: true,
   handleEvent: (click: MouseEvent) =>

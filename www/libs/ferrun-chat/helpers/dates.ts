@@ -13,8 +13,8 @@ const styles = {
 } satisfies Record<string, Intl.DateTimeFormatOptions>;
 
 /**
- * Making a format takes far longer than using it. A format keeps the time zone that it was made in, and a laptop
- * travels: so all are made for UTC, and get the local time as if it were that.
+ * A cache, as creating a format is slow. A format keeps its time zone, but the device's may change: so all formats are
+ * in UTC, and dates are shifted to local time.
  */
 const formats = new Map<string, Intl.DateTimeFormat>();
 

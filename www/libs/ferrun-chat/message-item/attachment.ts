@@ -129,8 +129,8 @@ export class Attachment {
     const { signal } = this.#ended;
     await session.whenSignedIn();
     signal.throwIfAborted();
-    // An upload gets its name only after its bytes, and so after its notice: perhaps while an answer without the name
-    // is still on its way.
+    // An upload gets its name only after its notice. The name may be announced while a request is out whose answer
+    // still lacks it.
     const names$ = new ReplaySubject<string>(1);
     const naming = hub.attachmentsChanged$
       .pipe(
@@ -150,7 +150,7 @@ export class Attachment {
     else naming.unsubscribe();
   }
 
-  /** Asks for something of the file. A message can be faster than its file: a new one's may still be to come. */
+  /** Requests something about the file. For a new message, a 404 is retried: the file may arrive later. */
   #ask<T>(request: () => Promise<T>): Promise<T> {
     const { messageId } = this.#owner.item;
     if (!services.hub.recentMessages.some((recent) => recent.messageId === messageId)) return request();

@@ -417,7 +417,7 @@ export class ChatItem extends BaseElement {
     this.#wasHidden = isHidden;
   }
 
-  /** Keeps the Tab key to what is in view, or two thousand messages would lie before the composer. */
+  /** Only messages in view are tab stops: otherwise thousands would come before the composer. */
   #applyTabOrder(): void {
     const isReached = this.#sight === 'whole' || this.options.state !== 'closed' || this.editor.isOpen;
     for (const element of this.querySelectorAll<HTMLElement>(

@@ -75,9 +75,9 @@ export class Conversations {
   }
 
   /**
-   * Tells the service the last-read date. Each conversation has one request at a time, and then one with the newest
-   * date, so that none overtakes another. A lost one is repeated only for seconds: later, the user may have read on or
-   * marked as unread elsewhere.
+   * Tells the service the last-read date. Each conversation has one request at a time, followed by one with the newest
+   * date, so that they can't arrive out of order. Retries end after seconds: later, the user may have read on or marked
+   * it as unread on another device.
    */
   async updateLastRead(conversationId: string, date: string): Promise<void> {
     const where = 'chat-conversation.service.updateLastRead()';

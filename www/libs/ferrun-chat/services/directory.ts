@@ -25,7 +25,7 @@ export class Directory {
   /** Null while a lookup runs, and when it found nothing. */
   readonly principalCache = new Map<string, ChatPrincipal | null>();
   readonly displayNames = new Map<string, string>();
-  /** The ids of users whose name isn't known. What shows in its place only says so. */
+  /** The ids of users without a known name. They show as "unknown". */
   readonly unnamed = new Set<string>();
   readonly emails = new Map<string, string | undefined>();
   readonly avatars = new Map<string, Avatars | null>();

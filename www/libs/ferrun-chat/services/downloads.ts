@@ -7,8 +7,8 @@ export interface StoredFile {
 }
 
 /**
- * The media types of files that may be opened. All others are only saved: with the uploader's type, a page of theirs
- * could open as one of ours.
+ * Media types of files that may be opened. Others are only saved: with the uploader's type, an HTML file would open in
+ * the app's own origin.
  */
 const typesByExtension = new Map(
   Object.entries({
@@ -37,7 +37,7 @@ export async function getAttachmentAsBlob({ conversationId, attachmentId }: Stor
     await services.session.whenSignedIn();
     const answer = await services.hub.chat.getAttachmentBinary({ conversationId, attachmentId });
     const { stream, bytes } = answer;
-    // A network's login page may have come, and would be saved under the file's name.
+    // A captive portal may have answered with its login page.
     const isPage = answer.type?.startsWith('text/html') && !/\.x?html?$/i.test(attachmentId);
     if (isPage) throw new Error('A page came in place of the file');
     const content = bytes ?? (await new Response(stream as BodyInit).arrayBuffer());

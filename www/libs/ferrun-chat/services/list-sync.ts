@@ -18,7 +18,7 @@ export interface Resynced {
   lastMessage?: Pick<Message, 'body' | 'contentType'>;
 }
 
-/** In milliseconds: a conversation that isn't cached is fetched when it has had no new message for so long. */
+/** Debounce time before a conversation that isn't cached is fetched, in ms after its last new message. */
 const restTime = 3000;
 
 const newestOf = (conversation: Conversation) => messagesOf(conversation._embedded?.messages)[0];

@@ -24,7 +24,7 @@ export const maps = {
   },
 };
 
-/** Shows a map's frame once that says that it has something to show: its script or its tiles may never come. */
+/** Shows a map's frame once it reports content: its script or tiles may fail to load. */
 function revealMap(event: MessageEvent): void {
   if (event.data?.message !== 'mapdrawn') return;
   for (const frame of document.querySelectorAll<HTMLIFrameElement>('iframe.map-frame'))

@@ -1,8 +1,8 @@
 import { services } from './index.ts';
 
 /**
- * The functions to call for each user. One subscription to the directory serves every item and chip, and a change wakes
- * only those that show the person.
+ * The listeners of each user. One subscription to the directory serves all items and chips, and a change only calls
+ * those that show the person.
  */
 let watchers: Map<string, Set<() => void>> | undefined;
 let wanted: string[] = [];
@@ -18,7 +18,7 @@ export function watchName(userId: string, changed: () => void, signal: AbortSign
     listeners.delete(changed);
     if (!listeners.size) all.delete(userId);
   });
-  // All who appear in one drawing are asked for in one request.
+  // One request for all who appear in the same render.
   if (wanted.push(userId) === 1) setTimeout(lookUp);
 }
 

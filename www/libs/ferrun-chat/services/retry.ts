@@ -19,22 +19,22 @@ export function statusOf(failure: unknown): number | undefined {
   return statusCode ?? (cause ? statusOf(cause) : undefined);
 }
 
-/** 7 to 15 seconds, so that not all clients of a service that has come back ask at once. */
+/** 7 to 15 s at random, so that not all clients reconnect at once. */
 export const reconnectWait = () => 7000 + Math.floor(Math.random() * 8001);
 
-/** Whether no answer came. Then the work may be done all the same. */
+/** Whether no answer came. The request may have been carried out all the same. */
 export const isUnanswered = (failure: unknown): boolean => [undefined, 504].includes(statusOf(failure));
 
 /**
- * Whether the news of a change comes although its request has failed. A browser that repeats a deletion by itself
- * brings the second answer: there is no such thing.
+ * Whether a change is announced although its request has failed. A 404 may be the answer to a deletion that the browser
+ * has repeated.
  */
 export const isDoneAnyway = async (failure: unknown, isDone: () => boolean): Promise<boolean> =>
   isUnanswered(failure) || statusOf(failure) === 404 ? comesTrue(isDone) : isDone();
 
 /**
- * Whether the same request works once the trouble is over: this is neither a refusal nor an error of the service
- * itself. The SDK gives 511 for the page of a proxy or of a network's login.
+ * Whether a retry may succeed later: this is neither a refusal nor an error of the service itself. The SDK gives 511
+ * for the page of a proxy or a captive portal.
  */
 export const isOutage = (failure: unknown): boolean =>
   [undefined, 0, 408, 429, 502, 503, 504, 511].includes(statusOf(failure));

@@ -9,8 +9,8 @@ const aboveTarget = 48;
 const zone = 0.05;
 
 /**
- * Owns the scroll container of a list. It keeps the list at its end, or else the line under the eye in its place,
- * whatever grows, comes or goes. Its streams tell only of the user's own scrolling.
+ * Owns the scroll container of a list. It keeps the list at its end, or else what the user reads in its place, whatever
+ * is added, removed or resized. Its streams only report scrolling by the user.
  */
 export class ScrollingService {
   scrollingContainer?: HTMLElement;
@@ -19,7 +19,10 @@ export class ScrollingService {
   #isPinned = true;
   /** Whether the browser has lost the scroll position, as the container was hidden or moved. */
   #isDisplaced = false;
-  /** The element that keeps its place, and where it was last seen in the list: its end, if the user writes in it. */
+  /**
+   * The element that keeps its place, and its last known offset in the list: that of its end while the user writes in
+   * it.
+   */
   #anchor?: { element: HTMLElement; isWritten?: boolean; at: number };
   #seen = { top: 0, height: 0, view: 0 };
 
@@ -71,7 +74,7 @@ export class ScrollingService {
   }
 
   isNearBottom(): boolean {
-    // The browser tells of the user's scrolling only with the next frame.
+    // The scroll event comes only with the next frame.
     this.#follow();
     return this.spaceFromBottom < nearBottom;
   }
@@ -90,8 +93,8 @@ export class ScrollingService {
   }
 
   /**
-   * Called before a change that may make the container higher for a moment: the browser then cuts the position, which
-   * looks like the user's own scrolling.
+   * Called before the container may become higher for a moment: the browser then reduces the scroll position, as if the
+   * user had scrolled.
    */
   keepBottom(): void {
     if (this.#isPinned) this.scrollToBottom();
@@ -151,8 +154,8 @@ export class ScrollingService {
     const seen = this.#seen;
     const isReshaped = height !== seen.height || view !== seen.view;
     const isCutOff = isReshaped && top < seen.top && height - top - view < atEdge;
-    // A way up that is longer than the view is the user's own: what grows or shrinks in a frame doesn't move a list so
-    // far.
+    // A jump up by more than the view's height is the user's: content that changes within a frame doesn't move the list
+    // so far.
     const isJump = !this.#isDisplaced && !isCutOff && top < seen.top - view;
     const isHeld = isReshaped && this.#isPinned && !written && !isJump;
     const isForced = this.#isDisplaced || isCutOff || isHeld;
@@ -180,7 +183,7 @@ export class ScrollingService {
 
   /**
    * Chooses the element that keeps its place: the one in which the user writes, or the first item that begins in view.
-   * Never the list's very first: an older page may take its heading away.
+   * Never the list's first, as its heading may go when an older page comes.
    */
   #chooseAnchor(): void {
     const rows = (this.#list?.children ?? []) as ArrayLike<HTMLElement>;

@@ -57,7 +57,7 @@ export class Session {
     this.ready$.next('ready');
   }
 
-  /** Takes whoever was signed in last for the user, until a sign-in says otherwise. */
+  /** Assumes the last user of this device until the sign-in. */
   async #recallUser(): Promise<void> {
     const row = await this.#cache
       .getLoggedInUser()
@@ -67,7 +67,7 @@ export class Session {
     this.accountId = this.#hub.accountId = row.accountId;
   }
 
-  /** Starts anew what has failed, was reset, or began without a network that is there now. Answers whether it did. */
+  /** Restarts what has failed, was reset, or began offline while the network is back. True if there was anything. */
   revive(): boolean {
     const hub = this.#hub;
     const isBehind = (service: { ready$: Readiness; offlineLogin: boolean }) =>
@@ -85,7 +85,7 @@ export class Session {
     log.info(where);
     try {
       const claims = await withRetries(`[${where}]`, () => authentication.whoAmI());
-      // A proxy may have answered with a page of its own, which names nobody.
+      // A proxy may have answered with a page of its own.
       if (claims && !claims.principalId) throw new Error(problem);
       problem = 'Error getting token from store';
       const token = claims && (await authentication.getToken());
@@ -143,8 +143,7 @@ export class Session {
   }
 
   /**
-   * Says whether the user is known. On a new device, only the end of a start that is under way can tell. If the page ends
-   * first, they aren't.
+   * Whether the user is known. On a new device, waits for the start that is under way; false if the page ends first.
    */
   async knowsUser(): Promise<boolean> {
     const starts$ = merge(

@@ -44,11 +44,11 @@ interface Running extends Upload {
   attachmentId: string;
 }
 
-/** In milliseconds: how long after the answer to the bytes the announcement may take. */
+/** Timeout for the announcement of a file after its upload was answered, in ms. */
 const announcementTime = 10_000;
-/** In milliseconds: how long an answer may take once the bytes have left. Not every host sets a limit. */
+/** Timeout for an answer once the bytes have left, in ms. Not every host sets one. */
 const answerTime = 30_000;
-/** In bytes per millisecond. The answer follows the last byte, which takes long on a slow line or behind other files. */
+/** Added to the timeout of an upload, in bytes per ms: its time on a slow line, behind other files. */
 const slowestLine = 10;
 
 /** The local time as "YYYYMMDDHHmmss". */
@@ -124,7 +124,7 @@ export class Uploads {
       .catch(log.failure(`${where}: Unsupported file`, attachmentId));
     if (!body?.byteLength) return this.#end(file, 'unreadable');
 
-    // The announcement may overtake the answer, and be lost with a channel that breaks meanwhile.
+    // The announcement may come before the answer, or be lost while the connection is down.
     const began = Date.now();
     const bytes = sumBy([...this.#running], ({ content }) => content.size);
     const mayBeMissed = () => !hub.hasListenedSince(began);
@@ -146,7 +146,7 @@ export class Uploads {
         },
       });
     } catch (error) {
-      // Perhaps only the answer was lost. A file that is stored is announced, and must not be sent a second time.
+      // Perhaps only the answer was lost. A stored file is announced, and must not be uploaded again.
       const mayBeStored = isUnanswered(error);
       if (mayBeStored) await Promise.race([announced, pause(NEWS_TIME)]);
       over$.next();

@@ -50,7 +50,7 @@ class VxAvatar extends BaseElement {
   protected override render() {
     const { imgSrc, initialsPixelFontSize: size, ucPresence } = this;
     const showInitials = () => this.#showInitials(imgSrc);
-    // Each address gets its own image element, as the last one's failure may still be to come.
+    // A new image element for each address: the error of the last one may still come.
     const picture = () =>
       keyed(
         imgSrc,

@@ -30,7 +30,7 @@ export class Typeahead<Row> {
   /** Counts lookups and closings: only the answer to the newest is wanted. */
   #attempt = 0;
   #stopPlacing: (() => void) | undefined;
-  /** Settles when no row is pressed any more: until then an answer would put somebody else below the finger. */
+  /** Settles when a press on a row has ended: until then, new rows would move below the finger. */
   #press: Promise<void> | undefined;
 
   constructor(owner: ListOwner<Row>, signal: AbortSignal) {
@@ -50,8 +50,8 @@ export class Typeahead<Row> {
   }
 
   /**
-   * Shows the lookup's rows, beside a stretch of the text if one is given. A lookup without an answer changes nothing.
-   * Until it ends, the rows stay that fit: Enter may come first, and must not take somebody else.
+   * Shows the lookup's rows, beside a stretch of the text if one is given. Until it ends, only the old rows that still
+   * fit stay, so that Enter can't choose another. A lookup without an answer changes nothing.
    */
   async offer(lookup: Promise<Row[] | void>, fits: (row: Row) => boolean, beside?: Range): Promise<void> {
     const fitting = this.#rows.filter(fits);
@@ -65,7 +65,7 @@ export class Typeahead<Row> {
     await this.#press;
     if (attempt !== this.#attempt || !rows) return;
     if (!rows.length || !this.#owner.field.matches(':focus')) return this.close();
-    // Whoever went down the list while the answer was on its way keeps their choice.
+    // Keeps the row that the user has chosen by arrow keys meanwhile.
     const chosen = this.#selected > 0 && this.#rows[this.#selected];
     const { idOf } = this.#owner;
     const place = chosen ? rows.findIndex((row) => idOf(row) === idOf(chosen)) : 0;

@@ -24,8 +24,8 @@ export interface WebhookTarget {
 }
 
 /**
- * The only paths on the platform that need no consent: a workflow that waits for the cards' buttons. All else would act
- * for the reader unasked, also where dots before an escaped slash lead out of it.
+ * The only platform paths that need no consent: the workflow webhooks made for cards. With ".." behind an escaped
+ * slash, a path could leave that folder.
  */
 const cardsOwn = /^workflow(-[^/]*)?\/([\d-]+\/)?webhooks\/(?!.*(\.|%2[eE]){2})/;
 

@@ -23,7 +23,7 @@ export function withSafeAddresses(value: unknown, field = ''): unknown {
 
   // The data of a submit isn't shown, and is checked when it is sent.
   const fields = Object.entries(value)
-    // The renderer would test what is typed with this pattern, and the sender's could stop the page.
+    // The renderer would run the sender's regular expression on each input, and a bad one can hang the page.
     .filter(([name]) => name !== 'regex')
     .map(([name, inner]) => [name, name === 'data' ? inner : withSafeAddresses(inner, name)]);
   const safe = Object.fromEntries(fields.filter(([, inner]) => inner !== undefined));

@@ -50,7 +50,7 @@ export async function sendWebhookPayload(
   actionCardBehavior(host, pressed, true);
 }
 
-/** Asks the user whether the card may send. The sender may have chosen what the reader presses, and how fast. */
+/** Asks the user whether the card may send. A card could be made to trick readers into a quick press. */
 function askForConsent(host: CardHost, method: string, { url }: WebhookTarget): Promise<boolean> {
   unasked();
   return confirm({

@@ -38,7 +38,7 @@ class AudioCard extends BaseCardComponent {
 
   /** The player isn't in the page, as the browser pauses one that is moved there. */
   readonly audio = new Audio();
-  /** Whether the clip is to play as soon as it has loaded: the user hasn't turned to anything else since the press. */
+  /** Whether to play the clip once it has loaded. False again when another clip has been started meanwhile. */
   #isAwaited = false;
 
   constructor() {

@@ -12,8 +12,8 @@ const headersLength = 2 ** 16;
 export async function samplesOf(file: ArrayBuffer): Promise<ArrayLike<number> | undefined> {
   const samples = samplesIn(file);
   if (samples) return samples;
-  // Decoded, MP3 clips grow to two hundred times their size, and other kinds to a hundred thousand times. A clip can
-  // lie about its length.
+  // A decoded MP3 is up to 200 times as large as its file, other formats up to 100,000 times. The length in a header
+  // can be wrong.
   if (!isMp3(new Uint8Array(file)) || file.byteLength > longestMp3) return undefined;
   const clip = await new OfflineAudioContext(1, 1, decodingRate).decodeAudioData(file);
   return clip.getChannelData(0);

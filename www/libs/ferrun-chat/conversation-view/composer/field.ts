@@ -89,7 +89,7 @@ export class Field {
       log.info('chat.component.onPaste(): Max Input Characters exceeded');
       this.#view.showWarning(t('wz_chat.pasteExceedsTheMaximumTextInputCharacterLimit'));
     }
-    // The last break only ends its line: another one opens the next, on which the user goes on.
+    // At the end of an editable element, one line break shows nothing: a new line takes two.
     const opensLine = fitting.endsWith('\n') && isSelectionLast(this.element);
     if (fitting) insertContent(this.element, this.#contentFor(opensLine ? `${fitting}\n` : fitting));
   }

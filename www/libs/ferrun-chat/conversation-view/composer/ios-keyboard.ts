@@ -3,11 +3,16 @@ import { getIosVersion } from '../../helpers/device.ts';
 import type { View } from '../state.ts';
 import type { Field } from './field.ts';
 
-/** Milliseconds: for which the keyboard may write a sent word again, and that a web view takes to hand over its last one. */
+/**
+ * In ms: how long after a send the keyboard may insert the last word again, and how long a web view takes to hand that
+ * word over.
+ */
 const echoTime = 500;
 const webViewLag = 200;
 
-/** An iPhone's keyboard holds the last word back for its correction, and may put it in after the message has gone. */
+/**
+ * The iPhone's keyboard inserts the last word late, as it may still correct it: sometimes after the message was sent.
+ */
 export class IosKeyboard {
   /** Takes the focus for a moment, which ends the word and leaves the keyboard open. */
   readonly hiddenInput = Object.assign(document.createElement('input'), {

@@ -6,9 +6,9 @@ import { isComposing } from '../../../../app/core/input/composing.ts';
 const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'];
 
 /**
- * Enter sends at its release, and only one that was pressed here: the Enter that confirms a dialog, picks from a
- * list or ends an input method's word may be released in the composer too. Who types fast presses the next
- * message's first key before that: it sends as well, or it would still get into this one.
+ * Sends when Enter is released, and only if it was pressed in this field: an Enter that closes a dialog, picks a
+ * suggestion or ends an IME composition may be released here, too. If the next key is pressed before that, it sends
+ * first: otherwise its character would be part of this message.
  */
 export function sendOnEnter(field: HTMLElement, send: () => void): void {
   let isArmed = false;

@@ -17,7 +17,7 @@ export function fittingPart(
   let replyRoom = isReply ? replyLimit - getQuotedBodyLength(text) + getQuotedBodyLength(selected) : Infinity;
   if (!isReply && addition.length <= plainRoom) return addition;
   let end = 0;
-  // The character at the cut must be seen to its end.
+  // Some characters more than fit, so that the last one isn't cut in two.
   for (const { segment } of new Intl.Segmenter().segment(addition.slice(0, Math.max(0, plainRoom) + 32))) {
     plainRoom -= segment.length;
     replyRoom -= getQuotedBodyLength(segment);

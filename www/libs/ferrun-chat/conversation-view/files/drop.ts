@@ -7,7 +7,8 @@ import { sizeLimitText } from './pending-files.ts';
 
 /** Lets files be dropped anywhere on the view. */
 export function acceptDrops(view: View, root: HTMLElement): void {
-  // Entering a child comes before leaving its parent: the drag has left when the last one entered is left.
+  // "dragenter" on a child comes before "dragleave" on its parent, so only leaving the last entered element ends the
+  // drag.
   let entered: EventTarget | null = null;
   const show = (dragging: boolean) => {
     if (view.dragging === dragging) return;

@@ -36,7 +36,7 @@ export function followConversationId(view: View): void {
   clear(view);
   if (view.isNew) showNew(view);
   else void loadConversation(view, 'Initial');
-  // After a long outage the next attempt may be minutes away.
+  // Don't wait for the next retry, which may be minutes away.
   placeMissing(view);
 }
 
@@ -89,7 +89,7 @@ export function startPaging(view: View, mode: ListMode, isReload = false): Pagin
   const paging = (view.paging = new Paging(mode));
   paging.isReload = isReload;
   view.isPaging = true;
-  // The user hasn't asked for a reload, so it doesn't take away what only they close.
+  // A reload comes by itself, so it removes only errors that the user can't close.
   if (!isReload || view.hideCloseError) view.showError('');
   if (mode === 'plain') view.search = '';
   if (!isReload) view.scrolling.scrollToBottom();

@@ -67,7 +67,7 @@ function takeRecord(view: View, record: Conversation): void {
   const { conversations, directory } = view.services;
   const embedded = record._embedded?.participants;
   view.currentConversation = record;
-  // An answer to a single message is on no page, but may be unread.
+  // A thread reply is on no page, but may be unread.
   const unlisted = messagesOf(record._embedded?.messages).filter((last) => !isListed(last, view.config));
   if (unlisted.length) setMessages(view, [...view.messages, ...unlisted]);
   for (const message of view.config?.smsMode ? view.messages : []) {

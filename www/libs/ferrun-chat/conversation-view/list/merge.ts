@@ -106,9 +106,9 @@ const isUnconfirmed = (message: Message): boolean =>
   Boolean(message.wzCompChat_isDb || message.wzCompChat_needsResync);
 
 /**
- * Settles the messages from the cache or from before a reload that the pages haven't brought: they are deleted, or lie
- * further back. Undefined while an older page must tell. Those that may be too new for the service's lists stay, as
- * `spared`.
+ * Decides about messages from the cache, or from before a reload, that no page has brought: they were deleted, or
+ * belong to older pages. Undefined if the next older page is needed to tell. Those that may be too new for the
+ * service's lists stay, and are also given as `spared`.
  */
 export function reconcile(messages: readonly Message[], pages: number, hasOlder: boolean, now = Date.now()) {
   const oldest = (list: readonly Message[]) =>

@@ -14,7 +14,7 @@ export function prepare(view: View, messages: Message[]): Message[] {
     if (message.contentType === contentTypes.LOCATION) places++;
     if (places > mostMaps) message.wzCompChat_hideLocation = true;
     setIsSMSMessage(view, message);
-    // Worked out only when an item asks, or each member's reading would have lists made for thousands of messages.
+    // Lazy: otherwise each read receipt would compute the list for thousands of messages.
     Object.defineProperty(message, 'wzCompChat_readList', {
       configurable: true,
       get: () => readersOf(message, view.participants, view.services.session.userId),

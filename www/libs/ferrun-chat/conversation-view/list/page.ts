@@ -63,7 +63,10 @@ export async function fetchPage(view: View, paging: Paging, cursor: Cursor): Pro
   }
 }
 
-/** Merges a page. The messages of `border` only get their times anew, as they may have changed since their own page. */
+/**
+ * Merges a page. Of the messages in `border` only the times are updated, as the rest may have changed since they were
+ * fetched.
+ */
 function takePage(view: View, paging: Paging, page: Message[], border: readonly Message[] = []): void {
   view.isPaging = true;
   view.services.outbox.confirm(page);
@@ -126,8 +129,8 @@ export async function fetchFirstPage(view: View, paging: Paging, query?: OdataNe
 }
 
 /**
- * Looks where the reader is, and has the next page follow there: a short list can't be scrolled, and scrolling brings
- * nothing while a page is on its way.
+ * Fetches more if the user is at an end of the list: a short list can't be scrolled, and scrolling is ignored while a
+ * page is being fetched.
  */
 export function fetchOn(view: View, paging = view.paging): void {
   // Waits until the items have drawn themselves.

@@ -8,7 +8,10 @@ export class Cursor {
   /** The query of the next page; none after the last. */
   next: OdataNextQuery | undefined;
   pages = 0;
-  /** Where the last page ended: a long text goes on over that border, and all its parts have one time. */
+  /**
+   * The messages with the time at which the last page ended: a split text has one time for all its parts, and may go on
+   * in the next page.
+   */
   border: Message[] = [];
   /** The part of the query that every page needs, whether the service's links repeat it or not. */
   #standing: OdataNextQuery;
@@ -19,7 +22,7 @@ export class Cursor {
     this.next = { $Skip: 0, ...standing };
   }
 
-  /** Takes the link to the next page. One that was there before would lead in a circle, and ends the list. */
+  /** Takes the link to the next page. A repeated link would cause an endless loop, so it ends the list. */
   advance(link: OdataNextQuery | undefined): void {
     const { $Skip, $SkipToken, $Top = this.#standing.$Top } = link ?? {};
     const place = `${$Skip} ${$SkipToken}`;
@@ -28,7 +31,7 @@ export class Cursor {
     this.#seen.add(place);
   }
 
-  /** Called when an item of the pages so far has gone. The next one then begins earlier, if its link names a position. */
+  /** Called when a listed item was removed: the offset of the next page is then one less. */
   recede(): void {
     const { $Skip, $SkipToken } = this.next ?? {};
     if (!$Skip || $SkipToken) return;

@@ -162,12 +162,12 @@ test.each([
   await vi.advanceTimersByTimeAsync(3_600_000);
   expect(placing).toHaveBeenCalledTimes(inOneHour);
   hub.socket$.next('connected');
-  // One that still fails doesn't put off what the loss has made necessary.
+  // A subscription that still fails doesn't delay the resync after a disconnect.
   await fail();
   await vi.advanceTimersByTimeAsync(7000);
   expect(placing).toHaveBeenCalledTimes(inOneHour + 1);
 
-  // Whoever opens another conversation doesn't wait for the next attempt.
+  // Opening another conversation retries at once.
   await vi.advanceTimersByTimeAsync(30_000);
   placing.mockClear();
   view.conversationId = 'd';

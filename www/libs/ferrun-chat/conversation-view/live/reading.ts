@@ -39,7 +39,7 @@ export function updateHasUnreadMessage(view: View): void {
     (message) => isConfirmed(message) && message.createdBy === view.services.session.userId,
   );
   const hasAnswered = own && !isNothingRead(date) && timeOf(own.createdOn) > timeOf(date);
-  // The service may know a later date than the cache, which this one would set back.
+  // Waits for the last-read date of the service: an older one from here would overwrite it.
   if (hasAnswered && view.lastRead !== 'unknown') return markRead(view, own);
 
   const readUntil = hasAnswered ? own.createdOn : date;
@@ -113,7 +113,7 @@ export function takeServiceDate(view: View, own: Participant | undefined): void 
   if (date && timeOf(date) !== timeOf(shown)) {
     clearFirstUnread(view);
     setAndStoreLastReadMessageDate(view, date);
-    // The user has read older messages here, in the cache, which has set the service back. This mends it.
+    // Marking cached messages as read has overwritten the later date at the service: it gets that back.
     if (view.lastRead === 'marked') void view.services.conversations.updateLastRead(view.id, date);
   }
   if (own) view.lastRead = 'known';
@@ -123,8 +123,8 @@ export function takeServiceDate(view: View, own: Participant | undefined): void 
 }
 
 /**
- * Counts what is unread, after each page and once the members are there. The first time that both are, what the user
- * sees is marked as read.
+ * Counts what is unread, after each page and once the members are loaded. When both are there for the first time, marks
+ * as read what the user sees.
  */
 export function settleReading(view: View): void {
   updateHasUnreadMessage(view);

@@ -45,7 +45,7 @@ function followSocket(view: View): void {
     waiting = view.later(reconnectWait(), async () => {
       // Perhaps only the service was away, and not the network.
       const isRevived = session.revive();
-      // After a loss, the newest message doesn't prove that none is missing: the user's own are known from their
+      // After a disconnect, messages may be missing although the newest is known: own messages are known from their
       // answers.
       const isNeeded = isRevived || wasLost;
       wasLost = false;
@@ -72,7 +72,7 @@ function followSocket(view: View): void {
   );
 }
 
-/** Places the subscriptions that an outage has kept out, while the connection holds. */
+/** Retries failed subscriptions while the connection is up. */
 export function placeMissing(view: View): void {
   const { hub } = view.services;
   if (!hub.lacksSubscriptions || !hub.notify?.mqttSocket?.isConnected()) return;
@@ -109,7 +109,10 @@ async function hasMissedMessages(view: View): Promise<boolean> {
   }
 }
 
-/** Prolongs the subscriptions and places what is missing, or places all anew; then reloads, however that went. */
+/**
+ * Renews the subscriptions and retries failed ones, or with `anew` subscribes anew. Reloads the conversation even if
+ * that fails.
+ */
 export async function resubscribeChatSubscriptions(view: View, { anew = false } = {}): Promise<void> {
   const { hub, session } = view.services;
   log.info('chat.component.resubscribeChatSubscriptions()');

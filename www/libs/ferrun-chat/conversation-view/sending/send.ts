@@ -57,7 +57,7 @@ export async function sendTypedMessage(view: View): Promise<void> {
   log.debug('chat.component.sendTypedMessage()');
   const uploads = composer.takeUploads();
   composer.clear();
-  // A page that was hidden meanwhile has stored what is sent now.
+  // If the page was hidden meanwhile, this text was saved as a draft.
   composer.save();
   // Files without words can answer a message, too.
   const words = typed.trim()

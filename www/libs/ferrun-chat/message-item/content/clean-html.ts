@@ -31,7 +31,7 @@ const tooDeep = Array.from({ length: mostLevels + 1 }, () => '*').join('>');
  * become hundreds of thousands. So they get other names, which it leaves alone.
  */
 const formatting = /<(\/?)(b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)(?=[\s/>])/gi;
-/** So many reopened elements do no harm: then the names stay, and wrongly closed ones look as their author saw them. */
+/** Up to this number the names stay, so that wrongly closed elements look as their author saw them. */
 const mostReopened = 5000;
 const otherName = 'x-';
 const otherNames = tags.filter((tag) => `<${tag}>`.search(formatting) === 0).map((tag) => otherName + tag);

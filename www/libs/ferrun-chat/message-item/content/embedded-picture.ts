@@ -16,10 +16,16 @@ const harmless = new RegExp(
   ].join('|'),
   'g',
 );
-/** How anything else begins: an element, a function, a rule, or a sign that stands for another. Dashes can be countless. */
+/**
+ * The beginning of any other element, function or rule, or of an escape. Also dashes, of which a line can have
+ * millions.
+ */
 const remains = /[<(@\\]|&#|dasharray/i;
 
-/** Design tools cut each icon to its frame. Frames that are cut themselves, also by a style, could multiply. */
+/**
+ * A clip path that is a plain frame, as design tools add to each icon. A frame that is clipped itself could multiply
+ * the work.
+ */
 const frame = /<clipPath id=["'][\w-]+["']>\s*(<rect(?![^<>]*(?:clip|style))[^<>]*\/>)\s*<\/clipPath>/g;
 
 /** A picture that lies in the message itself, as a `data:` address. None for a drawing with more than simple shapes. */
@@ -28,7 +34,7 @@ export function embeddedPicture(address: string): string | undefined {
   const picture = address.replace(/[\t\n\r]/g, '');
   const [, type, content] = /^data:image\/([^,]*),([^#]*)/i.exec(picture) ?? [];
   if (type === undefined) return undefined;
-  // Only the type makes a drawing of it, and no other kind of picture has a plus sign there.
+  // Only "svg+xml" is parsed as a drawing, and no other type of picture has a "+".
   const isPainted = /^[\w.-]+ *(;|$)/.test(type);
   return isPainted || isSymbol(type, content!) ? picture : undefined;
 }

@@ -39,7 +39,7 @@ export class ChatCache {
     }));
   }
 
-  /** Closes the database. The host deletes it when the user logs out, which would wait for ever for an open one. */
+  /** Closes the database. At a logout the host deletes it, which an open connection would block. */
   async close(): Promise<void> {
     const opening = this.#opening;
     this.#opening = undefined;
@@ -47,7 +47,10 @@ export class ChatCache {
     (await opening)?.close();
   }
 
-  /** Does the work in one transaction, which a failure undoes. It ends if the work waits for anything but the store. */
+  /**
+   * Runs the work in one transaction, which a failure rolls back. The work may only await the store: anything else ends
+   * the transaction.
+   */
   async #run<T>(work: (tx: Transaction) => Promise<T>): Promise<T | undefined> {
     const database = await this.#opening;
     if (!database || !this.indexDbEnabled) return undefined;

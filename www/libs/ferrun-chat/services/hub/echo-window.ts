@@ -3,7 +3,7 @@ import { timeOf, type Message } from '../../records/message.ts';
 /** How far the service's lists may lag behind its changes, in milliseconds. */
 export const elasticDelay = 15_000;
 
-/** The last changes of messages, so that a page which doesn't know of them yet can't undo them. */
+/** Recent changes of messages, by which stale pages of the service are corrected. */
 export class EchoWindow {
   #changed = new Map<string, Message>();
   #deleted = new Set<string>();

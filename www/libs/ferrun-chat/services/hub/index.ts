@@ -97,7 +97,7 @@ export class Hub extends OnlineState {
     return this.echoWindow.recentDeletedMessages;
   }
 
-  /** Whether every message that the service has stored since that time has come by here. */
+  /** Whether all messages stored since then have been received live. */
   hasListenedSince(time: number): boolean {
     const isSubscribed = this.messageSubscriptionReady$.value && !this.subscriptionError$.value;
     return Boolean(isSubscribed) && !this.isDisconnected && this.#listeningSince <= time;
@@ -160,7 +160,7 @@ export class Hub extends OnlineState {
     this.ready$.next('waiting');
   }
 
-  /** Subscribes anew. With `refresh`, only to what has failed, and prolongs what is about to expire. */
+  /** Subscribes anew. With `refresh`, only retries failed subscriptions and renews those that expire soon. */
   async subscribeToSubs(refresh = false): Promise<void> {
     log.info('chat-ferrun.service.subscribeToSubs()', refresh);
     if (refresh) await this.refreshSubscriptionsExpiries(false);

@@ -4,7 +4,10 @@ import { log } from '../log.ts';
 /** In milliseconds: a network that has just come back seldom works yet. */
 const onlineDelay = 5000;
 
-/** Joins the browser's and the host's verdicts. A change of one is reported only while the other says online. */
+/**
+ * Combines what the browser and the host say about the network. A change of one is only reported while the other is
+ * online.
+ */
 export class OnlineState {
   readonly online$ = new ReplaySubject<boolean>(1);
   #isOffline = false;

@@ -56,7 +56,7 @@ export const messages: Route = (hub, publication) => {
   const message = asMessage(publication.content);
   if (!message?.createdOn) return log.error(`${where} No message in publication`, publication.subject);
   const { conversationId, messageId } = message;
-  // A change that is delivered twice may come after the deletion.
+  // A duplicate event may come after the deletion.
   if (hub.recentDeletedMessages.has(messageId)) return;
   hub.echoWindow.change(message);
   if (hub.logMessageEvents) log.info(`${where} Firing messagesChanged$`, conversationId, messageId);

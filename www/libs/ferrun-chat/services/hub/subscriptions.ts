@@ -63,7 +63,7 @@ export class Subscriptions {
     return [...this.#failed.values()].includes('missing');
   }
 
-  /** Places all subscriptions side by side. An earlier round that is still under way no longer counts. */
+  /** Places all subscriptions in parallel. Results of an earlier round are ignored. */
   placeAll(): void {
     this.#round.abort();
     this.#round = new AbortController();
@@ -74,7 +74,7 @@ export class Subscriptions {
     for (const kind of Object.keys(wishes) as SubscriptionKind[]) void this.#place(kind, this.#round.signal);
   }
 
-  /** Places the subscriptions that have failed in this round. Callers only wait for the one to messages. */
+  /** Retries the failed subscriptions. The promise only waits for that to messages. */
   async placeFailed(): Promise<void> {
     const failed = [...this.#failed].filter(([, state]) => state !== 'tried again').map(([kind]) => kind);
     for (const kind of failed) this.#failed.set(kind, 'tried again');
@@ -116,7 +116,7 @@ export class Subscriptions {
     }
   }
 
-  /** Prolongs the subscriptions. False when the service has lost one, or wouldn't prolong it. */
+  /** Renews the subscriptions. False if the service has lost one or refuses. */
   async renew(always: boolean): Promise<boolean> {
     const where = 'chat-ferrun.service.refreshSubscriptionsExpiries()';
     const { notify } = this.#hub;

@@ -32,7 +32,7 @@ export async function recordMicrophone(signal: AbortSignal, unplugged: () => voi
   const tap = new AudioWorkletNode(context, 'wz-chat-tap', { channelCount: 1, channelCountMode: 'explicit' });
   tap.port.addEventListener('message', ({ data }) => blocks.push(toPcm(data)), { signal });
   tap.port.start();
-  // The tap itself gives silence. It is connected because only what leads to the speakers is run.
+  // The worklet outputs silence. It is connected because only nodes that lead to the output are run.
   context.createMediaStreamSource(stream).connect(tap).connect(context.destination);
   await start(context);
   return () => wavOf(blocks, context.sampleRate);

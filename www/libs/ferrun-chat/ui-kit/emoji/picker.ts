@@ -65,7 +65,10 @@ export class EmojiPicker extends BaseElement {
   declare private activeCategory: string | undefined;
   /** From which row to which each category is drawn: those that have come near the view, at first its first ones. */
   declare private drawnRows: Record<string, Rows>;
-  /** The favourites, with this opening's picks. Drawn at once, they would move other emoji below the finger. */
+  /**
+   * The favourites, with the latest picks. Only drawn when the picker opens, or other emoji would move below the
+   * finger.
+   */
   #usage = asUsage(readStored('localStorage', usageKey));
   /** The emoji. Until they are loaded, there are the search field and the favourites. */
   declare private table: EmojiTable | undefined;

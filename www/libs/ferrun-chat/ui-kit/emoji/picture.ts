@@ -7,18 +7,15 @@ const first = String.raw`(?:(?!\p{RI})\p{Emoji_Presentation}|\p{ExtPict}(?=\ufe0
 const modifier = String.raw`(?:\ufe0f|\p{EMod}|[\u{e0020}-\u{e007e}]+\u{e007f})?`;
 
 /**
- * Every emoji of a text, each with its modifiers and joiners. `\p{RGI_Emoji}` would do, but stands for a list of
- * thousands: before the first message shows, the browser would read it for 30 ms.
+ * Matches every emoji with its modifiers and joiners. Not `\p{RGI_Emoji}`: it expands to thousands of sequences, which
+ * take 30 ms to compile before the first message shows.
  */
 export const emojiRejex = new RegExp(
   `${flag}|${keycap}|${first}${modifier}(?:\u200d\\p{ExtPict}${modifier})*`,
   'gu',
 );
 
-/**
- * An emoji's picture. If there is none yet, the device draws the emoji. The picture isn't lazy: the browser would ask
- * for each twice, and a text may have a thousand of the same small file.
- */
+/** An emoji's picture, or the emoji as text if there is none. Not lazy: the browser would request each one twice. */
 export function emojiPicture(emoji: string): HTMLImageElement {
   const picture = document.createElement('img');
   Object.assign(picture, { className: 'emoji', alt: emoji, draggable: false });

@@ -91,7 +91,7 @@ async function search(query: string): Promise<Candidate[]> {
       }),
     );
   const page = await ask(query && 'name,email');
-  // If everybody's address holds the letters, they fill the page, and those with such a name are asked for separately.
+  // A full page may only hold matches by address, so those by name are requested separately.
   const named = query && page.length >= mostCandidates ? await ask('name') : [];
   return [...named, ...page].map((user) => {
     const { name, email, avatars } = convertUserToChatPrincipal(user, directory.useNicknames);

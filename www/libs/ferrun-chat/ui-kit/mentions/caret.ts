@@ -57,7 +57,7 @@ export function keepLineBreak(): boolean {
 /** Replaces the selection. */
 export function insert(...content: (string | Node)[]): void {
   const [first] = content;
-  // Only a single line is inserted as text: for many lines, browsers take seconds.
+  // Only single lines are inserted as text: many lines take browsers seconds.
   if (content.length === 1 && typeof first === 'string' && !first.includes('\n'))
     return void document.execCommand(first ? 'insertText' : 'delete', false, first);
   const holder = document.createElement('div');
@@ -76,7 +76,7 @@ function scrollToCaret(): void {
   const caret = getSelection()!.getRangeAt(0).cloneRange();
   caret.collapse();
   const { endContainer: node, endOffset: at } = caret;
-  // Between two elements the caret has no place of its own, but its neighbour has one.
+  // Between two elements the caret has no rectangle, so the neighbour's is taken.
   if (node instanceof Element) {
     caret.setEnd(node, Math.min(at + 1, node.childNodes.length));
     if (caret.collapsed && at) caret.setStart(node, at - 1);
@@ -88,8 +88,8 @@ function scrollToCaret(): void {
 }
 
 /**
- * Replaces the selection by content that may hold chips. Browsers drop empty elements, and a chip draws itself only
- * later: so a text holds its place.
+ * Replaces the selection by content that may hold chips. They are inserted with a text in them, as browsers drop empty
+ * elements and a chip renders later.
  */
 export function insertContent(element: HTMLElement, content: DocumentFragment): void {
   keepLineBreak();
@@ -98,7 +98,7 @@ export function insertContent(element: HTMLElement, content: DocumentFragment): 
   for (const chip of content.querySelectorAll('.vx-mention-placeholder')) chip.textContent = mentionOf(chip);
   insert(content);
   for (const chip of element.querySelectorAll<HTMLElement>('.vx-mention-placeholder:not(:has(vx-mention))')) {
-    // Safari's engine drops this attribute from what it inserts, and one could write into the name.
+    // WebKit drops this attribute when it inserts markup, and the name could be edited.
     chip.contentEditable = 'false';
     // Behind a last chip, the browser leaves the caret in it.
     if (chip.contains(getSelection()!.focusNode)) select(behind(chip));

@@ -17,7 +17,7 @@ class VxMention extends BaseElement {
   #ended = new AbortController();
   #stopPlacing: (() => void) | undefined;
 
-  /** The name to show. A mail address that nobody has stays an address; an id is never worth reading. */
+  /** The name to show. An unknown e-mail address is shown as it is, an unknown id isn't. */
   get #name(): string | undefined {
     const { unnamed, displayNames } = services.directory;
     return unnamed.has(this.userId) && !isGuid(this.userId) ? undefined : displayNames.get(this.userId);
