@@ -112,7 +112,7 @@ test('Enter takes whom the typed name means, also before the directory has answe
   company.servers.troubles.make({ at: 'admin GET /users', hold: true });
   await mention(page, 'carl', /Carla/);
   await expect.poll(() => fieldOf(page).textContent()).toMatch(/^@Carla /);
-  // Fin isn't among those who were offered for the at sign alone.
+  // Fin isn't in the list for a lone at sign, so Enter before the directory's answer must not choose anybody.
   await page.keyboard.type('@');
   await highlighted(page, /Bob/).waitFor();
   await page.keyboard.type('fin');
@@ -215,7 +215,7 @@ test('pasted lines end where they ended, and a key pressed before Enter is up be
   await page.getByText('You’re offline.').waitFor();
 });
 
-test('who has gone on finds an edit as they left it, and begins one as soon as the text has arrived', async () => {
+test('an edit outlasts a switch and a reload, and begins once the service has the message', async () => {
   const [room, other] = [newStream(), newStream()];
   company.servers.actions.allowEdits({ allowed: true });
   const page = await ready(await open('ann', room, { saveInput: true, showMessageOptionsEdit: true }));
@@ -241,7 +241,7 @@ test('who has gone on finds an edit as they left it, and begins one as soon as t
   await expect.poll(() => last(room)).toBe('Ten pieces, blue');
 });
 
-test('a mention goes as one word, and the line that it began stays', async () => {
+test('a mention is deleted as one word, and the line that it began stays', async () => {
   const room = newStream();
   const page = await ready(await open('ann', room));
   const { keyboard } = page;

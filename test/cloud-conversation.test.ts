@@ -112,7 +112,7 @@ test('whoever scrolls back misses nothing, and a long text stays whole where pag
   await expect.poll(() => shownIds(page)).toEqual(all().slice(24, 104));
 });
 
-test('who is at the top of what is shown already when the first page comes gets the older ones', async () => {
+test('older pages load if the user is already at the top when the first one arrives', async () => {
   const page = await open('ann', stream('Operations'));
   await raised(page, 'onConversationFirstFetch').waitFor();
   await expect.poll(() => count(page)).toBe(39);
@@ -181,7 +181,7 @@ test('a conversation whose record or members fail after its messages asks again 
   expect(await page.getByText('The conversation couldn’t be loaded.').count()).toBe(0);
 });
 
-test('what is seen of a large conversation gets read, even if the service first fails to say how far that was', async () => {
+test('a large conversation is marked as read, even if its last-read date first fails to load', async () => {
   const crowd = streamOf(cloud(), 'Large crowd', withGuests(cloud(), [grant('bob')], 12));
   const own = cloud().rooms.join(crowd, grant('ann').userId, grant('bob'));
   const answer = { status: 429, body: '{}' };

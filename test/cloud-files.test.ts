@@ -124,7 +124,7 @@ test('files are dropped, chosen and sent with a line, arrive across a switch, an
   expect(await readFile(await (await download).path())).toEqual(agenda);
 });
 
-test('a group ends whichever of its files fails, and doubles no message; the file waits to be sent again', async () => {
+test('a failed file neither blocks nor duplicates the others of its group, and can be sent again', async () => {
   const room = roomWith(false);
   const page = await opened(room);
   const { troubles, actions } = company.servers;
@@ -262,7 +262,7 @@ test('a voice note outlasts a failed upload and a switch, and arrives as a WAV; 
   const fail = company.servers.troubles.make({ at: uploads, hold: true });
   company.servers.troubles.make({ at: uploads, times: 1, answer: { status: 500, body: '{}' } });
   await button(page, 'Send').click();
-  // Who speaks on meanwhile has two of them.
+  // A second recording, made before the first one fails, is kept beside it.
   await button(page, 'Record a voice note').click();
   await expect.poll(() => page.getByRole('timer').textContent()).not.toBe('00:00');
   await button(page, 'Stop recording').click();

@@ -127,7 +127,7 @@ test('a message shows in the other window at once, also after the process cut al
   await ann.getByText('Back again').waitFor();
 });
 
-test('who listens to a subscription that the service forgot goes on with the next', async () => {
+test('listeners of a subscription that the service has lost get the events of the next one', async () => {
   const bob = await openWindow('bob');
   const [forgotten] = subscriptionsOf('bob');
   cloud().publisher.remove(forgotten!.subscriptionId);

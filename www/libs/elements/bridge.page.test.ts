@@ -35,7 +35,7 @@ function published(prepare: (element: any) => void = () => {}) {
   return { name, element, seen };
 }
 
-test('what was assigned before the name was defined goes over in the order of the inputs, as one change', () => {
+test('values assigned before the element was defined are applied in the order of the inputs, as one change', () => {
   const { name, element, seen } = published((early) =>
     Object.assign(early, { count: 1, userId: 'ann', sendInput: 'hi' }),
   );

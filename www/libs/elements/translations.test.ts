@@ -36,7 +36,7 @@ test('the language that was asked for last wins, whichever file comes last', asy
   expect(texts.text('name')).toBe('b/fr');
 });
 
-test('texts that an outage has kept back come after it', async () => {
+test('texts that fail to load are retried after the outage', async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   let isDown = true;

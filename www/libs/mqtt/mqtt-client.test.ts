@@ -47,7 +47,7 @@ test('a connection that is refused, or given up before it stands, has failed', a
   silent.close();
 });
 
-test('a hidden tab, where each timer runs once a minute, is heard of every minute', async () => {
+test('a hidden tab, whose timers run once a minute, sends a ping every minute', async () => {
   const timers = new Map<number, () => void>();
   let count = 0;
   vi.stubGlobal('setInterval', (tick: () => void) => {

@@ -189,7 +189,7 @@ test('the pictures of a message have no more pixels together than one may have',
   expect(items[0]!.textContent).toMatch(/(One|Two)\s+Endless/);
 });
 
-test('a text without end gets some pictures and chips, and plain letters', async () => {
+test('a huge message keeps its table, but gets no more than 500 pictures or chips', async () => {
   signIn();
   const [item, calls, tables, cells] = list.show(
     [
@@ -248,7 +248,7 @@ test.each<[what: string, type: string, bodyWith: (text: string) => unknown]>([
   expect(piled!.textContent).not.toMatch(/\u0301{21}/);
 });
 
-test('a colleague’s HTML holds no more than it says', async () => {
+test('reopened elements, huge spans and odd styles in a colleague’s HTML are limited', async () => {
   signIn();
   const open = Array.from({ length: 60 }, (_, index) => `<b title="${index}">`).join('');
   const [piled, crossed, table, styled] = list.show(
@@ -306,7 +306,7 @@ test('the sender’s own words stay through a redraw, until another translation 
   await expect.element(page.getByText('Indeed')).toBeVisible();
 });
 
-test('once a message has been sent, its open bar and menu have no other button where one was, or the focus', async () => {
+test('when a message is sent, the buttons of its open bar and menu keep their places and the focus', async () => {
   signIn();
   Object.assign(services.session, { allowEditDelete: true });
   const config = { showMessageOptionsDelete: true, showMessageOptionsSelect: true };

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Services } from './index.ts';
 
-test('a last-read date that is lost is told again, but not after an outage; a refused one isn’t', async () => {
+test('a last-read date without an answer is retried, but not after an outage; a refused one isn’t', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});

@@ -8,7 +8,7 @@ interface Row {
   displayName: string;
 }
 
-test('whoever has no name is stored without one: the word for that is each page’s own', async () => {
+test('a user without a name is stored without the translated word for that', async () => {
   const rows: Row[] = [];
   const found = { _embedded: { items: [{ userId: 'bob', name: 'Bob Hale' }] } };
   const news = new Subject();

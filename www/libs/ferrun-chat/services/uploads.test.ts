@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import type { Services } from './index.ts';
 import { Uploads } from './uploads.ts';
 
-test('a small file has as long as the large ones that it may have to wait for', async () => {
+test('the timeout of a small file allows for large ones that are uploaded with it', async () => {
   const limits: number[] = [];
   const updateAttachmentBinary = ({ options }: { options: { timeoutMilliseconds: number } }) => {
     limits.push(options.timeoutMilliseconds);

@@ -73,7 +73,7 @@ test('any number of refused calls lead to one exchange, and all are answered', a
   expect(platform.exchanged).toHaveLength(1);
 });
 
-test('an older copy of a token goes on from the newest of its line', async () => {
+test('an older copy of a token is replaced by the newest one', async () => {
   const copy = platform.issue();
   const [login, glue] = [service(new Map()), service()];
   await glue.setToken(copy);

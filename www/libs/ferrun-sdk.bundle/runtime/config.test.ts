@@ -30,7 +30,7 @@ const hosts = (items: { name: string; host: string }[]) =>
 const asked = () => sent.filter((url) => url.includes('//director'));
 const call = () => new ferrun.ChatService().getStatus({});
 
-test('a burst of first calls asks the director once, and goes where he says', async () => {
+test('concurrent first calls ask the director once, and go to the hosts that it names', async () => {
   director = () => hosts([{ name: 'chat', host: 'chat7.test:8443' }]);
   await Promise.all([call(), call(), call()]);
   expect(asked()).toEqual(['https://director.api.dravix.example/2018-07-01/services?$filter=rank eq 1']);

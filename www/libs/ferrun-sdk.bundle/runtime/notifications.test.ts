@@ -52,7 +52,7 @@ test('subscriptions that start together share one connection', async () => {
   expect(await notify.unsubscribe({ subscriptionId: 'unknown' })).toEqual({ subscriptionId: 'unknown' });
 });
 
-test('only what the service knows of a subscription goes out', async () => {
+test('only fields that the service knows are sent', async () => {
   const wish = { type: 'conversations', subscriptionId: 's1', targetDevice: 'https://hook', topic: 't' };
   await service.notify().subscribe({ ...wish, transport: 'webhook', expiryDateTime: new Date(0) });
   expect(JSON.parse(JSON.stringify(service.asked[0]!.body))).toEqual({

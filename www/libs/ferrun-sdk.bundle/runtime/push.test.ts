@@ -51,7 +51,7 @@ test('each push of an iPhone goes to one of the two wrappers, which tells the sh
   expect(ios.calls).toEqual(['queue', 'permissions', 'queue', 'PushKit']);
 });
 
-test('a refused registration fails who waits for a token, until one comes after all', async () => {
+test('a refused registration rejects waits for a token, until one arrives', async () => {
   const ios = iosShell();
   const wrapper = new IosNotifyWrapper({ applicationId, usePushkit: false, ios });
   const waiting = wrapper.getToken();

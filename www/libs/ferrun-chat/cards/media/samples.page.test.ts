@@ -32,6 +32,6 @@ test.each<[what: string, clip: () => Promise<ArrayBuffer>, hasLevels: boolean]>(
   ['a dense clip behind a tag', () => bytesOf(tag, ...Array<number[]>(1000).fill(dense)), false],
   ['a file cut short', async () => (await note([1, 2])).slice(0, 30), false],
   ['nothing', () => bytesOf(), false],
-])('only what can’t hold much more than it weighs gets a waveform: %s', async (_what, clip, hasLevels) => {
+])('only clips that can’t be far larger when decoded get a waveform: %s', async (_what, clip, hasLevels) => {
   expect(Boolean(await levelsOf(await clip()))).toBe(hasLevels);
 });

@@ -39,7 +39,7 @@ test('readers are those who have reached a message, without its sender and the u
   expect(readersOf(list[1]!, members, 'ann')).toEqual(['dev', 'zoe']);
 });
 
-test('resyncs within a window become one, which going offline calls off', () => {
+test('resyncs within a window are merged into one, which going offline cancels', () => {
   vi.useFakeTimers({ now: 0 });
   onTestFinished(() => void vi.useRealTimers());
   const times: number[] = [];

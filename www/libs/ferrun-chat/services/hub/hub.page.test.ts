@@ -78,7 +78,7 @@ test('the network’s return is told 5 s late, and not while it is gone again or
   expect(told).toEqual([false, true]);
 });
 
-test('for 15 s after its last change, a message makes up for a page that lags', () => {
+test('for 15 s after its last change, a message corrects stale pages', () => {
   const window = new EchoWindow();
   const page = [message('b', 2), message('a', 1)];
   window.change(message('new', 3));
@@ -93,7 +93,7 @@ test('for 15 s after its last change, a message makes up for a page that lags', 
   expect(window.recentMessages).toEqual([]);
 });
 
-test('what the user has just sent and deleted doesn’t come back with a page that lags', () => {
+test('a message that was just sent and deleted doesn’t come back with a stale page', () => {
   const { hub } = new Services();
   hub.echoWindow.change(message('a'));
   hub.sendMessagesDeleted('a');
@@ -122,7 +122,7 @@ function subscribing(answers: Record<string, number>) {
   return { hub, asked };
 }
 
-test('a resync places only the subscriptions that have failed, and what fails for good calls for no other', async () => {
+test('a resync only retries failed subscriptions, and permanent failures cause no further one', async () => {
   const answers: Record<string, number> = { '/users': 403, '/attachments': 400, '/contacts': 500 };
   const { hub, asked } = subscribing(answers);
   await hub.subscribeToSubs();
@@ -149,7 +149,7 @@ test('where all subscriptions were refused, a resync places them anew', async ()
   expect(asked).toHaveLength(14);
 });
 
-test('while subscriptions are tried again, messages wait only for their own, and a conversation for none', async () => {
+test('retried subscriptions hold up nothing but that to messages, and no conversation', async () => {
   const answers: Record<string, number> = { '/conversations/messages': 503, '/contacts': 503 };
   const { hub } = subscribing(answers);
   await hub.subscribeToSubs();
@@ -164,7 +164,7 @@ test('while subscriptions are tried again, messages wait only for their own, and
   expect(states).toEqual([false, true]);
 });
 
-test('of a changed user, what should be a text and isn’t reaches nobody', () => {
+test('fields of a changed user that should be texts and aren’t are dropped', () => {
   const { hub } = new Services();
   const heard: unknown[] = [];
   hub.usersChanged$.subscribe((user) => heard.push(user));
