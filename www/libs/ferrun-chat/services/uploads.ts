@@ -48,7 +48,7 @@ interface Running extends Upload {
 const announcementTime = 10_000;
 /** Timeout for an answer once the bytes have left, in ms. Not every host sets one. */
 const answerTime = 30_000;
-/** Added to the timeout of an upload, in bytes per ms: its time on a slow line, behind other files. */
+/** The line speed for which upload timeouts allow, in bytes per ms. All running uploads share the line. */
 const slowestLine = 10;
 
 /** The local time as "YYYYMMDDHHmmss". */

@@ -57,7 +57,7 @@ export async function sendTypedMessage(view: View): Promise<void> {
   log.debug('chat.component.sendTypedMessage()');
   const uploads = composer.takeUploads();
   composer.clear();
-  // If the page was hidden meanwhile, this text was saved as a draft.
+  // Removes the draft that was saved if the page was hidden meanwhile.
   composer.save();
   // Files without words can answer a message, too.
   const words = typed.trim()
