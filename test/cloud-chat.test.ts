@@ -587,30 +587,6 @@ test('the tile of a stream that is in no list shows, also when the service was b
     .toBe(1);
 });
 
-test('the tile of a stream outlasts a time in which the service refuses everything', async () => {
-  const { actions, troubles } = company.servers;
-  const { record } = platform().rooms.stream('Open air', 'PUBLIC', grantFor(findPerson('bob')));
-  const value = { version: 1, type: 5, convId: record.conversationId, name: 'Open air' };
-  const { page } = await arrive('ann');
-  const letIn = troubles.make({ at: 'chat', answer: { status: 403 } });
-  const asked = page.waitForResponse((response) => response.url().includes(record.conversationId));
-  actions.setShortcut({ person: 'ann', value: JSON.stringify(value) });
-  await asked;
-  await roundTrip(page);
-  letIn();
-  // That time may end between two requests.
-  const headers = { 'access-control-allow-origin': '*' };
-  const refuse = (opened: Page) =>
-    opened.route(
-      `**/conversations/${record.conversationId}*`,
-      (route) => route.fulfill({ status: 403, headers }),
-      {
-        times: 1,
-      },
-    );
-  await tile(await openAs(company, browser, 'ann', { prepare: refuse }), 'Open air').waitFor();
-});
-
 test('the tile of a stream comes back with the service, also after minutes and when nobody writes', async () => {
   const { actions, arrivals, troubles } = company.servers;
   const { rooms } = platform();

@@ -90,9 +90,7 @@ function checkStream(entry: ShortcutEntry): void {
   if (!Ferrun.isSyncDone()) return;
   if (Ferrun.getConversation(convId, true)) return mark(entry, true);
   once(entry, async () => {
-    const find = () => outlasting(() => Ferrun.getConversation(convId));
-    // Before the user is signed in, no stream is found, so the list is then fetched once more.
-    const isFound = Boolean((await find()) ?? (await Ferrun.askForStreams().then(find)));
+    const isFound = Boolean(await outlasting(() => Ferrun.getConversation(convId)));
     mark(entry, isFound);
     if (isFound) return;
     LOG.i(TAG, `Marking shortcut as invalid since no conversation was found for convId: ${convId}`);
