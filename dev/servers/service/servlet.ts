@@ -71,7 +71,7 @@ async function run(operation: Operations[string], context: Context, req: Req): P
   try {
     const result = (await operation(context, req)) ?? {};
     // Lists without an entry are left out.
-    return json({ result: omitBy(result, (value) => isEqual(value, [])), apperror: null });
+    return json({ result: omitBy(result, (value) => isEqual(value, [])) });
   } catch (error) {
     const { message } = error as Error;
     if (!(error instanceof AppError)) return refuse(message);

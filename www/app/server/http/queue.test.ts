@@ -107,9 +107,6 @@ test.each<[reply: string, outcome: object]>([
   ['%7B%22a%22%3A%22b+c%22%7D', { value: { a: 'b c' } }],
   ['<html>Sign in to the hotel</html>', { errorType: -1, data: '<html>Sign in to the hotel</html>' }],
   ['{"apperror":{"code":"X"}}', { errorType: 0, data: { apperror: { code: 'X' } } }],
-  ['{"result":{"id":1},"apperror":null}', { value: { result: { id: 1 }, apperror: null } }],
-  ['{"result":null,"apperror":null}', { value: { result: null, apperror: null } }],
-  ['{"servererror":null}', { errorType: 0, data: { servererror: null } }],
   ['{"status":"Login failed"}', { errorType: 0, data: { status: 'Login failed' } }],
   ['{"status":"fine"}', { value: { status: 'fine' } }],
 ])('a good status with %s', async (text, outcome) => {

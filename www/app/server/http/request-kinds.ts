@@ -244,8 +244,5 @@ function readJson(request: XMLHttpRequest, errorLine: string): unknown {
 }
 
 function reportsError(reply: Record<string, unknown>): boolean {
-  // Beside a result, which may be null too, an error that is null is none.
-  const has = (name: string) =>
-    Object.hasOwn(reply, name) && (reply[name] !== null || !Object.hasOwn(reply, 'result'));
-  return has('apperror') || has('servererror') || (has('status') && reply.status === 'Login failed');
+  return 'apperror' in reply || 'servererror' in reply || reply.status === 'Login failed';
 }
