@@ -6,7 +6,6 @@ import { LOG } from '../core/log.ts';
 import { toBase64 } from '../core/text/bytes.ts';
 import { md5Of } from '../core/text/md5.ts';
 import { COMMS } from '../server/http/index.ts';
-import { answeredAt } from '../server/http/open.ts';
 import { credentialFor } from '../server/http/server.ts';
 import { credentialRefused } from '../server/http/unauthorised.ts';
 import { isPasswordValidAuth } from '../server/settings/validity.ts';
@@ -165,7 +164,7 @@ async function fetchPicture(
   // Stored before the download ends, so that whoever has just found nothing in the store still joins it.
   if (dataUrl || !known) await DATASTORE.setCachedImage(md5Of(address), dataUrl).catch(() => {});
   if (answer.status === 401 && own) {
-    credentialRefused({ auth, address: () => answeredAt(answer, address) });
+    credentialRefused({ auth, address: () => address });
     // The other downloads under way would be refused as well.
     if (!isPasswordValidAuth(auth, 1)) abortAll();
   }

@@ -5,14 +5,6 @@ export function newRequest(): XMLHttpRequest {
   return slots.PLATFORM_PLUGIN?.newRequest?.() ?? new XMLHttpRequest();
 }
 
-/**
- * The address that has answered. A server may redirect a request to another one, to which the browser passes no
- * credential on.
- */
-export function answeredAt(request: XMLHttpRequest, url: string): string {
-  return (!build.useProxyServer && request.responseURL) || url;
-}
-
 /** The address of the platform's local proxy, where the build uses one. */
 let proxy: Promise<string | undefined> | undefined;
 

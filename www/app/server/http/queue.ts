@@ -7,7 +7,7 @@ import { alt, logCumulativeCheckpoint, logRequestTime } from '../../core/tracing
 import { CommsFailError, CommsFailTimeout, ExceptionError, isServerError, ParseError } from '../errors.ts';
 import { isPasswordValidAuth, validatePasswordAuth } from '../settings/validity.ts';
 import type { ServerRequest } from './request-kinds.ts';
-import { answeredAt, newRequest } from './open.ts';
+import { newRequest } from './open.ts';
 import { credentialFor } from './server.ts';
 import { credentialAccepted, credentialRefused } from './unauthorised.ts';
 
@@ -122,9 +122,7 @@ function complete(transfer: Transfer): void {
   try {
     if (request.status >= 200 && request.status < 300) takeReply(transfer);
     else takeFailure(transfer);
-    if (request.status === 401) {
-      credentialRefused({ auth: msg.auth, address: () => answeredAt(request, msg.address()) });
-    }
+    if (request.status === 401) credentialRefused(msg);
   } finally {
     release(transfer);
   }

@@ -47,10 +47,6 @@ test('a 401 for another server or credential doesn’t count against the account
   await Promise.resolve();
   COMMS.setPassword('ann', 'pw2');
   await answer(401, withOldPassword);
-  const redirected = SERVICES.getStatuses();
-  await Promise.resolve();
-  Object.assign(client.sent.at(-1)!, { responseURL: 'https://node2.test/kvt/json/JsonServlet' });
-  await answer(401, redirected);
   expect(restarts).toEqual([]);
   await answer(200, SERVICES.getStatuses());
 });
