@@ -2,7 +2,6 @@ import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
 import { holdoff } from '../core/utils/holdoff.ts';
-import { within } from '../core/utils/waiting.ts';
 import type { ServerMessage } from '../server/socket/messages.ts';
 import { constants, TAG } from './constants.ts';
 import { onMessageStatus } from './delivery.ts';
@@ -49,8 +48,6 @@ export function onWspNotification({ service = '', message }: ServerMessage): voi
 
 /** In ms: debounces the requests, as a wake-up sends several. */
 const PULL_PAUSE = 500;
-/** Timeout in ms: all other messages wait behind the replay, which may never settle. */
-const LONGEST_PULL = 5000;
 const pull = new holdoff(nullFunc);
 
 /** Replays the messages that an iPhone's native part has saved while the app slept. */
@@ -59,8 +56,6 @@ export function pullFromBackground(handler: (message: ServerMessage) => void = o
     if (!slots.IOS_PLUGIN) return;
     LOG.d(TAG, 'Pulling chat websocket messages saved while the app was backgrounded');
     const replay = async () => slots.PLATFORM_PLUGIN?.replaySavedChatMessages(handler);
-    chat.waiter
-      .enqueue(() => within(LONGEST_PULL, replay()))
-      .catch(logFailure('Saved messages were not replayed'));
+    chat.waiter.enqueue(replay).catch(logFailure('Saved messages were not replayed'));
   });
 }
