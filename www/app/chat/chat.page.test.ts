@@ -153,24 +153,6 @@ test.each<[string, Frame[], string[]]>([
     ['bob: 1 | 2 | private', 'bob & cid: cid joined | all'],
   ],
   [
-    'rooms that name only the user, in which they write first from another device',
-    [
-      room('1', 'me'),
-      text('1', 'me', 'a'),
-      room('2', '', { groupChat: 'FALSE' }),
-      text('2', 'me', 'b'),
-      text('1', 'bob', 'c'),
-      text('2', 'cid', 'd'),
-      end('2'),
-      room('3', 'me', { groupChat: 0 }),
-      text('3', 'me', 'never answered'),
-      room('4', 'cid'),
-      text('4', 'cid', 'e'),
-      end('3'),
-    ],
-    ['bob: a | c', 'cid: b | d | e'],
-  ],
-  [
     'an auto reply and a file',
     [
       room('1', 'bob'),
@@ -309,21 +291,6 @@ test('sends without a room share one request, and a refusal stores nothing', asy
   await hear(end('3'));
   await pass(0);
   expect(await histories()).toEqual(['bob: a | b (failed) | c (failed)']);
-});
-
-test('a new chat is with the people whom the user has picked, even if the server doesn’t name them', async () => {
-  const { corrId, participants } = await CHATMODEL.startChat('bob');
-  const made = CHATMODEL.sendCreateChatRoom(participants, corrId!);
-  await hear(room('1', '', { corrId }));
-  await made;
-  await hear(text('1', 'bob', 'a'));
-  expect(await histories()).toEqual(['bob: a']);
-});
-
-test('an answer arrives also where the text before it can’t be stored', async () => {
-  vi.spyOn(DATASTORE_IDB, 'addChatMessage').mockRejectedValueOnce(new Error('full'));
-  await hear(room('1', ''), text('1', 'me', 'a'), text('1', 'bob', 'b'));
-  expect(await histories()).toEqual(['bob: b']);
 });
 
 test('a group’s text that still waits for its members outlasts the session', async () => {

@@ -31,11 +31,12 @@ async function ask(to: string, corrId: CorrId): Promise<Filed> {
   try {
     const answer = chat.roomRequests.newRequest(corrId);
     sendChatService('createChatRoom', { corrId, to });
-    const roomId = await answer;
-    const room = roomOf(roomId);
-    // The server's answer may not name the members.
-    if (room && !room.convId && !withoutUser(room.participants).length) room.participants = withUser(to);
-    const start = { _messageType: constants.CHAT_START, roomId, from: ownLogin(), time: Date.now() };
+    const start = {
+      _messageType: constants.CHAT_START,
+      roomId: await answer,
+      from: ownLogin(),
+      time: Date.now(),
+    };
     const filed = await chat.waiter.enqueue(() => onChatMessage(start));
     if (!filed) throw new Error('The room has no members');
     // The page that asked shows it.
