@@ -33,7 +33,7 @@ test('every address of production leads to the company', async () => {
     ],
   );
   // The cloud platform doesn't let pages of other origins read the date.
-  expect(reached).toEqual([['source', 'nonce', 'wspSeq'], ...Array(4).fill([200, 29]), [200, undefined]]);
+  expect(reached).toEqual([['source', 'nonce'], ...Array(4).fill([200, 29]), [200, undefined]]);
   expect(company.servers.arrivals.all.map(({ server }) => server)).toContain('redirect2');
 });
 

@@ -81,8 +81,7 @@ export function serveSocket({ company, arrivals, troubles, key }: Socket, socket
     session.link = undefined;
     signOut(company, session.person);
   });
-  // Every message may have a number. This one belongs to no session yet.
-  say({ nonce: randomBytes(4).toString('hex'), wspSeq: 0 });
+  say({ nonce: randomBytes(4).toString('hex') });
 }
 
 /** Continues the client's session, or begins a new one if too many messages have been dropped. */

@@ -311,14 +311,12 @@ export class Connection {
       this.heardAt = Date.now();
       this.stopAsking();
     }
-    // Login messages have a numbering of their own, which must not change the session's.
     if (message.source === 'wsp') {
       if ('nonce' in message) return void this.attach(socket).catch(reportException);
       if (message.message?.code) return this.takeResponse(socket, message);
     }
-    // The server counts from 1. What it doesn't repeat has no number, or 0.
     const number = Number(message.wspSeq);
-    if (number > 0) {
+    if (number) {
       this.sequence.number = number;
       this.acknowledgement.delay(QUIET);
     }

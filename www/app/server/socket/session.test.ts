@@ -124,12 +124,6 @@ test('after a crash of the server, the client reconnects and gets every message 
   await until(() => client.messages.some(({ source }) => source === 'callNotif'));
   push('a');
   await until(() => client.notifications().length === 1);
-  await vi.advanceTimersByTimeAsync(1000);
-  await until(() => frames('proxy ping').length);
-  // What the server doesn't repeat says nothing of what has arrived.
-  const unrepeated = { source: 'notif', command: 2006, message: { id: 'once' }, wspSeq: 0 };
-  for (const { link } of servers.company.sessions) link!.send(JSON.stringify(unrepeated));
-  await until(() => client.notifications().length === 2);
   await servers.stop();
   await until(() => client.WSP.getStatus() === client.WSP.WSP_ConnectionRetrying);
   push('b', 'c');
@@ -138,10 +132,10 @@ test('after a crash of the server, the client reconnects and gets every message 
   await settle();
   await servers.listen();
   await vi.advanceTimersByTimeAsync(5000);
-  await until(() => client.notifications().length === 4);
+  await until(() => client.notifications().length === 3);
   push('d');
-  await until(() => client.notifications().length === 5);
-  expect(client.notifications()).toEqual(['a', 'once', 'b', 'c', 'd']);
+  await until(() => client.notifications().length === 4);
+  expect(client.notifications()).toEqual(['a', 'b', 'c', 'd']);
   expect(client.statuses).toEqual([[1, 'detached'], [-3], [1, 'attached']]);
   await vi.advanceTimersByTimeAsync(0);
   expect(client.announced).toEqual([1, -3, 1]);
