@@ -1,6 +1,7 @@
 import { Locale } from '../core/locale.ts';
 import { PRIVATE_NUMBER } from '../core/text/unpublished-numbers.ts';
 import type { Person } from '../items/records.ts';
+import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 import { USER } from '../server/user/index.ts';
 import { obfuscatedNumber } from '../store/contacts/helper.ts';
 import type { ContactLite } from '../store/contacts/types.ts';
@@ -25,6 +26,8 @@ const masksDialledNumbers = () => USER.account.pbxType === 'KOLBREK_Q8820';
 
 /** The name that calls show: empty for somebody unknown, and the number for a caller without a name. */
 export function shownName(call: CallV2): string {
+  const meetName = MEET_MODEL.callIsMeetCall(call) && MEET_MODEL.getActiveMeet()?.meetName;
+  if (meetName) return meetName;
   const isHidden = hidesCallee(call) && !masksDialledNumbers();
   const isUnknown = call.isUnknownCaller && !call.contactLabel;
   return isHidden || isUnknown ? '' : obfuscatedNumber(call.getDisplayLabel(true));
