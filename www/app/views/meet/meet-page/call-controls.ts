@@ -1,5 +1,6 @@
 import { PHONE } from '../../../calls/dial/phone.ts';
 import { CALLS } from '../../../calls/index.ts';
+import { HOLD_STATE } from '../../../calls/model/constants.ts';
 import { unattended } from '../../../calls/ui/actions/selection.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
 import { send } from '../../../core/bus.ts';
@@ -60,4 +61,14 @@ export function handOff(): void {
 /** Whether the device's own line has taken the microphone from the meet's call. */
 export function hasLostVoice(): boolean {
   return MEET_MODEL.isMeetCall() && PSP.isActiveCall() && !(PSP.getCallStates() & lineFlags.FLAG_RINGING);
+}
+
+/**
+ * Resumes the softphone's call after another one has held it: the meeting's screen has no button for that. At a desk
+ * phone, the hold may be its user's own.
+ */
+export function resumeAfterCall(): void {
+  const call = MEET_MODEL.getCallSession();
+  const isHeld = call?.pspCall && !call.endedHere && call.holdState === HOLD_STATE.LOCAL_HOLD;
+  if (isHeld && CALLS.currentCalls.length === 1) unattended(CALL_UI.doToggleHold(call));
 }

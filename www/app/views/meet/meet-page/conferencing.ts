@@ -21,7 +21,15 @@ import { extendedDismissToast } from '../../../widgets/notices/notices.ts';
 import { MeetAudio } from './audio.ts';
 import { labelBar, onBarPressed } from './bar.ts';
 import { MeetButtons } from './buttons.ts';
-import { callFacts, handOff, hasLostVoice, openKeypad, toggleMute, toggleSpeaker } from './call-controls.ts';
+import {
+  callFacts,
+  handOff,
+  hasLostVoice,
+  openKeypad,
+  resumeAfterCall,
+  toggleMute,
+  toggleSpeaker,
+} from './call-controls.ts';
 import { controlsFor, type Controls } from './controls.ts';
 import { meetInfo } from './info.ts';
 import { MeetLayout } from './layout.ts';
@@ -33,7 +41,7 @@ export function showConferencingPage(view: JSView): void {
   const page = new ConferencingPage(view);
   const refresh = () => page.refresh();
   const handlers: Handlers = {
-    callUiEvent: refresh,
+    callUiEvent: ({ calls }) => page.followCalls(calls.length),
     callModelEvent: refresh,
     [MEET_MODEL.CHANGE]: () => page.followModel(),
     display: () => page.onVisibility(),
@@ -63,6 +71,8 @@ class ConferencingPage {
   private readonly buttons: MeetButtons;
   private meet: MeetRecord | undefined;
   private joinedAt = 0;
+  /** How many calls the user has, the meet's own among them. */
+  private calls = 0;
   private closeDiallingToast: (() => void) | undefined;
 
   constructor(view: JSView) {
@@ -153,13 +163,24 @@ class ConferencingPage {
     else ways.leave.func();
   }
 
+  private get isInFront(): boolean {
+    return this.view.open && !this.view.minimised;
+  }
+
+  followCalls(count: number): void {
+    if (count < this.calls && this.isInFront) resumeAfterCall();
+    this.calls = count;
+    this.refresh();
+  }
+
   onVisibility(): void {
-    const { open, minimised, name } = this.view;
-    labelBar(this.view, this.layout.frame);
+    const { isInFront, view } = this;
+    const { open, name } = view;
+    labelBar(view, this.layout.frame);
     this.buttons.closeMenu();
     if (!open) this.audio.giveUp();
     if (!open && !this.joinedAt) return;
-    const isInFront = open && !minimised;
+    if (isInFront) resumeAfterCall();
     if (!METRICS.STATIC_LAYOUT) kivo.allowDirections(true, isInFront);
     send('setProximityDisallowed', { view: name, state: isInFront });
     this.refresh();
