@@ -112,6 +112,14 @@ test('a failed poll is tried again after 15 seconds, and one for a meet that is 
   expect([MEET_MODEL.isActiveMeet(), MEET_MODEL.getNumberOfMeets()]).toEqual([false, 2]);
 });
 
+test('a meet that is no longer listed has ended, also for who is in it', async () => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  await MEET_MODEL.joinMeet(1);
+  Object.assign(DAVAVASERVICE, { getMeets: async () => [record('2')] });
+  await MEET_MODEL.getMeets(true);
+  expect([MEET_MODEL.isActiveMeet(), MEET_MODEL.getNumberOfMeets()]).toEqual([false, 1]);
+});
+
 test('a conference’s poll tells of its failure once, until it has succeeded again', async () => {
   const fail = () => Promise.reject(refusal(503));
   onStatus = fail;
