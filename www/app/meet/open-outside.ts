@@ -19,7 +19,10 @@ export function openOutside(address: string, title: string): dialogBase | undefi
   return dialog;
 }
 
-/** Answers whether the browser allows it. A page whose server is silent is asked for again, and its tab says so. */
+/**
+ * Returns whether the browser allowed it. If the page's server is silent, the tab says so and the page is requested
+ * again.
+ */
 function openTab(address: string): boolean {
   const tab = globalThis.open(address);
   if (!tab) return false;

@@ -32,7 +32,7 @@ export const ZEBCREATE_MODEL = {
 
   requestCallbackForMeet,
   setCaptureNextCall,
-  /** Whether a call was marked as the conference's. That stays so after a call has taken the mark. */
+  /** Whether the next call is marked as the conference's. Stays true once a call has taken the mark. */
   getCaptureNextCall: (): boolean => state.captureId !== null,
   getCallSession: () => callWith(adhocConstants.ZEB_ADHOCMEET),
   isCallSession: (call: CallV2): boolean => call === callWith(adhocConstants.ZEB_ADHOCMEET),

@@ -17,7 +17,7 @@ import { failing } from './errors.ts';
 import { announce, getAdhocMeets, getMeetDetails, onMeetStarted, poll } from './list.ts';
 import { bringIn } from './taking-part.ts';
 
-/** In ms. The server also hands over invitations that have waited for the user. */
+/** In ms. Older invitations are stale: the server also delivers those from while the user was offline. */
 const INVITATION_LIFE = 4 * 3_600_000;
 
 const begin = starterFor(state, () => getAdhocMeets(true));

@@ -17,7 +17,7 @@ export interface LaunchRequest {
   url?: string;
 }
 
-/** By what the meetings app knows the user. */
+/** What identifies the user to the meetings app. */
 export interface Proof {
   signsInAtCloud: boolean;
   code?: string;
@@ -57,7 +57,7 @@ function withCode(link: string, code: string | undefined): string {
   return `${place}${place.includes('?') ? '&' : '?'}code=${escape(code)}${link.slice(place.length)}`;
 }
 
-/** The redirect address, for which alone a desktop's code holds. */
+/** The redirect address, to which a desktop's code is bound. */
 export function redirectAddress(base: string, { url, type }: LaunchRequest): string {
   if (url) return url.replace(/\?[^?]*$/, '');
   return type ? `${base}launch` : base;

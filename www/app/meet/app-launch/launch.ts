@@ -70,7 +70,7 @@ async function askForCode(request: LaunchRequest): Promise<string> {
     });
   const { code } = await ask().catch(async (failure) => {
     if (statusOf(failure) !== 401) throw failure;
-    // A renewal uses the old token up before the new one is here.
+    // While a renewal is under way, the old token is refused.
     await refreshWzAuthToken(true);
     return ask();
   });

@@ -62,7 +62,7 @@ export function clearMeet(): void {
   if (!state.active) return;
   if (state.kind === kinds.DAVAVA_MEET && !useJsSdk() && slots.PLATFORM_PLUGIN) {
     slots.PLATFORM_PLUGIN.davavaLeaveMeet();
-    // The SDK reports that it has left. Android's can't be asked: its room closes with its view.
+    // The SDK reports that it has left. Android's doesn't know this call: its room closes with its view.
     if (!build.android) return;
   }
   clearActive(state.active.meetId);

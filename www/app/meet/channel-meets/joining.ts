@@ -110,7 +110,7 @@ export async function startZeb(
 
 async function enter(meetId: string): Promise<void> {
   if (isMeetActiveMeet(meetId)) return;
-  // Where the first list has failed, the model takes no news until it has one.
+  // Without a first list, notifications are ignored.
   if (!state.isStarted) await getMeets(true).catch(failing(meetId));
   await onMeetStarted({ meetId }).catch(failing(meetId));
   if (await joinStarted(meetId)) return;

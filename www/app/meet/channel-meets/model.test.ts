@@ -24,7 +24,7 @@ vi.mock('../../widgets/notices/banners.ts', async (original) => ({
 
 let MEET_MODEL: typeof import('./index.ts').MEET_MODEL;
 let ZEBCREATE_MODEL: typeof import('../adhoc/index.ts').ZEBCREATE_MODEL;
-/** The meets whose status was asked for, and what each request meets on its way. */
+/** The ids of the meets whose status was requested, in order. */
 let polled: string[];
 let onStatus: () => unknown;
 let onJoin: () => unknown;
@@ -282,7 +282,7 @@ test('an invitation that only lost its answer is no problem', async () => {
   await expect(invite('eve@a.test')).rejects.toBeDefined();
 });
 
-test('a start that fails leads into no older conference of the same name', async () => {
+test('a failed start joins no older conference of the same name', async () => {
   const { DAVAVASERVICE } = await import('../service/index.ts');
   Object.assign(DAVAVASERVICE, {
     getAdhocMeets: async () => [{ ...record('9'), meetName: 'Review' }],

@@ -22,7 +22,7 @@ import { isSupportedBrowser } from './service-browsers.ts';
 
 // Meets that the collaboration service runs itself. The model only notes which one is active.
 
-/** In ms: the user waits in a room that has closed. */
+/** Timeout in ms. Until then the user sees a closed room. */
 const STATE_TIME = 15_000;
 
 interface ServiceMeet {
@@ -84,7 +84,9 @@ export function terminateMeet(meetId: MeetId): Promise<void> {
   return terminateCurrent();
 }
 
-/** Whether the user has to end the meet: what is over in the room stays listed until its host's client ends it. */
+/**
+ * Whether the user has to end the meet. After its end in the room it stays listed until the host's client ends it, too.
+ */
 async function hasEndedForHost(meetId: string): Promise<boolean> {
   const { data }: ServiceMeet = Object(await DAVAVASERVICE.getDavavaMeet(meetId));
   if (data?.status !== 'SESSION_ENDED') return false;

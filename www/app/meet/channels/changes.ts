@@ -34,7 +34,7 @@ import {
 } from './record.ts';
 import { LIST_LAG, model, tell, type CategoryNews } from './state.ts';
 
-// A change that the service has made resolves, also when the list can't be read afterwards.
+// Each change resolves once the service has made it, even if the list can't be fetched afterwards.
 
 /** A channel by its id alone, as a new one may not be listed yet. */
 export type ChannelRef = { binder: { id: string } };
@@ -95,7 +95,7 @@ export async function acceptInvite(channel: ChannelRecord): Promise<void> {
   NOTIFICATIONS.clearChannelInvite(channel);
   const isMember = () => getChannelForID(channel.binder.id)?.binder.status === CHANNEL_MEMBER;
   await unlessListed(DAVAVASERVICE.acceptInvite(channel.binder.id), isMember);
-  // Without this, the channel's row would offer to accept once more until the list has caught up.
+  // The list lags behind: the channel's row would offer the invitation again.
   model.accepted.set(channel.binder.id, performance.now() + LIST_LAG);
   updateChannel(asMember(getChannelForID(channel.binder.id) ?? channel));
   void refreshSoon();

@@ -17,7 +17,7 @@ interface Activity {
 const say = (key: TextKey, ...values: unknown[]) =>
   format(Locale.S[key], ...values.map((value) => value ?? ''));
 
-/** By the type of a page: somebody has commented on it, and somebody has added it. */
+/** By page type: the texts for a new comment, and for a new page. */
 const pageTexts = new Map<unknown, [TextKey, TextKey]>([
   ['PAGE_TYPE_URL', ['DavavaPageLinkComment', 'DavavaPageLinkAdded']],
   ['PAGE_TYPE_IMAGE', ['DavavaPageImageComment', 'DavavaPageImageAdded']],
@@ -82,7 +82,7 @@ const verbs: Record<string, (activity: Activity) => string> = {
     say(isTodo(object) ? 'DavavaTodoComplete' : 'DavavaComplete', who, object.displayName),
 };
 
-/** The last activity as a sentence. Nothing where there is none, and empty for one that has no words. */
+/** The last activity as a sentence. Undefined if there is none, empty if its kind has no text. */
 export function parseLastFeed({ binder }: ChannelRecord): string | undefined {
   const feed = binder.last_feed;
   if (!feed) return undefined;

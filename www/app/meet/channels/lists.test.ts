@@ -48,7 +48,7 @@ test('after a change the list is asked for anew, also while an older one is unde
   expect(DAVAVA.getChannelForID('a')!.binder.name).toBe('Customers');
 });
 
-test('a channel that was left doesn’t come back with a list that learns of it late', async () => {
+test('a stale list doesn’t bring back a channel that was left', async () => {
   Object.assign(DAVAVASERVICE, {
     removeMeFromChannel: async () => {},
     async getChannelList() {
@@ -68,7 +68,7 @@ test('a channel that was left doesn’t come back with a list that learns of it 
   expect(DAVAVA.getChannelForID('a')).toBeNull();
 });
 
-test('a new channel shows soon, also when the service lists it only after a while', async () => {
+test('a new channel shows soon, even if the service lists it late', async () => {
   const made = { binder: { id: 'b', name: 'Launch' } };
   const begun = Date.now();
   Object.assign(DAVAVASERVICE, {
@@ -80,7 +80,7 @@ test('a new channel shows soon, also when the service lists it only after a whil
   expect(DAVAVA.getChannelForID('b')?.binder.name).toBe('Launch');
 });
 
-test('an invitation that was accepted isn’t offered again by a list that learns of it late', async () => {
+test('a stale list doesn’t offer an accepted invitation again', async () => {
   Object.assign(DAVAVASERVICE, {
     acceptInvite: async () => {},
     getChannelList: async () => [{ binder: { id: 'a', name: 'Sales', status: 'BOARD_INVITED' } }],
@@ -94,7 +94,7 @@ test('an invitation that was accepted isn’t offered again by a list that learn
   expect(await statuses()).toEqual(['BOARD_INVITED']);
 });
 
-test('where only the answer to a change was lost, the list shows it soon, and no channel is made twice', async () => {
+test('if the answer to a change is lost, the list shows it soon, and no channel is made twice', async () => {
   const users = [{ user: { id: '1' }, type: 'BOARD_OWNER' }];
   const binders = [{ id: 'a', name: 'Sales', status: 'BOARD_INVITED', users }];
   const categories: object[] = [];

@@ -55,7 +55,7 @@ export async function refreshSoon(refresh = refreshChannels): Promise<void> {
   await refresh();
 }
 
-/** For a change whose answer got lost: the list tells what has become of it. Fails without one. */
+/** For a change whose answer got lost: fetches the list, which shows whether it was made. Rejects if that fails. */
 export async function lookSoon(): Promise<void> {
   await pause(LIST_LAG);
   await channelRefresh.askAnew();

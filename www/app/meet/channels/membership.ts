@@ -19,7 +19,7 @@ import { syncAgain } from './sync.ts';
 
 // How channels come to the user and go again: by their own wish, or by the server's word.
 
-/** Takes a channel out. No list that was asked for before, or is within this time, brings it back. */
+/** Removes a channel. Lists requested within this time, in ms, are stale and don't bring it back. */
 function drop(channelId: string, time = LIST_LAG): void {
   model.removed.set(channelId, performance.now() + time);
   tell({ type: DELETE_CHANNEL, channelId });

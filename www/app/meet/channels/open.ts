@@ -96,7 +96,7 @@ export function getPageRequestInitMsg(
     onLoad: (view) => void model.open.set(channelid, { channel, view }),
     onRemove() {
       model.open.delete(channelid);
-      // Nobody waits for a channel that the user has left.
+      // The user has left before it was loaded.
       loaded?.resolve();
     },
     onUnload() {

@@ -19,7 +19,7 @@ export interface Member {
   created_time?: number;
 }
 
-/** Whoever acted, what was acted on, or where. */
+/** The actor, object or target of an activity. */
 export interface FeedPart {
   id?: string;
   objectType?: string;
@@ -80,7 +80,7 @@ export function readChannels(list: unknown): ChannelRecord[] {
         ...binder,
         id: String(binder.id),
         name: shortText(String(binder.name ?? '')),
-        // That somebody is in their own channel may go without saying.
+        // The service may omit it for members.
         status: binder.status || CHANNEL_MEMBER,
         unread_feeds: Number(binder.unread_feeds) || 0,
         updated_time: asTime(binder.updated_time) || 0,

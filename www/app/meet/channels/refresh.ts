@@ -1,6 +1,6 @@
 import { nullFunc } from '../../core/namespace.ts';
 
-/** A list that is asked for once at a time: who comes meanwhile shares the answer. */
+/** Fetches a list, one request at a time. Callers meanwhile share its answer. */
 export class Refresh<List> {
   private readonly fetch: () => Promise<List>;
   private underWay: Promise<List> | undefined;
@@ -13,7 +13,7 @@ export class Refresh<List> {
     return (this.underWay ??= this.fetch().finally(() => (this.underWay = undefined)));
   }
 
-  /** Asks after a change, of which an answer that is under way may not know. */
+  /** Fetches the list after a change: the answer of a request that is under way may be stale. */
   async askAnew(): Promise<List> {
     await this.underWay?.catch(nullFunc);
     return this.ask();

@@ -18,9 +18,9 @@ export const model = {
   current: undefined as string | undefined,
   /** By id, the channels whose page lies over a native view. */
   open: new Map<string, { channel: ChannelRecord; view: View }>(),
-  /** By id, channels that are gone for the user: lists asked for before the time (`performance.now`) still have them. */
+  /** Removed channels by id. Lists requested before this time (`performance.now`) are stale and still hold them. */
   removed: new Map<string, number>(),
-  /** By id, invitations that the user has accepted: lists asked for before the time still offer them. */
+  /** Accepted invitations by id. Lists requested before this time (`performance.now`) still offer them. */
   accepted: new Map<string, number>(),
   /** How many have news or wait for an answer. */
   badge: 0,

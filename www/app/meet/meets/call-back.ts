@@ -10,8 +10,8 @@ import { joinAnswerOf, type MeetRecord } from './record.ts';
 import type { MeetBook } from './state.ts';
 
 /**
- * Has the conference call a number. The mark that waits for that call goes if there will be none. `onFailure` hears of a
- * request that fails, not of a refusal.
+ * Has the conference call a number. If it won't, the mark for that call is released. `onFailure` gets failed requests,
+ * not refusals.
  */
 export async function requestCallBack(
   book: MeetBook,

@@ -10,8 +10,8 @@ export function listOf({ meets }: MeetBook): MeetRecord[] {
 }
 
 /**
- * Adds the meets that are new in the server's list, and returns the ids of those that are gone. A meet that began while
- * the list was under way isn't gone.
+ * Adds the new meets of the server's list, and returns the ids of those that it lacks. A meet that began after the
+ * request isn't among them.
  */
 export async function takeList(
   { meets, ended }: MeetBook,
@@ -27,7 +27,7 @@ export async function takeList(
   return known.filter((id) => !listed.some(({ meetId }) => meetId === id));
 }
 
-/** Reads a meet's details into its record. That stays the same object, as answers that are under way land on it. */
+/** Merges a meet's details into its record. The object stays the same, as pending answers write to it. */
 export async function detailsOf(book: MeetBook, meetId: string, force = false): Promise<MeetRecord> {
   const known = book.meets.get(meetId);
   if (known?._detailsResp && !force) return known;
@@ -40,7 +40,7 @@ export async function detailsOf(book: MeetBook, meetId: string, force = false): 
 }
 
 export function drop({ meets }: MeetBook, meetId: string): void {
-  // The system's notice of it would lead nowhere.
+  // A notice of it would lead nowhere.
   NOTIFICATIONS.clearMeetInvite(meetId);
   NOTIFICATIONS.clearAdhocMeetInvite(meetId);
   clearTimeout(meets.get(meetId)?.zebStatusTimeout);

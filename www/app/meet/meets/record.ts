@@ -144,7 +144,7 @@ export function joinAnswerOf(meet: MeetRecord | undefined): JoinAnswer | undefin
 export const isExpired = (meet: MeetRecord | undefined): boolean =>
   meet?._zebDetailsResp?.meetingstatus === 'Expired';
 
-/** How a conference is held. Where its record names no way, in every one. */
+/** How a conference is held: in both ways if its record names neither. */
 export const modesOf = ({ zebConfType }: MeetRecord) =>
   zebConfType?.audio || zebConfType?.web ? zebConfType : { audio: true, web: true };
 

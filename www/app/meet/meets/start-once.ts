@@ -3,13 +3,16 @@ import { detailsOf, listOf } from './details.ts';
 import { idOf, isExpired, type Invitee, type MeetRecord } from './record.ts';
 import type { MeetBook } from './state.ts';
 
-/** What the presses of one form have begun. Where a start fails halfway, the next one goes on with its meet. */
+/**
+ * One form's attempts to start a meet. If the meet exists but a later step has failed, the next attempt goes on with
+ * it.
+ */
 export interface Begun {
   meetId?: string;
   isUnderWay?: boolean;
-  /** Whom the last press has named. It may come while the start of an earlier one is still under way. */
+  /** The people named in the latest press, which may come while the start is still under way. */
   invitees?: readonly Invitee[];
-  /** The book had it when the last start was over: without it there, the meet has ended. */
+  /** Whether the meet was known at the end of the last attempt. If it has gone since, it has ended. */
   isListed?: boolean;
 }
 
@@ -35,14 +38,16 @@ export async function startOnce(
   }
 }
 
-/** Starts meets and answers their ids. One that has begun although its answer got lost isn't started twice. */
+/**
+ * Starts meets and returns their ids. If the answer got lost, the meet that has begun is found and not started twice.
+ */
 export function starterFor(book: MeetBook, refresh: () => Promise<MeetRecord[]>) {
   const own = entriesAtServer<{ id: string; name: string | undefined; isLed: boolean }>(
     () =>
       listOf(book)
         .filter((meet) => !isExpired(meet))
         .map(({ meetId, meetName, leader }) => ({ id: meetId, name: meetName, isLed: leader === true })),
-    // Only details tell who leads a meet. One that has none of them is somebody else's.
+    // Only details tell who leads a meet. Without them, it counts as somebody else's.
     async () => Promise.allSettled((await refresh()).map(({ meetId }) => detailsOf(book, meetId))),
     ({ name, isLed }) => `${name} ${isLed}`,
   );

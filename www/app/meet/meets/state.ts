@@ -3,7 +3,7 @@ import type { JoinAnswer, MeetId, MeetRecord } from './record.ts';
 /** What each of the two models keeps. */
 export interface MeetBook {
   readonly meets: Map<string, MeetRecord>;
-  /** The ids of meets that have ended since the last list: an answer that was under way must not bring one back. */
+  /** Meets that have ended since the last list. A stale answer must not bring them back. */
   readonly ended: Set<string>;
   /** The last list, which may be under way. */
   listing: Promise<void> | undefined;

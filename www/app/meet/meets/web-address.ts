@@ -18,7 +18,7 @@ const languages = {
   zh: ['CN'],
 };
 
-/** The address, if it is safe to send the personal id there. What needs an escape gets one; escapes stay. */
+/** The address with the necessary escapes. Empty if it isn't safe to send the personal id there. */
 export function safeAddress(address: unknown): string {
   if (typeof address !== 'string' || !URL.canParse(address)) return '';
   const { protocol, href } = new URL(address);

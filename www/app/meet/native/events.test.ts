@@ -15,7 +15,7 @@ import { model } from '../channels/state.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { onTokenRenewed } from '../service/login.ts';
 
-/** What the native part and the server were asked, the bus has carried and the user has read, in order. */
+/** Calls to the native part and the server, bus messages and toasts, in order. */
 const seen = vi.hoisted((): string[] => []);
 vi.mock('../../widgets/dialogs/ok-dialogs.ts', async (original) => ({
   ...(await original<object>()),
@@ -113,7 +113,7 @@ test('a native part that never answers fails the login, and the next one works',
   expect(await after(1000)).toEqual(LOGIN);
 });
 
-test('an ended token is worth one more login for each open', async () => {
+test('an expired token causes one new login for each channel that is opened', async () => {
   const failure = DAVAVASERVICE.davavaOpenChat('B1', true).catch(String);
   const refuse = () => report(8, { binderId: 'B1', davavaErrorCode: 505, davavaErrorMessage: 'ended' });
   await after(0);

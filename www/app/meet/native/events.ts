@@ -54,7 +54,7 @@ const withChannel =
     else LOG.e(TAG, `The native view names an unknown channel: ${binderId}`);
   };
 
-/** By the event's id. The others mean nothing to the app: its lists follow the polls. */
+/** By event id. The others are ignored, as the lists are polled. */
 const effects: Record<number, Effect> = {
   0: () => onStageReached('setUp'),
   1: () => onStageReached('linked'),
@@ -107,7 +107,7 @@ function failOpen(
 ) {
   const reason = `Channel failed to open: ${davavaErrorMessage}`;
   LOG.e(TAG, reason);
-  // Android's SDK may still get there by itself. Else the page gives up in time.
+  // Android's SDK may recover by itself. Otherwise the page times out.
   const mayRecover = build.android && davavaErrorCode === ERROR.notLinked;
   onChannelFailed(binderId, mayRecover ? undefined : new Error(reason), loggingIn);
 }

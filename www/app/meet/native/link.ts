@@ -20,7 +20,7 @@ type Stage = 'none' | 'setUp' | 'unlinked' | 'linked';
 
 /** What the SDK has reported last. */
 let stage: Stage = 'none';
-/** By stage, who waits for it. The SDK's answers name no request, so one is out for each stage at a time. */
+/** Who waits for each stage. The SDK's answers carry no id, so each stage has one request at a time. */
 const awaited = new Map<Stage, Deferred>();
 
 export function hasNativeSdk(): boolean {
@@ -83,7 +83,7 @@ export async function linkAccount(token: string): Promise<void> {
   );
 }
 
-/** Android's SDK goes on with the token that it has, and says when that has ended. */
+/** Passes a renewed token on. Android's SDK keeps its old one, and reports when that has expired. */
 export function offerToken(token: string): void {
   if (!hasNativeSdk() || stage === 'none' || (build.android && stage === 'linked')) return;
   linkAccount(token).catch((error) => LOG.e('davavaservice', `The SDK did not take the new token: ${error}`));

@@ -22,7 +22,7 @@ export function bridgePostDelete(path: string, counter: string): Promise<unknown
   return bridge('DELETE', path, counter);
 }
 
-/** The answer, for those who can't do without the operation: rejects where the server doesn't offer it. */
+/** Rejects if the server doesn't offer the operation. */
 export async function offered<Answer>(request: Promise<unknown>): Promise<Answer> {
   const answer = await request;
   if (answer === NOT_OFFERED) throw new Error('Server has returned a 501 error');

@@ -24,7 +24,7 @@ export async function deleteChannel(id: string) {
   return offered(bridgePostDelete(path`channels/${id}`, 'DavavaDeleteChannel'));
 }
 
-/** Nothing in the data, as for a user without channels, may leave out the data itself. */
+/** The service may omit `data` when it is empty, as for a user without channels. */
 async function read<Data>(from: string, counter: string): Promise<Partial<Data>> {
   return (await requestOnce<{ data?: Data | null }>('request', from, counter)).data ?? {};
 }

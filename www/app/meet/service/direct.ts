@@ -71,7 +71,7 @@ async function send(
   return answer;
 }
 
-/** Nothing is an answer, too: that what was asked for is done. The service may also refuse with status 200. */
+/** An empty answer means success, and status 200 may come with an error. */
 function contentOf(text: string): unknown {
   if (!text.trim()) return null;
   const answer = fromJson(text);

@@ -20,7 +20,7 @@ type Kind = 'request' | 'post' | 'postDelete' | 'uploadImage';
 const inFlight = new Map<string, Promise<unknown>>();
 let hasToldFailure = false;
 
-/** A direct request that outlives its token. Who asks the same while it is under way shares its answer. */
+/** A direct request, repeated with a new token if its own has expired. Identical requests share one answer. */
 export function requestOnce<Answer = unknown>(kind: Kind, path: string, counter: string, body?: unknown) {
   const key = JSON.stringify([kind, path, body]);
   let answer = inFlight.get(key);
@@ -40,7 +40,7 @@ async function tryDavavaRequest(kind: Kind, path: string, counter: string, body:
       return await send(kind, path, counter, body, token);
     } catch (failure) {
       if (!isInvalidToken(failure)) throw failure;
-      // Another request may have met the same, and have renewed it by now.
+      // Another request may have renewed the token by now.
       if (token === service.token) await renew(attempt > 0);
       if (attempt + 1 < MOST_ATTEMPTS) continue;
       LOG.e(TAG, `Retry limit reached for ${kind} ${path}`);
@@ -60,7 +60,7 @@ function isInvalidToken(failure: unknown): boolean {
   return error === 'invalid_token' || code === 'RESPONSE_ERROR_INVALID_TOKEN';
 }
 
-/** Whether the service still takes a token. Without an answer, nothing speaks against it. */
+/** Whether the service still accepts a token. Without an answer, it counts as valid. */
 export function isTokenGood(token: string): Promise<boolean> {
   return request('me', token, 'DavavaGetOwnInfo').then(
     () => true,
@@ -79,8 +79,8 @@ function giveUp(cause: unknown): never {
 }
 
 /**
- * Tells users who have channels or meets. Only the channels that are known count: asking for them would fail the same
- * way, and lead here again.
+ * Tells users who have channels or meets. Uses the known channels: fetching them would fail the same way, and end up
+ * here again.
  */
 async function tellFailure(): Promise<void> {
   const meets = await MEET_MODEL.getMeets();

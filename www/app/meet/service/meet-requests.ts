@@ -134,7 +134,7 @@ export async function zebRequest(url: string, personalId: Id = ''): Promise<unkn
 }
 
 function askConference(url: string, personalId: Id, counter: string): Promise<string> {
-  // A page over plain http reaches other hosts only by way of its own.
+  // A page over plain http reaches other hosts only through its own host's proxy.
   const address = isPlainPage() ? `http://${location.host}?kivourl=${encodeURIComponent(url)}` : url;
   const login = String(personalId);
   return COMMS.webRequest(
