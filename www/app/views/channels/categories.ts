@@ -92,7 +92,7 @@ class Drawer {
     setClass(view.container, 'closed', !isOpen);
     frame.bar.ariaExpanded = String(isOpen);
     frame.content.inert = !isOpen;
-    // The header's menu changes hands: who gives it up goes first.
+    // The header's menu goes to the other view: the old owner gives it up first.
     if (!isOpen) actions.hide();
     view.parent?.sendMessage({ name: isOpen ? 'categoriesOpen' : 'categoriesClose' });
     if (isOpen) actions.show();

@@ -64,7 +64,7 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
       parentView?.sendMessage({ name: 'newCategory' });
       return close();
     }
-    // Some changes may be saved: the user goes on with the rest.
+    // Some changes may already be saved. The rest can be sent again.
     buttons.setBusy(false);
     begin(await DAVAVA.getCategoryList());
   });
@@ -97,7 +97,7 @@ async function save(edits: CategoryEdits): Promise<boolean> {
   tellDrawer('showSpinner');
   try {
     if (!DAVAVA.isSyncSuccess()) throw new Error('There is no list of them');
-    // Of an earlier try, only the answer may have been lost: what that has made isn't made again.
+    // An earlier attempt may have succeeded although its answer got lost: its changes are not sent again.
     const { added, renamed, removed } = edits.over(await DAVAVA.getCategoryList(true)).changes;
     const requests = [
       ...renamed.map((category) => DAVAVA.renameCategory(category.name, category)),

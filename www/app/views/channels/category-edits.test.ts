@@ -3,7 +3,7 @@ import { CategoryEdits } from './category-edits.ts';
 
 const [team, clients] = [Object.freeze({ id: 1, name: 'Team' }), Object.freeze({ id: 2, name: 'Clients' })];
 
-test('only what is left of the edits is sent', () => {
+test('edits that cancel each other are not sent', () => {
   const edits = new CategoryEdits([team, clients]);
   edits.rename(team, 'Crew');
   edits.rename(clients, 'Buyers');
@@ -17,7 +17,7 @@ test('only what is left of the edits is sent', () => {
   });
 });
 
-test('two names are the same only letter by letter, also between a new one and a renamed one', () => {
+test('names are compared exactly, also between a new and a renamed category', () => {
   const edits = new CategoryEdits([team, clients]);
   expect(edits.add('Team')).toBeUndefined();
   const added = edits.add('team')!;

@@ -42,7 +42,7 @@ export class CategoryEdits {
     this.names.delete(id);
   }
 
-  /** What the service is to be told. Renamed categories have their new names. */
+  /** The changes to send. Renamed categories have their new names. */
   get changes(): { added: string[]; renamed: CategoryRecord[]; removed: CategoryRecord[] } {
     const before = new Map(this.existing.map(({ id, name }) => [id, name]));
     const now = this.categories;

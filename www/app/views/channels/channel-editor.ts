@@ -129,8 +129,8 @@ class ChannelEditor {
   }
 
   /**
-   * Lists the categories. The choice stays, unless its category is gone or the user has just made a new one. Without an
-   * answer, none is gone.
+   * Lists the categories. The choice stays, unless its category has gone or the user has just made a new one. It also
+   * stays if the request fails.
    */
   private async loadCategories(): Promise<void> {
     const known = this.categories.optionList;

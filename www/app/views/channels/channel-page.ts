@@ -129,8 +129,8 @@ class ChannelPage {
   }
 
   /**
-   * The service reports an ended token as an error, too. For any other, nobody loses what they are writing: the page
-   * begins anew when they next choose a channel.
+   * The service reports an expired token as an error, too: then the page reloads. After any other error it stays, as
+   * the user may be writing there, and reloads when they next choose a channel.
    */
   private async onError(): Promise<void> {
     const { frame } = this;

@@ -20,7 +20,7 @@ export function viewdavavahome(
   let hasLists = false;
   let isExpired = false;
   let isWaiting = !isTelephonyOnlyMode() && !DAVAVA.isSyncSuccess();
-  /** A page of its own is shown from the start; a tab is told when it is. */
+  /** As a page of its own it is shown from the start. A tab is told when it is. */
   let isShown = view.parent?.name === 'main';
 
   const show = () => {
@@ -31,7 +31,7 @@ export function viewdavavahome(
     excuse.hidden = !lists.hidden;
     if (reason) return drawEmptyPage(excuse, 'no-network', reason, '');
     if (hasLists) return;
-    // The list's first request tells of the token at once, which leads here again.
+    // Set first: the list's first request reports the token at once, and calls this again.
     hasLists = true;
     list = view.loadSubView(
       'davavachannels',

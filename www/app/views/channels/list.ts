@@ -59,7 +59,7 @@ class ChannelList {
   private wanted: string | undefined;
   /** Only the list whose tab is shown opens and closes pages. */
   private isShown = false;
-  /** The user has come here: the next load may replace what is open beside the list. */
+  /** The user has just opened the list: the next load may replace the page beside it. */
   private claimsPane = false;
   private stopWaiting: () => void;
 
@@ -243,7 +243,7 @@ class ChannelList {
         this.fillPane();
         return send('noSubPageComplete');
       case 'findElement':
-        // The list that the question is for answers first.
+        // Deferred: the list that has this kind of rows answers first.
         if (message.type !== 'stream') return void setTimeout(() => message.defer.resolve(null));
         return message.defer.resolve(this.list.rowAt(this.list.indexOf(message.binderId))?.cont ?? null);
       case 'unload':

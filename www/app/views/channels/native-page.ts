@@ -113,7 +113,7 @@ class NativeChannelPage {
     }
   }
 
-  /** Called when the native view has the channel: also after a failure, and each time that it has logged in anew. */
+  /** Called when the native view shows the channel: also after a failure, and after each new login. */
   private onOpened(): void {
     if (this.state === 'removed') return;
     DAVAVASERVICE.addDavavaPlugin('davava', 0);
@@ -130,7 +130,7 @@ class NativeChannelPage {
   private leave(): void {
     this.setState('removed');
     DAVAVASERVICE.stopAnalyticsTimer();
-    // At once, and not at the end of the slide: by then a new page may wait for the same channel.
+    // Not at the end of the slide: by then, a new page may wait for the same channel.
     DAVAVASERVICE.clearOpenChat(this.id);
     setTimeout(releaseChannelView, build.ios ? REMOVE_DELAY.ios : REMOVE_DELAY.android);
     this.request.onRemove?.(this.view);

@@ -13,7 +13,7 @@ import { moments, openFrame, prepareFrame, send } from './frame.fixture.ts';
 import type { MainView } from './main-view.ts';
 
 let main: MainView;
-/** The server's chats, and the cloud's yes to the user. The tests settle both. */
+/** The answers about the server's chats and the cloud's access. The tests settle both. */
 let chats: Deferred<object>;
 let signedIn: Deferred<unknown>;
 let isCloudOn: boolean;
@@ -62,7 +62,7 @@ test.each([
   await expect.poll(shown).toBe('Home Phone Messages Meetings Contacts');
 });
 
-test('messages come with the others, and move none of them', async () => {
+test('all entries come at once, and none moves later', async () => {
   USER.account = {};
   chats.resolve({});
   const sizes = new Set<number>();
@@ -81,7 +81,7 @@ test('without the cloud there are no meetings, and without the chats’ answer s
   await expect.poll(shown).toBe('Home Phone Messages Contacts');
 });
 
-test('messages that change stay one entry, and lead home from their page', async () => {
+test('if the kinds of messages change, they stay one entry, and their page gives way to the home page', async () => {
   USER.account = { ferrunGuid: 'g1', vorlundMeetingFlag: true, teamworkMode: true };
   chats.resolve({});
   main = await openFrame();
@@ -99,7 +99,7 @@ test('messages that change stay one entry, and lead home from their page', async
   await expect.poll(badges).toEqual(['2', false, '5', false]);
 });
 
-test('who is led to the team channels at the start finds them, once the kinds of messages are known', async () => {
+test('a start that asks for the team channels opens them once the kinds of messages are known', async () => {
   vi.spyOn(DAVAVA, 'isAccessible').mockReturnValue(true);
   main = await openFrame();
   send({ name: 'showPage', pageName: 'quillo', showTab: 'davavahome' });

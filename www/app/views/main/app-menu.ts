@@ -27,7 +27,7 @@ import { oneAtATime } from './one-at-a-time.ts';
 import type { MainView, PageWishes } from './main-view.ts';
 import type { MainPage } from './pages/pages.ts';
 
-/** In ms. A menu without its messages is better than none. */
+/** Timeout for the kinds of messages, in ms. After that, the menu shows without them. */
 const PATIENCE = 500;
 
 const page = (asked: MainPage, more: PageWishes = {}): PageMessage => ({
@@ -48,7 +48,7 @@ export class AppMenu {
 
   private readonly view: MainView;
   private isShown = false;
-  /** Counts the decisions on meetings: an answer to an earlier one comes too late. */
+  /** Counts the decisions on meetings, to drop stale answers. */
   private decisions = 0;
 
   constructor(view: MainView) {
@@ -97,7 +97,7 @@ export class AppMenu {
     this.waitForLeftMenu.resolve();
   }
 
-  /** Shows all entries at once: one that joined the others a moment later would take a place below the finger. */
+  /** Shows all entries at once: one that came later would move the others below the finger. */
   private async showEntries(): Promise<void> {
     await Promise.race([this.insertChatMenuItem().catch(reportException), pause(PATIENCE)]);
     this.isShown = true;
@@ -160,7 +160,7 @@ export class AppMenu {
     else this.drawerList[place] = entry;
     this.setOptions();
     if (place < 0 || isEqual(before, this.messaging) || this.view.currentPage !== 'quillo') return;
-    // Team channels start late, and take nobody away from a conversation.
+    // Team channels start late. They must not close an open conversation.
     const isOnlyChannels = isEqual({ ...before, isDavavaStreamEnabled: true }, this.messaging);
     Messenger.postBroadcastMessage(
       isOnlyChannels ? { name: 'channelsAvailable' } : page({ pageName: 'notifications' }),
@@ -184,7 +184,7 @@ export class AppMenu {
     }
   }
 
-  /** Adds the entry for meetings later: where the account says nothing, the cloud has to let the user in first. */
+  /** Adds the entry for meetings once the cloud has signed the user in, if the account says nothing about them. */
   private async insertLate(isCloudOn: boolean): Promise<void> {
     const decision = this.decisions;
     const isIn = isCloudOn || (await initialiseToken().catch(reportException)) === true;

@@ -37,7 +37,7 @@ export function badgesOf(counts: Counts, source: ChatSource) {
   const voicemail = counts.voicemail === -1 ? 1 : counts.voicemail;
   const chats = { server: serverChats, cloud: cloudChats, both: serverChats + cloudChats }[source];
   const home = requests + missed + meets + channels + cloudStreams + chats + voicemail;
-  // A waiting message alone doesn't call the user home: it may have been heard on the phone.
+  // Without a number, waiting voicemails give no badge by themselves: they may have been heard on the phone.
   const isWaitingOnly = home === 1 && counts.voicemail === -1;
   return {
     home: isWaitingOnly ? 0 : home,

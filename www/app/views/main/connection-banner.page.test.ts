@@ -57,13 +57,13 @@ test.each([
   expect(shown()).toBe(text);
 });
 
-test('what is lost meanwhile is named too', () => {
+test('a later loss is named, too', () => {
   session(-3);
   send({ name: 'networkStateChanged', state: 0 });
   expect(shown()).toBe('There is no network connection available.');
 });
 
-test('who has declined the restart once the server was back gets it by the banner', async () => {
+test('the banner offers the restart again after it was declined', async () => {
   kivo.app.launchedWithoutServer = true;
   session(-3);
   offerRestart();
@@ -87,7 +87,7 @@ test('once closed, it stays away until the server has been back', async () => {
   expect(shown()).toBe('No server connection');
 });
 
-test('an answer about the network that comes after the server is no reason to show it', () => {
+test('a late answer about the network doesn’t show it once the server is back', () => {
   let answer = () => {};
   kivo.getNetworkStatus = (callback) => (answer = () => callback(2, ''));
   session(-3);

@@ -28,7 +28,7 @@ function viewprobe(view: JSView, { title = '', fails }: { title?: string; fails?
   });
 }
 
-/** Before the tests of a file: the app as far as it stands without a login. */
+/** Call this before a file's tests: sets the app up without a login. */
 export async function prepareFrame(): Promise<void> {
   installBrowserHost();
   setUp();

@@ -8,8 +8,8 @@ import { PSP } from '../../softphone/index.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 
 /**
- * A new phone stays silent while the one that it replaces has the line. Its user is asked once; a desktop's footer
- * shows it all the time.
+ * Asks the user once whether this phone takes the line over from their old one: until then it doesn't ring. A desktop's
+ * footer always offers this.
  */
 export function offerLine(): void {
   if (IS_DESKTOP_CLIENT || settings.lineOffered) return;

@@ -42,14 +42,14 @@ import { MeetingScreen } from './meeting-screen.ts';
 
 /** How a page of the main area comes. */
 export interface PageWishes {
-  /** Chooses the entry of the menu that is marked; the page's name does without it. */
+  /** The menu entry to mark. By default, that of the page's name. */
   pageId?: string;
   /** The entry leads to the meetings app, not to a conference. */
   isMeeting?: boolean;
   /** The page takes the place of the sub-pages beside it as well. */
   noSplit?: boolean;
   leftMenuClick?: boolean;
-  /** Somebody or something in the page's list was asked for: the card beside it takes the focus. */
+  /** Opened for an entry of the page's list: the focus goes to the card beside the list. */
   forCard?: boolean;
   /** Opens the page only if none is open yet. */
   soft?: boolean;
@@ -170,7 +170,7 @@ export class MainView extends PageHost {
     if (title === undefined) return LOG.w('Main', `showPage() there is no page "${pageName}"`);
     const { currentPage } = this;
     rememberPage(name, currentPage);
-    // A notice that has started the app asks for the messages before their kinds are known.
+    // A notice that starts the app may ask for the messages before their kinds are known.
     const isEarly = name === 'quillo' && this.menu.messaging === noMessaging;
     this.popPages()
       .then(() => (isEarly ? this.menu.insertChatMenuItem() : undefined))
@@ -202,7 +202,7 @@ export class MainView extends PageHost {
     MAINMENU.sendMessageToLeftMenu('setPageSelected', pageId);
     setClass(this.pageDiv, 'noSplit', noSplit && METRICS.isSplitScreen());
     if (build.win10) ViewUtils.redrawElement(this.pageDiv);
-    // The page has posted its wish for the card.
+    // The page opens the card by a posted message.
     if (forCard) setTimeout(() => this.focusPage(this.activePage()?.page));
     else this.focusPage();
     tellPageShown();
@@ -225,7 +225,7 @@ export class MainView extends PageHost {
   }
 
   private showPreferences(initMsg?: SettingsInit): void {
-    // Whoever asks for one setting gets that, and not the page that they had left.
+    // A request for one setting opens that one, not the page that was last open.
     if (initMsg && this.preferencesWindow?.background.open === false) this.preferencesWindow.dismiss();
     if (!this.preferencesWindow) {
       const look = () => `${getSetting('reverseNameOrdering')} ${getSetting('general.time_format')}`;
@@ -250,8 +250,8 @@ export class MainView extends PageHost {
   }
 
   /**
-   * Whether the view is the one on top. The window's stays that beside a dialog, unless both show the same screen: then
-   * it is the dialog's.
+   * Whether the view is on top. A dialog leaves the window's top view as it is, unless both show the same screen: then
+   * the dialog's counts.
    */
   private isOnTop(view: View): boolean {
     const inDialog = this.dialogPages?.activePage()?.subView;
@@ -297,7 +297,7 @@ export class MainView extends PageHost {
     const isChannelOnTop = this.streamPage.isOpen && this.pageStack.length === 0;
     const top = this.activePage()?.page ?? this.controls.stream;
     if (this.meetingScreen.isInFront && !METRICS.STATIC_LAYOUT) kivo.app.meetView?.toggleMinimise(true);
-    // Nobody would see the page go that a call or a meeting covers, and somebody may have written there.
+    // A call or a meeting covers the page: nobody would see it close, and there may be a half-written text.
     else if (this.pageDiv.inert || top.matches('.behind-call')) return;
     else if (isChannelOnTop && !METRICS.isSplitScreen()) this.streamPage.hideStreamPage(true);
     else if (build.android && !isChannelOnTop && this.pageStack.length === 0) this.leaveMainPage();

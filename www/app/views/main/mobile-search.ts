@@ -27,6 +27,6 @@ export function mobileSearch(parent: View): void {
   };
   on('showMobileSearch', show, parent.signal);
   for (const name of ['hideMobileSearch', 'showSubPage'] as const) on(name, () => hide(), parent.signal);
-  // A call hides the search, and whoever was searching finds their words again afterwards.
+  // A call hides the search. Afterwards it is back with its text.
   on('callUiEvent', ({ view }) => view !== CALL_VIEW.MAIN && hide(true), parent.signal);
 }

@@ -4,7 +4,7 @@ import { oneAtATime } from './one-at-a-time.ts';
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-test('who asks in one moment shares a run; who asks during it gets the latest all the same', async () => {
+test('requests at one moment share a run, and one during a run starts another', async () => {
   let value = 0;
   const seen: number[] = [];
   const look = oneAtATime(async () => {

@@ -1,8 +1,8 @@
 import { FRAME, pause } from '../../core/utils/waiting.ts';
 
 /**
- * Runs the work once for all who ask in one moment. Who asks while it runs gets another run behind it: the last
- * one always begins after the last request.
+ * Runs the work once for all calls of one moment. A call during a run causes another run after it, so the last run
+ * always begins after the last call.
  */
 export function oneAtATime(work: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;

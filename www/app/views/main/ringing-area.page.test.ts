@@ -46,7 +46,7 @@ test('a call that rings over a dialog has menus that can be pressed, and the way
   dialog.close();
 });
 
-test('a dialled call takes the focus from what it may cover, and from nobody who types', () => {
+test('a dialled call takes the focus, unless the user is typing', () => {
   const { STATIC_LAYOUT } = METRICS;
   METRICS.STATIC_LAYOUT = true;
   const place = ce('dialog', '', '', document.body);

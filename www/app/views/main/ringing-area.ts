@@ -31,7 +31,7 @@ export class RingingArea {
     const isCovered = isIncoming && document.querySelector('dialog:modal') !== null;
     const isTyping = METRICS.STATIC_LAYOUT && isInputFocused(true);
     const takesFocus = isCovered || !isTyping;
-    // A dialog without the focus would have readers take the next letters for their own commands.
+    // As a dialog without the focus, it would make screen readers take typed letters for their own commands.
     if (takesFocus) element.role = isIncoming ? 'alertdialog' : null;
     else element.role = 'group';
     if (element.open && isCovered) element.close();
@@ -43,7 +43,7 @@ export class RingingArea {
       element.open = true;
     }
 
-    // What has dialled a call may lie under it; and the next blank of somebody who types would press a button.
+    // A dialled call may cover what has the focus. While somebody types, their next blank would press a button.
     const isForAnswer = METRICS.STATIC_LAYOUT && isIncoming && !isTyping;
     const answer = isForAnswer ? element.querySelector<HTMLElement>('.inbound-answer') : null;
     if (takesFocus) (answer ?? element).focus({ preventScroll: true });

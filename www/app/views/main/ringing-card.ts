@@ -120,7 +120,7 @@ export class RingingCard {
     const cover = this.entry && this.findCover();
     if (cover === this.cover && (!cover || this.element.isConnected)) return;
     this.cover = cover;
-    // Beside an enlarged picture of a conversation, the call's own buttons would look as if they could be pressed.
+    // Beside an enlarged picture, the buttons of the call's own screen would look as if they could be pressed.
     setClass(ViewUtils.mainDiv, 'call-out-of-reach', cover?.matches(':not(.lets-through)'));
     if (cover) showOnTop(this.element, 'stay');
     else removeFromTop(this.element);

@@ -13,7 +13,7 @@ import type { PageHost } from '../pages/page-host.ts';
 import type { PageElement } from '../pages/page-transition.ts';
 import { pageRegions, stripHeight, type OverNativeView, type Scene } from './native-regions.ts';
 
-/** Messages after which something else may lie over the native views, or have made way. */
+/** Messages after which the native views may be covered or uncovered. */
 const CHANGES = new Set<MessageName>([
   'nativeUiChange',
   'overlays',
@@ -27,15 +27,15 @@ const CHANGES = new Set<MessageName>([
   'serverConnectionBannerChange',
 ]);
 
-/** Overlays that lie over the pages, but have their own say about the native views. */
+/** Overlays that decide about the native views themselves. */
 const SCREENS = ['call', 'meet'];
 
 const isInFront = (screen: JSView | undefined) => Boolean(screen?.open && !screen.minimised);
 const isShrunk = (screen: JSView | undefined) => Boolean(screen?.open && screen.minimised);
 
 /**
- * Where the shell draws native views below the page (channels, a meeting, a call's video), the page has to let them
- * through, and to tell the shell whose a touch is. That is worked out once a frame, and told when it has changed.
+ * Some shells draw native views below the page: channels, a meeting, a call's video. The page must then be transparent
+ * there, and tell the shell who gets a touch. This is worked out once a frame, and sent if it has changed.
  */
 export class NativeLayers {
   private readonly main: PageHost;
@@ -48,7 +48,7 @@ export class NativeLayers {
 
   constructor(main: PageHost) {
     this.main = main;
-    // Banners come to their place only at the end of their way.
+    // Banners are in place only after their animation.
     for (const name of ['transitionend', 'animationend']) {
       document.addEventListener(name, () => this.regions && this.schedule(), { signal: main.signal });
     }
@@ -145,7 +145,7 @@ export class NativeLayers {
   }
 
   private setRegions(areas: NativeViewRect[] | undefined): void {
-    // The shell counts in fractions of the window: in another window the same areas are news.
+    // The shell counts in fractions of the window: after a resize, the same areas have to be sent again.
     const regions = areas?.map(({ l, t, w, h }) => [l, t, w, h, kivo.v.w, kivo.v.h]);
     if (isEqual(regions, this.regions)) return;
     this.regions = regions;

@@ -47,7 +47,7 @@ export function closeAside(): boolean {
   const [panel] = reachable(panels);
   if (panel) takesEscape(panel);
   if (panel) return true;
-  // A mouse opens such parts by passing, and means the page.
+  // A mouse opens these by hovering: Back then means the page.
   if (METRICS.STATIC_LAYOUT) return false;
   if (reachable(asides).toReversed().some(takesEscape)) return true;
   if (activeOverlays.quicklaunch) closeOverlay('quicklaunch');
@@ -58,8 +58,8 @@ export function closeAside(): boolean {
 }
 
 /**
- * Whether a key was pressed in the call beside the page. Somebody may have written on that page, and doesn't mean it
- * with the key.
+ * Whether a key was pressed in the call beside the page. It isn't meant for the page, which may hold a half-written
+ * text.
  */
 const isInCallBeside = ({ target }: Event) =>
   METRICS.isSplitScreenWithCall() && target instanceof Element && target.closest('.incall') !== null;

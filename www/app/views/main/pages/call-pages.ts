@@ -65,7 +65,7 @@ export class CallPages {
     this.ringingCard = new RingingCard(inboundCall);
     this.ringingLine = new RingingLine(main.container);
     this.shownCall = new ShownCall(inboundCall, inCall);
-    // The search takes no presses that are meant for a call, and ends with them.
+    // A press on a call's screen ends the search, and isn't taken by it.
     handleEvent([inCall, inboundCall], 'pointerdown', () => send('endSearch'), { capture: true });
     handleClick(banner, () => CALL_UI.doCancelPendingFeature(CALL_UI.getPendingFeatureCall(), true));
   }
@@ -102,7 +102,7 @@ export class CallPages {
       this.hideInCall(false);
     }
     this.showCallBanner(event.banner, event.pendingFeature !== 'none');
-    // For a call that rings, no room is made: it comes over the window by itself.
+    // A ringing call needs no room: it comes over the window by itself.
     if (!call) this.makeRoomFor([]);
     else if (event.view === CALL_VIEW.ACTIVE || event.view === CALL_VIEW.OUTGOING)
       this.makeRoomFor(event.calls.map(({ callV2 }) => callV2));
@@ -176,11 +176,11 @@ export class CallPages {
   private showInCall(minimised: boolean): void {
     const { inCall } = this;
     settleScreen(inCall.container);
-    // Where the screen covers nothing, or lies beside the list, whoever writes goes on.
+    // A screen that covers nothing, or lies beside the list, leaves the focus where the user types.
     if (minimised !== inCall.minimised) inCall.toggleMinimise(minimised, minimised || METRICS.STATIC_LAYOUT);
     if (this.showsInCall) return;
     this.showsInCall = true;
-    // A call that rings has other buttons here. A window that is only a phone has no other ones: people wait for them.
+    // A ringing call gets other buttons here. In a window that is only a phone, people wait for them.
     if (this.shownCall.rings) changes(inCall.container, { isAwaited: isTelephonyOnlyMode() });
     slots.HOTKEY?.bindEvent('keypadActive', true);
     inCall.show(true);
@@ -230,8 +230,8 @@ export class CallPages {
   }
 
   /**
-   * Puts a call in the place of the pages beside the list, which wait behind it. One in which the user writes moves
-   * over the list instead, as do those that are opened during the call.
+   * Puts a call in the place of the pages beside the list, which wait behind it. A page in which the user is writing
+   * moves over the list instead, as do pages opened during the call.
    */
   private keepListInSight(isBeside: boolean): void {
     if (isBeside === this.isBesideList) return;

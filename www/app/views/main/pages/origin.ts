@@ -35,8 +35,8 @@ export function removeActivePageHighlight(): void {
 }
 
 /**
- * Marks a person's row. A list of people draws its rows anew, and is asked which one it is now. By its answer, another
- * page may show.
+ * Marks a person's row. A list of people redraws its rows, so it is asked for the current one. By the time it answers,
+ * another page may show.
  */
 export function markRowOf(contact: { id?: string } | null | undefined, isStillShown: () => boolean): void {
   const defer = new Deferred<HTMLElement | null>();

@@ -27,7 +27,6 @@ test.each([
   push('a', options);
   await arrived();
   push('b', options);
-  // Asked for again while it moves, it comes no second time.
   await arrived();
   kivo.app.onBack();
   await arrived();
@@ -35,7 +34,7 @@ test.each([
   expect(heard).toEqual(['a:load', 'a:add', 'showSubPageComplete', ...lifeOfB, 'a:topOfPageStack']);
 });
 
-test('what is asked for right behind a new page lies over it', async () => {
+test('a sub-page requested right after a main page lies above it', async () => {
   push('before', atOnce);
   send({ name: 'showPage', pageName: 'contacts' });
   push('behind', atOnce);
@@ -93,7 +92,7 @@ test.each(['nowhere', 'constructor', ''])('“%s” shows nothing', async (pageN
   ]);
 });
 
-test('a page that goes while it slides in gives the input back', async () => {
+test('a page that is removed while it slides in releases the input', async () => {
   push('a');
   expect(kivo.app.userInputEnabled).toBe(false);
   send({ name: 'clearPageStack' });
@@ -108,7 +107,7 @@ test('a ringing call stays when all others go', () => {
   expect(titles()).toEqual(['call']);
 });
 
-test('pages that go in a moment go once, and are no step of the way back', async () => {
+test('pages with a pending removal are removed once', async () => {
   vi.useFakeTimers();
   for (const title of ['a', 'b']) push(title, atOnce);
   main.removePageByType({ view: 'probe' });

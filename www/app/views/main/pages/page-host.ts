@@ -269,7 +269,7 @@ export abstract class PageHost extends View {
     });
   }
 
-  /** Closes all pages. They are gone at once: whoever waits for the result goes on after the present message. */
+  /** Closes all pages. They are gone at once. The promise resolves after the present message. */
   popPages(): Promise<void> {
     endFrameListener();
     for (const entry of this.pageStack.toReversed()) {
@@ -291,15 +291,15 @@ export abstract class PageHost extends View {
   setBackAction(): void {
     for (const [index, { subView }] of this.pageStack.entries()) subView.pageStackPos = index;
     this.steps = this.pageStack.filter(({ removePending }) => !removePending).length;
-    // The way back stays in the app: a page keeps no password for the next one, so whoever left by a press too many
-    // would have to log in again, without their call.
+    // The browser's Back stays in the app: leaving the page would end the user's call, and ask for their password
+    // again.
     if (build.browser) kivo.app.history.preventBack = true;
     post('setBackButton');
   }
 
   goBack(): void {
     const { activeElement } = document;
-    // On phones, that closes the keyboard. Whoever walks through a list beside the page goes on.
+    // On phones, this closes the keyboard. On desktops, the focus stays in the list beside the page.
     if (!METRICS.STATIC_LAYOUT && activeElement instanceof HTMLElement) activeElement.blur();
     const isLastOnHome = this.steps === 1 || (this.steps === 0 && activeOverlays.stream);
     if (this.currentPage === 'notifications' && METRICS.isSplitScreen() && isLastOnHome) {

@@ -6,7 +6,7 @@ import type { OriginElement } from './origin.ts';
 import type { PageTransition } from './page-transition.ts';
 
 export interface SubPageOptions {
-  /** Whether the page slides in. Without a word, it does unless it takes an empty place beside the list. */
+  /** Whether the page slides in. By default it does, unless it fills an empty place beside the list. */
   transition?: boolean;
   /** Reaches the page in its record. */
   payload?: { content?: unknown } | undefined;

@@ -8,7 +8,7 @@ import type { View } from '../../../core/view/view.ts';
 const PAGE_TRANSFORM_IN = 'translate3d(100%, 0px, 0px)';
 const PAGE_TRANSFORM_OUT = 'translate3d(0px, 0px, 0px)';
 
-/** In ms. A slide whose end the browser doesn't report is over after the second. */
+/** In ms: a slide, and the timeout if the browser doesn't report its end. */
 const SLIDE = 500;
 const BACKSTOP = 600;
 
@@ -19,7 +19,7 @@ export interface PageElement extends HTMLElement {
 
 let moving = 0;
 
-/** Keeps presses away from what moves. The result ends that, once nothing else moves. */
+/** Switches input off while something moves. Call the result when it has stopped. */
 export function holdInput(): () => void {
   if (moving++ === 0) enableUserInput(false);
   let isHeld = true;

@@ -7,7 +7,7 @@ import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 /** Functions that each end a screen's slide at once. */
 const slides = new WeakMap<HTMLElement, () => void>();
 
-/** Ends a screen's slide: that must not undo what is asked of the screen next. */
+/** Ends a screen's slide at once, so that its end can't undo what the screen is told next. */
 export function settleScreen(screen: HTMLElement): void {
   slides.get(screen)?.();
 }
@@ -32,7 +32,7 @@ export function animateScreen(screen: HTMLElement, show: boolean, done?: () => v
   screen.inert = !show;
   screen.classList.add('animate-screen');
   setClass(screen, 'show', !show);
-  // Asking for the width also makes the browser take note of where the slide begins.
+  // Reading the width also forces a layout, from which the transition starts.
   const newShortCutWidth = screen.offsetWidth;
   runTransitionWithTimeout(screen, () => setClass(screen, 'show', show), end, ANIMATION_TIME);
   send('callScreenTransitioning', { newShortCutWidth });

@@ -38,8 +38,8 @@ export class StreamPage {
   }
 
   /**
-   * Asks for the first list, and has the service's page ready. That begins without a channel, as opening one would mark
-   * it as read.
+   * Fetches the first list, and loads the service's page in advance: without a channel, as opening one would mark it as
+   * read.
    */
   private prepare(): void {
     DAVAVA.getChannelList().then(({ length }) => {

@@ -56,7 +56,7 @@ test('Escape in a field of a page in the window keeps the page and what was type
   await expect.poll(() => titles(root())).toEqual([]);
 });
 
-test('a page that others ask for meanwhile opens in the app, and empties only the place beside its list', async () => {
+test('meanwhile, other pages open in the app and leave the window as it is', async () => {
   push('in the window', atOnce);
   send({ name: 'showPage', pageName: 'contacts' });
   await moments();

@@ -43,8 +43,8 @@ async function recover(): Promise<void> {
 }
 
 /**
- * Another client of the user started at the same moment, and its links ended this one's. Of all that ask, the last one
- * gets its configuration, so they don't go on ending each other's.
+ * Another client of the user has started at the same moment, and its links have replaced this one's. Only the last one
+ * to ask gets its configuration, so the two don't go on replacing each other's.
  */
 const wasOvertaken = (failure: unknown): boolean =>
   failure instanceof RedirectFailure && failure.reason === RedirectResults.FAILED_CONFIG_TMP_TOKEN_NOT_FOUND;

@@ -6,7 +6,7 @@ import type { JSView } from '../../../core/view/view.ts';
 // The bar at the top of the meeting screen, which is all that is left of it when it has shrunk.
 
 export function onBarPressed(screen: JSView): void {
-  // Where a call lies in front, it gives the screen back.
+  // A call in front has to make way first.
   if (screen.minimised && CALL_UI.showCallViews())
     CALL_UI.showView(CALL_UI.CALL_VIEW.MAIN, false, false, true);
   else screen.toggleMinimise(undefined, true);

@@ -12,7 +12,7 @@ import { PSP } from '../../../softphone/index.ts';
 import { isSameId } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 
-// What the meeting screen's buttons know of the user's calls, and do to them.
+// What the meeting screen knows of the user's calls, and does to them.
 
 export function callFacts() {
   const awaited = MEET_MODEL.getCaptureNextCall() ? 'awaited' : 'none';

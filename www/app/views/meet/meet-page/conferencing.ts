@@ -95,7 +95,7 @@ class ConferencingPage {
     handleClick(frame.bar, () => onBarPressed(view));
   }
 
-  /** Follows the model. Its messages come late and in bursts, so only the meet that is active now counts. */
+  /** Follows the model. Its messages come late and in bursts, so this reads the active meet anew. */
   followModel(): void {
     const active = MEET_MODEL.getActiveMeet();
     if (this.meet && this.meet !== active) this.leave();
@@ -188,7 +188,7 @@ class ConferencingPage {
 
   onSoftphone(change: SoftphoneChange): void {
     if (change.type === 'callSendingDtmf' || change.type === 'callDtmfSent') this.closeDiallingToast?.();
-    // A mailbox's call has keys behind its number, too.
+    // Calls to a mailbox send keys, too.
     if (change.type === 'callSendingDtmf' && change.call === MEET_MODEL.getCallSession()?.pspCall) {
       this.closeDiallingToast = extendedDismissToast(Locale.S.DavavaInitiatingMeeting);
     }

@@ -4,8 +4,8 @@ import { showServicePage } from '../service/index.ts';
 import { showConferencingPage } from './conferencing.ts';
 
 /**
- * The screen of the active meet. It lives as long as the main view, which may be there before the deployment has told
- * its kind of meets: so it is drawn when the model first has news.
+ * The screen of the active meet. It lives as long as the main view, which may exist before the kind of meets is known:
+ * so it is drawn at the model's first message.
  */
 export function viewzebmeet(view: JSView): void {
   view.handleMessage((message) => {

@@ -16,7 +16,7 @@ export abstract class ServiceRoom {
     if (message.name === 'unload') return this.close();
     if (message.name !== MEET_MODEL.CHANGE) return;
     if (message.type === MEET_MODEL.JOINED_MEET) return this.open(message.meet.meetId);
-    // A meet also goes without a word of its own: when a list no longer has it.
+    // A meet that a list no longer has ends without a message of its own.
     const isOver =
       (message.type === MEET_MODEL.END_MEET || message.type === MEET_MODEL.LEFT_MEET) &&
       message.meet.meetId === this.meetId;

@@ -24,7 +24,7 @@ export class WebRoom extends ServiceRoom {
   private readonly stage: HTMLElement;
   private readonly excuse: HTMLElement;
   private frame: ServiceFrame | undefined;
-  /** Until when the service's page is waited for. */
+  /** When the service's page times out. */
   private deadline = 0;
   private readonly glance = new holdoff(() => this.watch());
 
@@ -82,7 +82,7 @@ export class WebRoom extends ServiceRoom {
     this.watch();
   }
 
-  /** Waits for the service's page, which lies in a frame of ours. Who is in its room is seen and heard from then on. */
+  /** Waits until the service's page loads in the frame. From then on the user is in the room. */
   private watch(): void {
     const room = this.frame?.element.contentDocument?.querySelector('iframe');
     if (!isBlank(room?.contentWindow)) return this.setState('shown');
