@@ -21,7 +21,7 @@ function phoneOf(page: Page) {
     headerButton: (name: string) => lists.pane.getByRole('button', { name: name, exact: true }),
     open: (name: string) =>
       press(page.locator('.channels-area').getByRole('option').filter({ hasText: name }).first()),
-    /** Expects who gets a touch on the header, and who one in the middle. */
+    /** Expects who gets a touch on the header and in the middle: the page or the native view. */
     expectTakers: (...takers: string[]) =>
       expect.poll(() => Promise.all([taker(30), taker(500)])).toEqual(takers),
     topOf: async (view: string) =>
@@ -35,7 +35,7 @@ function phoneOf(page: Page) {
   };
 }
 
-test('a channel and a meeting lie below the page, and take the touches while nothing covers them', async () => {
+test('a channel and a meeting are drawn below the page, and get the touches while nothing covers them', async () => {
   const { actions, troubles } = company.servers;
   actions.setMeetType({ meetType: 'DAVAVA_MEET' });
   const page = await openAs(company, browser, 'ann');

@@ -78,7 +78,7 @@ test('two people work in channels, from creating one to deleting it', async () =
     .toContain('Bob: Count me in');
   expect(await ann.page.evaluate('DAVAVA.getUnreadChannelCount()')).toBe(3);
   expect(await ann.composer.inputValue()).toBe('Half a thought');
-  // So it is after an error of the service.
+  // It is also still there after an error of the service.
   const told = ann.page.evaluate(
     `new Promise((hear) => addEventListener('message', ({ data }) => data.message === 'expiredToken' && hear()))`,
   );
@@ -200,7 +200,7 @@ test('two people work in channels, from creating one to deleting it', async () =
   await ann.pane.getByRole('heading', { name: 'Friends', exact: true }).waitFor();
 });
 
-test('ended tokens are renewed once, and a service that fails is told and comes back', async () => {
+test('expired tokens are renewed once, and a failing service is reported until it is back', async () => {
   const {
     actions,
     arrivals,
@@ -240,7 +240,7 @@ test('ended tokens are renewed once, and a service that fails is told and comes 
   await press(ann.channel('Sales'));
   await ann.composer.waitFor();
 
-  // A page that doesn't come is told, and still counts when it does.
+  // If the page times out, the user is told, and it still shows when it comes.
   await ann.page.clock.install();
   const release = company.servers.troubles.make({ at: 'GET /svc/web/channel', hold: true });
   await press(ann.channel('Launch'));
@@ -250,7 +250,7 @@ test('ended tokens are renewed once, and a service that fails is told and comes 
   await ann.room.getByText('I have booked the room for Friday.').waitFor();
   await excuse.waitFor({ state: 'hidden' });
 
-  // The browser has six connections to the service, and pictures that never come keep them.
+  // The browser allows six connections to the service, and pictures that never load occupy them.
   const covers = 'GET /svc/covers/:id/:version';
   company.servers.troubles.make({ at: covers, silent: true });
   const owner = company.servers.company.names.get('ann')!;
@@ -266,7 +266,7 @@ test('ended tokens are renewed once, and a service that fails is told and comes 
   await ann.poll();
 });
 
-test('who looks for their channels after a long outage finds them at once', async () => {
+test('after a long outage, opening the channels fetches them at once', async () => {
   const { actions, arrivals } = company.servers;
   actions.setChannelFaults({ refusesTokens: true });
   const page = await openAs(company, browser, 'ann', { prepare: (opened) => opened.clock.install() });

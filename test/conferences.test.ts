@@ -79,7 +79,7 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
   await expect.poll(() => company.servers.company.mails.at(-1)?.to).toBe('guest@outside.test');
 
   await bob.joinByBanner();
-  // A double click, as people do it, chooses the phone and not also the number that takes its place.
+  // A double click chooses the phone, but not the number that takes its place.
   await bob.dialDialog.getByRole('option', { name: /2002/ }).dblclick({ delay: 50 });
   await bob.choose('Internal: 2800');
   await expect.poll(() => onThePhone('Ann - meeting')).toBe(2);
@@ -170,7 +170,7 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   await ann.control('Join').waitFor();
   expect(await frame!.evaluate(({ isConnected }) => isConnected)).toBe(true);
 
-  // The list of meets comes only when her pages are already there, which don't wait for the conferencing server either.
+  // The pages don't wait for the list of meets or the conferencing server.
   const release = troubles.make({ at: 'GET /kvt/rest/api/v1/meets', hold: true });
   const endSilence = troubles.make({ at: 'GET /conf/:id/status', silent: true });
   troubles.make({ at: 'GET /qepuser/cgi-bin/:id/registeredList.cgi', silent: true, times: 1 });
@@ -186,7 +186,7 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   // The stage is asked for until it comes.
   await ann.page.clock.fastForward(90_000);
   await ann.screen.frameLocator('iframe').getByRole('button', { name: 'Share screen' }).waitFor();
-  // Who is in the meeting stays there, although its page never ends to load.
+  // The page stays, although it never finishes loading.
   const stage = await ann.screen.locator('iframe').elementHandle();
   await ann.page.clock.fastForward(300_000);
   expect(await stage!.evaluate(({ isConnected }) => isConnected)).toBe(true);
@@ -229,7 +229,7 @@ test('a conference from a call has its people, and leaves the voice to the call'
   await ann.page.close();
 });
 
-test('a meeting that is over is no news, although the server still lists it', async () => {
+test('an expired meeting is not counted as new, although the server still lists it', async () => {
   const { actions } = company.servers;
   for (const name of ['Retro', 'Planning']) actions.startMeet({ from: 'bob', to: 'elin', name });
   actions.actInMeet({ from: 'bob', name: 'Retro', deed: 'expire' });

@@ -15,7 +15,7 @@ beforeEach(async () => {
   page = await openAs(company, browser);
 });
 
-test('a phone has its menu at the bottom, which a page covers until the back key takes it away', async () => {
+test('a phone’s menu is at the bottom; a page covers it until the back key closes the page', async () => {
   await menu('Contacts').tap();
   await title('Contacts').waitFor();
   const { y } = (await menu('Contacts').boundingBox())!;
@@ -35,7 +35,7 @@ test('a phone has its menu at the bottom, which a page covers until the back key
   await menu('Contacts').waitFor();
 });
 
-test('who taps a notice while a form is half filled may stay there', async () => {
+test('a tap on a notice asks before it closes a half-filled form', async () => {
   const tapNotice = () => page.evaluate(`kivo.app._onLocalNotifAction({ type: 'missedcall' })`);
   const question = page.getByRole('dialog', { name: 'Discard Changes' });
   const answer = (name: string) => press(question.getByRole('button', { name }));

@@ -101,7 +101,7 @@ test('a window dragged wider shows list and page side by side, then the menu’s
   await expect.poll(() => width('.menu-left')).toBe(64);
 });
 
-test('a killed server is said to be gone until it is back', async () => {
+test('while the server is down, the banner says so', async () => {
   const banner = page.getByText('No server connection');
   await company.servers.stop();
   await banner.waitFor();

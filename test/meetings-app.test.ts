@@ -58,7 +58,7 @@ test('the meetings app opens also while the user’s token is being renewed', as
   await skipTour(page);
   const at = 'authentication POST /token';
   const before = company.servers.arrivals.of(at).length;
-  // The old token is used up, and the new one hasn't come.
+  // The old token is invalid, and the new one hasn't arrived.
   const release = company.servers.troubles.make({ at, hold: true, after: true });
   await page.evaluate('void WZAUTHMODEL.refreshWzAuthToken(true)');
   await expect.poll(() => company.servers.arrivals.of(at).length).toBe(before + 1);

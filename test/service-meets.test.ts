@@ -42,7 +42,7 @@ async function open(login: string) {
   };
 }
 
-test('two people meet in the service’s own room, which outlasts its leader’s leaving but not her End', async () => {
+test('two people meet in the service’s own room, which stays open when its leader leaves and closes when she ends it', async () => {
   const { actions, troubles, company: state } = company.servers;
   const meets = () => [...state.conferencing.meets.values()];
   actions.setMeetType({ meetType: 'DAVAVA_MEET' });
@@ -78,7 +78,7 @@ test('two people meet in the service’s own room, which outlasts its leader’s
   await ann.screen.waitFor({ state: 'hidden' });
   await expect.poll(bob.present).toEqual(['Bob Hale']);
 
-  // If the room doesn't open, there is a way out. Who stays gets it when the service is back.
+  // If the room doesn't open, the user can leave it, or wait until the service is back.
   const exit = ann.screen.getByRole('button', { name: 'Exit Meet' });
   const joinInVain = async () => {
     await ann.join();

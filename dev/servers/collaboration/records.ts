@@ -14,8 +14,8 @@ export function userRecord(person: Person, origin: string): object {
 }
 
 /**
- * The channel as one of its members sees it. Numbers, times and ids come as the service happens to write them, and what
- * there is none of or goes without saying as null.
+ * The channel as a member sees it. Numbers, times and ids are written in mixed forms, and null stands for missing
+ * values and defaults.
  */
 export function binderRecord(channel: Channel, reader: Member, origin: string): object {
   return {

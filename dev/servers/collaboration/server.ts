@@ -36,7 +36,7 @@ export function collaborationServer(company: Company): Server {
       const person = holderOf(service, (inQuery && incoming.query.get('access_token')) || bearer);
       if (person) return route(person, incoming, params);
       if (inQuery) return json({ error: 'invalid_token' }, 401);
-      // Each method has its own way to say so.
+      // An invalid token is reported differently for reading and writing.
       const isRead = incoming.method === 'GET';
       return json(isRead ? { error: 'invalid_token' } : { code: 'RESPONSE_ERROR_INVALID_TOKEN' });
     };

@@ -97,7 +97,7 @@ const describe = (person: Person) => ({
   address: person.address,
 });
 
-/** A room has one meet after another, all with its id. */
+/** Ids are reused: a room's meets all have the same one. */
 function freeId({ meets }: Conferencing): string {
   let id = 4701;
   while (meets.has(String(id))) id++;

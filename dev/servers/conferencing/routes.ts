@@ -90,7 +90,7 @@ function details(context: InMeet): Answer {
   const { zebConfType, ...record } = recordOf(context);
   return json({
     ...record,
-    // Only lists name what goes without saying.
+    // Details leave out the default.
     ...((!context.meet.modes.audio || !context.meet.modes.web) && { zebConfType }),
     channelName: meet.name,
     participantId: Number(meet.accessCode),

@@ -57,7 +57,7 @@ export function conferencingServer(company: Company): Server {
     'GET /conf/web/join.css': () => file('join.css', 'text/css'),
     'GET /conf/web/join.js': () => file('join.js', 'text/javascript'),
     'GET /conf/web/room.js': () => file('room.js', 'text/javascript'),
-    // By it the server knows that a page is open.
+    // The page keeps this request open, so the server knows that it is there.
     'GET /conf/web/open.gif': () => new Promise<never>(() => {}),
   });
 

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Device } from '../server/settings/device.fixture.ts';
 
-test('a second client that is in use asks six times an hour for the softphone’s line', async () => {
+test('a second client in use asks for the softphone’s line at most every ten minutes', async () => {
   const { SETTINGS, USER } = await new Device().start('browser');
   const [{ checkIfStillAway }, { front }, { PSP }, { SERVICES }, { WSP }] = await Promise.all([
     import('./away.ts'),

@@ -10,16 +10,17 @@ import { msSince } from '../core/utils/waiting.ts';
 /** The least time between two checks, in ms, however often the user touches the app. */
 const SPACING = 10_000;
 
-/**
- * The same for the softphone's line, in ms. When a call rings or the session is back, the softphone looks by itself.
- */
+/** The same for the softphone's line, in ms. It also asks by itself when a call rings or a session begins. */
 const LINE_SPACING = 600_000;
 
 let lastCheck = 0;
 
 const lookForLine = throttle(() => void PSP.lookForLine(), LINE_SPACING, { edges: ['leading'] });
 
-/** The user is here: colleagues see it, and the session with the server and the softphone's line are wanted. */
+/**
+ * Call this at the user's input. Colleagues see them as present again, and the session and the softphone's line are
+ * checked.
+ */
 export function checkIfStillAway(): void {
   if (msSince(lastCheck) <= SPACING) return;
   lastCheck = Date.now();

@@ -15,7 +15,7 @@ import { getStatus } from '../server/socket/status.ts';
 import { PSP } from '../softphone/index.ts';
 import { PSP_PLUGIN } from '../softphone/native/plugin.ts';
 
-/** How long the links outlive the app's stay in front, in ms: the server's, and the softphone's. */
+/** How long the links to the server and the softphone's server stay open in the background, in ms. */
 const LINK_STAYS = 60_000;
 const SOFTPHONE_STAYS = 10_000;
 
@@ -23,7 +23,7 @@ const disconnect = new holdoff(() => {
   if (isLeft()) connection.close();
 });
 
-/** With push, the app needs no link in the background: the server reaches it all the same. */
+/** With push, the server reaches the app without a link: in the background, the links are closed. */
 export const backgroundListener: MessageListener = {
   onMessage(message: Message): void {
     switch (message.name) {
@@ -77,13 +77,13 @@ function onResume(): void {
 async function reconnect(): Promise<void> {
   const login = connection.resume();
   if (!login) return;
-  // What changed meanwhile is asked for over HTTP, with or without the link.
+  // These requests go by HTTP, so they don't need the link.
   await login.catch(() => {});
   void checkProfile();
   void refreshCallerNumbers();
 }
 
-/** The profile may have changed while no notification could say so. */
+/** Checks for a changed profile, as the notification may have been missed. */
 async function checkProfile(): Promise<void> {
   if (isMinServer('9.3') && kivo.app.loginSuccess) await userProfileChangeRestartClient();
 }

@@ -15,7 +15,7 @@ import { keepLocally } from '../core/local-store.ts';
 import { PSP } from '../softphone/index.ts';
 import { RAYBAUM } from '../e911/index.ts';
 
-/** The server is told that the session ends; this long, in ms, its connection stays up for that. */
+/** How long the connection stays up after the goodbye, so that the server gets it, in ms. */
 const GOODBYE_TIME = 750;
 
 /** Wipes the client, or only ends the user's session, and restarts. */
@@ -28,7 +28,7 @@ export async function factoryReset(logout = false): Promise<void> {
   LOG.clearLogFiles();
   LOG.d('settings', `Starting factory reset Logout=${logout}`);
   Ferrun.deleteComponentCacheDB();
-  // The user ends the connection: nobody has to be told that it is lost.
+  // The user ends the connection, so its loss needs no banner.
   send('removeServerConnectionBanner');
   WSP.sendDisconnectSession();
   await qd$.wait(GOODBYE_TIME);
@@ -70,9 +70,7 @@ async function endSoftphone(): Promise<void> {
   LOG.d('settings', 'factoryReset -> PSP is shutdown');
 }
 
-/**
- * Does one step. If it fails, as without a server, the others follow all the same: the user's data goes in any case.
- */
+/** Does one step. Its failure is logged, and the next steps follow: the user's data must go in any case. */
 async function attempt(step: string, run: () => Promise<unknown> | undefined): Promise<void> {
   try {
     await run();

@@ -24,8 +24,7 @@ export function installHooks(app: App): void {
 
 /** An entry of the app's own in the browser's history turns its back button into the app's back action. */
 function keepBackButton(app: App): void {
-  // A page that was loaded anew still has the entry. With another one each time, as many presses of "back" would do
-  // nothing.
+  // The entry outlives a reload. A new one at each reload would need one more press of Back.
   if (!history.state) {
     const { href } = location;
     // The login removes a link's secrets from the app's own entry only, so the entry before that loses them here.
@@ -35,11 +34,11 @@ function keepBackButton(app: App): void {
   const listen = () =>
     setTimeout(() => {
       window.addEventListener('popstate', ({ state }) => {
-        // The app's own entry is in front again, and the way back has been taken.
+        // This is the app's own entry: Back has been handled.
         if (state !== null) return;
         if (!app.history.preventBack && history.length !== 2) return history.back();
         history.forward();
-        // Called at once: going forward takes a while, in which a call may end or another page come.
+        // Called at once, as `forward` takes a while in which a call may end or another page open.
         app.onBack();
       });
     }, 0);

@@ -98,7 +98,7 @@ function onResume(): void {
   if (build.android && !App.showRequestInProgress) post('clearNotifications');
 }
 
-/** After a pause, the server may have forgotten what the app wants to hear, and others have called and written. */
+/** Catches up after a pause: renews subscriptions at the server, and fetches missed calls and messages. */
 function catchUp(): void {
   COMMS.restartProxyServer().catch(reportException);
   WSP.registerPhoneEvents();
@@ -115,7 +115,7 @@ function catchUp(): void {
 
 async function fetchMissed(): Promise<void> {
   await CALL_LOGS.startSync().catch(nullFunc);
-  // Not `startSync`: that would try a locked mailbox again, which is left to the next session.
+  // Not `startSync`, which would retry a locked mailbox. That is left to the next session.
   await VOICEMAIL.fetchVoiceMailMessages();
   await WHITELIST.startSync(true).catch(nullFunc);
 }

@@ -4,7 +4,7 @@ import { startClient } from '../server/http/client.fixture.ts';
 // Loaded before the time of a test runs.
 import './login.ts';
 
-test('what a failed login has asked ahead is asked anew once the server is back', async () => {
+test('after a failed login, the next one repeats the requests that were sent ahead', async () => {
   const { SERVICES, sent } = await startClient();
   const { login } = await import('./login.ts');
   const { answerTo } = await import('../server/ahead.ts');

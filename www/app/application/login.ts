@@ -27,7 +27,7 @@ import { AVDEVICEMODEL } from '../softphone/devices.ts';
 
 /** Brings the app up for a user whom the server knows. Answers false when the client restarts instead. */
 export const login = makeTimeLoggingFunc(
-  // What the server was asked ahead for this login, answered or not, must not serve another one.
+  // Answers to requests sent ahead for this login must not serve another one.
   (...account: Parameters<typeof logIn>) => logIn(...account).finally(forgetAnswers),
   'App.login()',
 );
@@ -53,7 +53,7 @@ async function logIn(server: string, user: string, password: string, force = fal
   return true;
 }
 
-/** What the start asks the server that needs neither the account nor another answer first. */
+/** The start's requests that depend on neither the account nor another answer. */
 const neededByStart = () => [
   askVersion,
   SERVICES.getServerInfo,
@@ -77,7 +77,7 @@ async function startApp(changed: boolean): Promise<void> {
   void MODEL.lateStart(changed);
   if (!build.ios) setUpSoftphone(changed);
   void check24Hour();
-  // Nobody waits for the directory: all of it takes its time, and the user works meanwhile.
+  // Not awaited: the directory takes long, and the user can work meanwhile.
   CONTACTS.startSync(changed).catch((error) => LOG.e('SYNC', `Directory: ${stringifyError(error)}`));
   AVDEVICEMODEL.onStart();
   dialAfterLogin();
@@ -104,7 +104,7 @@ export function forgetAdminSettings(): void {
   STORAGE.clearAdminSettings().catch(nullFunc);
 }
 
-/** The clock goes as the device's does, unless the user has chosen otherwise and no team channels are on. */
+/** Follows the device's 12- or 24-hour clock, unless the user has chosen one and team channels are off. */
 export async function check24Hour(): Promise<void> {
   if (!DAVAVA.isEnabled() && SETTINGS.get('time_format_flag')) return;
   const is24Hour = await slots.PLATFORM_PLUGIN?.is24HourFormat();

@@ -48,14 +48,14 @@ export function onNetworkStateChange(state: NetworkState): void {
   void checkServer(state);
 }
 
-/** A network that has come back during a pause or an offline start may have gone unheard, and is told no more. */
+/** Asks for the network's state, as a change during a pause or an offline start may have been missed. */
 export function noticeNetwork(): void {
   const { app } = kivo;
   if (app.networkState > 0) return;
   kivo.getNetworkStatus((state) => state && app.onNetworkStateChange(state as NetworkState));
 }
 
-/** Whether a view is of no use without a network. A browser's view that knows better says so. */
+/** Whether a view is disabled for lack of a network. A browser's view may know better, and gives the reason. */
 export function setViewDisabled(reason?: 'browserConnected' | 'browserDisconnected'): boolean {
   if (build.browser && reason) return reason === 'browserDisconnected';
   return kivo.app.networkState === 0;
@@ -108,7 +108,7 @@ async function renewToken(): Promise<boolean> {
   return true;
 }
 
-/** Counts the reports: a newer one ends the check that an older one has begun. */
+/** Counts the reports: after a newer one, the check of an older one is stale. */
 let reports = 0;
 /** Whether a restart was offered since the network has come back. */
 let hasOffered = false;

@@ -47,7 +47,7 @@ test('models that fail, and one that is not done yet, keep nobody from the main 
   expect(app.kivo.app).toMatchObject({ launchedWithoutServer: true, launchedWithoutInternet: true });
 });
 
-test('a network that came back a moment before is noticed, though its report is over', async () => {
+test('a network that came back just before the start is noticed', async () => {
   await playModels({});
   const reported: unknown[] = [];
   Object.assign(app.kivo.app, {

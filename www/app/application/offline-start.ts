@@ -75,7 +75,7 @@ export async function loginLight(withoutInternet = false): Promise<boolean> {
   return true;
 }
 
-/** Starts each model for itself: one that fails, as those do that live on a service, takes nothing from the others. */
+/** Starts the models independently: some depend on a service and fail without it. */
 async function startModels(): Promise<void> {
   await Promise.all([
     attempt('directory', () => CONTACTS.onStart(false)),

@@ -35,7 +35,7 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('a restart waits for the end of the last call, once, and for no dead network', async () => {
+test('a restart waits for the end of the last call, but not for a dead network', async () => {
   isCalling = true;
   restarts.restart();
   restarts.restart('again');
@@ -46,7 +46,7 @@ test('a restart waits for the end of the last call, once, and for no dead networ
   expect(done).toEqual(['softphone off', 'loadapp']);
 });
 
-test('what was changed last is in the file when the app is loaded again', async () => {
+test('the latest changes are saved before the app is loaded again', async () => {
   const { kivo } = await import('../core/kivo.ts');
   Object.assign(kivo, { nativeFunc: () => done.push(...device.files.keys()) });
   Ferrun.getIsEnabled = () => false;

@@ -17,9 +17,9 @@ import { noteRefusal } from '../deploy/login/stored-login.ts';
 import { askByRequest, isDenied } from '../deploy/login/verify-login.ts';
 import { PSP } from '../softphone/index.ts';
 
-/** How long a restart waits, in ms, for what says goodbye over a network that may be gone. */
+/** Timeout in ms for the goodbyes to the servers, as the network may be gone. */
 const FAREWELL = 5000;
-/** Android's process ends after so many ms, whether or not the user has read why. */
+/** Android's process ends after this time, in ms, even if the user hasn't closed the message. */
 const LAST_WORD = 10_000;
 
 /** The kinds of restart that were asked for. Each happens once in a page's life. */
@@ -31,12 +31,12 @@ export function restart(reason = '', text = '', title = ''): void {
   void afterCall('restart', () => loadAgain(reason, text, title));
 }
 
-/** The question under way whether the server still takes the stored credentials. */
+/** The check under way, whether the server still accepts the stored credentials. */
 let check: Promise<void> | undefined;
 
 /**
- * Call this when the stored credentials were refused. That may have been a matter of who was asked for what: only if
- * the server refuses them again when asked for nothing else does the app restart, and the next start asks for others.
+ * Call this when the stored credentials were refused. The refusal may have concerned only that request, so they are
+ * checked once more by themselves. If the server refuses them again, the app restarts, and asks the user for new ones.
  */
 export function onAuthFail(): Promise<void> {
   check ??= checkLogin().finally(() => (check = undefined));

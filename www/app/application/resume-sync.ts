@@ -17,13 +17,13 @@ import { askFor, askOwed, type NamedStep } from './model/owed.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 import { ZEBCREATE_MODEL } from '../meet/adhoc/index.ts';
 
-// The models that seldom change ask the server when the user comes back, and at most once an hour. All of them do
-// when it has forgotten the session.
+// When the user comes back, data that seldom changes is fetched, at most once an hour. After a session that the server
+// has forgotten, everything is.
 
 const HOUR = 3_600_000;
 /** A server that takes longer than this, in ms, is asked for one thing after another. */
 const SLOW_SERVER = 1000;
-/** How long a return that is not the user's stays without a sync, in ms. */
+/** How long the sync is withheld when the app comes to the front by itself, in ms. */
 const MOMENT = 200;
 
 let isRunning = false;
@@ -38,8 +38,8 @@ export function isRecent(): boolean {
 export const isWithheld = (): boolean => withheld;
 
 /**
- * Keeps the app from asking for news when it comes to the front by itself: for a moment, for so many ms, or with a
- * negative time until the next return.
+ * Withholds the sync when the app comes to the front by itself: for `duration` ms, by default a moment. A negative
+ * duration lasts until the next return.
  */
 export function withholdSync(duration = 0): void {
   withholding.cancel();
@@ -52,7 +52,7 @@ export function endWithholding(): void {
   withheld = false;
 }
 
-/** Asks for what seldom changes when the user is back, and within the next hour only for what that has missed. */
+/** Fetches what seldom changes when the user comes back. Within an hour, only failed steps are repeated. */
 export async function syncHourly(): Promise<void> {
   if (isRunning) return;
   isRunning = true;
@@ -70,9 +70,9 @@ export async function syncHourly(): Promise<void> {
 }
 
 /**
- * Asks for all that the server only notifies of, as it has begun a new session: what it had to tell in the old one will
- * never come. A late start within the new one has asked for a part of it. One thing comes after another: after its
- * restart, the server has everybody back at the same moment.
+ * Fetches all that the server otherwise sends as notifications: those of a forgotten session are lost. Leaves out what
+ * a late start in the new session has fetched. Throttled, as after a server's restart everybody comes back at the same
+ * moment.
  */
 export async function syncNotified(hasStartedLate = false): Promise<void> {
   // These steps include all of the hourly sync.

@@ -29,7 +29,7 @@ import { showConnecting } from '../views/deploy/connecting.ts';
 import { startNativeEngine } from '../softphone/native/engine.ts';
 import { asText, fromJson, isObject } from '../core/utils/records.ts';
 
-/** A server that takes longer, in ms, may take half a minute: the user sees what the app waits for. */
+/** After this time, in ms, the user is told that the app waits for the server, which may take half a minute. */
 const SHORT_WAIT = 500;
 
 /** How the shell starts the app. `loadUrl` holds a notification's payload, a link or a command line. */

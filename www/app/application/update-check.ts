@@ -9,7 +9,10 @@ import { pause, within } from '../core/utils/waiting.ts';
 const HOUR = 3_600_000;
 const TIME_LIMIT = 20_000;
 
-/** Tells once that a newer client lies beside this page. The pages of one morning don't all ask at the same time. */
+/**
+ * Tells the user once that a newer client has been published. The checks are spread out, as many pages are opened on
+ * the same morning.
+ */
 export async function watchForUpdate(): Promise<void> {
   do await pause(Math.round(HOUR * (4 + 2 * Math.random())));
   while (!(await checkForUpdate()));

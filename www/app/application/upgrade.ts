@@ -24,7 +24,7 @@ interface MigratingShell {
   migrateDatabase?(): void;
 }
 
-/** What an update sets right, in order. Some steps only mark work that a model does later, once. */
+/** Migrations after an update, in order. Some only mark work that a model does later, once. */
 const steps: Step[] = [
   { applies: upTo('9.1.300'), run: (previous) => (settings.prevClientVersionPostLogin = previous) },
   { applies: () => !SETTINGS.get('fixed.notifyIncoming'), run: fixIncomingNotice },
@@ -62,10 +62,7 @@ function fixIncomingNotice(previous: string): void {
   SETTINGS.set('fixed.notifyIncoming', true);
 }
 
-/**
- * Does what an update needs, at the first start of another version than the last. If the last one can't be read,
- * nothing is done.
- */
+/** Runs the migrations at the first start of a new version. If the last version can't be read, none runs. */
 export function onUpdated(): void {
   const previous = String(settings.previousClientVersion);
   if (!/^\d+(\.\d+)*$/.test(previous)) {

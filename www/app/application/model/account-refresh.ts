@@ -22,7 +22,7 @@ const locationFields = [
   'internalFqdn',
 ];
 
-/** Fetches the account anew, and tells those whom a difference concerns. */
+/** Fetches the account anew, and notifies the modules that depend on a changed field. */
 export async function refreshAccount(): Promise<void> {
   const before = USER.account;
   outdateAccount();

@@ -59,7 +59,7 @@ export async function onActiveDevice(message?: ActiveDevice): Promise<void> {
   if (remoteExtensionList) await repairStatus(remoteExtensionList);
 }
 
-/** Call-through goes by the mobile phone's number: when that has changed on the server, it changes here too. */
+/** Call-through uses the mobile phone's number. If that has changed on the server, updates it here. */
 function followCallThrough(before: string, now: string): void {
   const destination = USER.getDestinationList()?.find(
     ({ convertedNumber, number }) => convertedNumber === now || number === now,
@@ -70,7 +70,7 @@ function followCallThrough(before: string, now: string): void {
   CALLTHROUGH_HANDLER.updateCallthroughNumber(now, now, clCtiId, id);
 }
 
-/** The current status may ring a remote extension that has gone: a phone of the same number takes its place. */
+/** The current status may use a remote extension that no longer exists. Replaces it by a phone with the same number. */
 async function repairStatus(extensions: string[]): Promise<void> {
   await STATUS.fetchCurrentStatus();
   const status = STATUS.getCurrentStatus();

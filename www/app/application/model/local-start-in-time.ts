@@ -8,9 +8,9 @@ const PATIENCE = 15_000;
 const LOOKS = [5000, 10_000, 20_000];
 
 /**
- * Has the models load what the device holds. iOS may take the database away from an app that is just starting: it is
- * then opened again, and the models load anew. If it stays open and the models still get nothing, the start goes on
- * without: the server has what is missing.
+ * Has the models load the stored data. iOS may close the database of an app that is just starting: then it is opened
+ * again, and the models load anew. If it is open and they still get no answer, the start goes on without it, as the
+ * server has all of it.
  */
 export async function localStartInTime(load: () => Promise<unknown>, clean: boolean): Promise<void> {
   let loading = load();

@@ -19,9 +19,7 @@ import { notifications } from './notifications.ts';
 import type { NamedStep } from './owed.ts';
 
 interface NotifiedStep extends NamedStep {
-  /**
-   * Whether a late start asks for the same. It doesn't where a step follows the account, or has to tell an open page.
-   */
+  /** Whether a late start also includes it. Not where the step depends on the account or updates an open page. */
   isInLateStart?: boolean;
 }
 
@@ -35,12 +33,12 @@ const lateStep = (name: string, method: () => unknown): NotifiedStep => ({
 const as = (command: number) => () => notifications[command]!(undefined);
 
 /**
- * All that the server only notifies of, with what asks for it. When the server has forgotten a session, the
- * notifications of a whole night may be missing, and nobody knows which. What decides who rings comes first.
+ * Fetches everything that the server otherwise sends as notifications. If it has forgotten the session, any of them may
+ * have been missed. What decides which phones ring comes first.
  */
 export const notified: readonly NotifiedStep[] = [
   lateStep('status', () => STATUS.startSync()),
-  // Before the account is fetched anew, as this step compares with the one that is known.
+  // Before the account is fetched, as this compares with the old one.
   step('profile', () => isMinServer('9.3') && userProfileChangeRestartClient()),
   step('account and numbers', as(2003)),
   step('softphone line', () => PSP.confirmClaim()),

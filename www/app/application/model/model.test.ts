@@ -76,7 +76,7 @@ test.each([
   expect(done.includes('(groupChangeNotif)')).toBe(times === 2);
 });
 
-test('what is told several times during an outage is asked for once after it', async () => {
+test('a change reported several times during an outage is fetched once after it', async () => {
   const { CommsFailError } = await import('../../server/errors.ts');
   let isOut = true;
   const ask = async () => (isOut ? CommsFailError.Reject({ status: 0, statusText: '', body: '' }) : []);
@@ -138,7 +138,7 @@ test('a client update waits for the end of the last call', async () => {
   expect(done).toEqual(['(updateClient)']);
 });
 
-test('a changed account is told to those whom it concerns', async () => {
+test('a changed account is reported to the modules that depend on it', async () => {
   USER.account = { contactID: 'c100', vorlundMeetingFlag: false };
   Object.assign(USER, {
     getAccountInfo: async () => (USER.account = { contactID: 'c100', vorlundMeetingFlag: true }),
@@ -205,7 +205,7 @@ test('a push brings chat and nothing else', async () => {
   expect(device.restarts).toEqual([]);
 });
 
-test('what nobody knows, and a model that fails, stop nothing', async () => {
+test('unknown notifications and failing models don’t stop the others', async () => {
   const fail = () => Promise.reject(new Error('down'));
   const { LOCATIONS } = await import('../../presence/places/index.ts');
   Object.assign(LOCATIONS, models({ LOCATIONS: { fetchCorpLocations: fail } }).LOCATIONS);

@@ -158,7 +158,7 @@ export const notifications: Record<number, (message: any) => unknown> = {
       virtualEnvironment: message?.virtualEnvironment,
       internalFqdn: message?.internalFqdn,
     };
-    // What is left out may be gone, or as before.
+    // A missing field may mean removed or unchanged.
     if (Object.values(told).includes(undefined)) return refreshAccount();
     outdateAccount();
     Object.assign(USER.account, told);
@@ -167,13 +167,13 @@ export const notifications: Record<number, (message: any) => unknown> = {
   2063: onClientUpdate,
 };
 
-/** Notifications that only say that something has changed: what it is now can be asked for later as well. */
+/** Notifications that only say what has changed. The new state can also be fetched later. */
 const readable = new Set([
   2003, 2004, 2005, 2006, 2007, 2008, 2015, 2020, 2021, 2025, 2026, 2027, 2040, 2041, 2043, 2044, 2054, 2055,
   2060, 2062,
 ]);
 
-/** Tells notifications apart by what they ask for. The id of a status only names the change, and doesn't count. */
+/** A key by which duplicate requests are recognised. A status's id only names the change, and doesn't count. */
 const subjectOf = ({ command, message }: ServerMessage): string =>
   JSON.stringify(command === 2006 ? [command] : [command, message]);
 

@@ -4,25 +4,25 @@ import { newQueue, within } from '../../core/utils/waiting.ts';
 import { askAgain, RECOVERY } from '../../server/ask-again.ts';
 import { isOutOfReach, mayBeAnsweredLater } from '../../server/http/probe.ts';
 
-// What the app needs all day and asks for once: at its start, in a new session, and when the user is back after an hour.
-// A model's step only has to fail where it lacks its answer. It is then owed, and asked for again until it has come.
+// Fetches that must succeed sooner or later: those of the start, of a new session, and of the user's return after an
+// hour. A step that rejects is owed, and retried until it succeeds.
 
-/** After so many ms without an end, a step has failed. */
+/** Timeout for a step, in ms. */
 const LONGEST = 300_000;
 
 export interface NamedStep {
-  /** What it asks for. Of steps with one name only the newest is owed, so it has to do what the others do. */
+  /** What it fetches. A newer step replaces an owed one of the same name, so it has to fetch the same. */
   name: string;
   method(): PromiseLike<unknown>;
 }
 
-/** The steps that have yet to succeed, by name. Those that have just failed come last. */
+/** The steps that have yet to succeed, by name. The latest failure comes last. */
 const owed = new Map<string, NamedStep>();
 const inTurn = newQueue();
 
 /**
- * Asks for all of this: at once, or one after another where the server is slow or has everybody back at the same moment.
- * It never rejects: what doesn't come stays owed.
+ * Runs the steps: at once, or throttled one after another, for a slow server or one to which everybody returns at the
+ * same moment. Never rejects, as failed steps stay owed.
  */
 export async function askFor(steps: readonly NamedStep[], isThrottled = false): Promise<void> {
   if (isThrottled) {
@@ -33,13 +33,13 @@ export async function askFor(steps: readonly NamedStep[], isThrottled = false): 
   askAgain(askOwed, failures.find(mayBeAnsweredLater));
 }
 
-/** Asks for what is missing, one after another. */
+/** Runs the owed steps, one after another. */
 export function askOwed(): Promise<void> {
   return inTurn(async () => {
     let unanswered: unknown;
-    /** How many steps in a row have found no server. One may fail by itself; after two it is the server. */
+    /** How many steps in a row have found no server. A single one may be a fault of its own, two mean an outage. */
     let misses = 0;
-    // Those that fail enter again.
+    // A copy, as failed steps are added again.
     const names = [...owed.keys()];
     for (const name of names) {
       const step = owed.get(name);
@@ -52,9 +52,9 @@ export function askOwed(): Promise<void> {
   });
 }
 
-/** Gives the failure, if there is one. */
+/** Returns the failure, if any. */
 async function ask(step: NamedStep): Promise<unknown> {
-  // Whoever wants it anew meanwhile enters it again.
+  // Removed first: it may be requested again meanwhile.
   owed.delete(step.name);
   try {
     await within(LONGEST, step.method());

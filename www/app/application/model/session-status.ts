@@ -25,13 +25,13 @@ export function setPendingModelUpdateAfterHibernate(pending: boolean): void {
   isUpdatePending = pending;
 }
 
-/** Hears of every state of the session: what the server must tell again, and what a failed login needs. */
+/** Handles each state of the session: catches up after a login, and recovers after a refused one. */
 export function handleWSPStatus(status: SessionStatus, code?: string): void {
   LOG.d('model', `handleWSPStatus << wspStatus: ${status}, message: ${code}`);
   const isConnected = status === codes.WSP_Success;
   if (PSP.supported()) run('softphone', () => PSP.onWspConnected(isConnected));
   else run('push', () => PUSH_HANDLER.onWspConnected(isConnected));
-  // The next link brings the desk phones' calls afresh, perhaps at once: they are cleared before any of that arrives.
+  // The next link reports the desk phones' calls anew, perhaps at once. So the old ones are cleared first.
   if (code !== 'attached') run('calls', () => CALLS.clearCtiCalls());
   if (isConnected) return onConnected(code);
   if (status === codes.WSP_LoginFailed) recover(code);
@@ -43,7 +43,7 @@ function onConnected(code?: string): void {
   run('presence', () => PRESENCE.restartPresences(true));
   run('chat', () => CHATMODEL.onNewWSPConnection(code === 'detached'));
   run('status', () => STATUS.connected());
-  // A sync of the directory that was given up during the outage would otherwise wait for the user.
+  // A directory sync that failed during the outage would otherwise wait for the user to press Refresh.
   if (CONTACTS.contactsSyncFailed) run('directory', () => CONTACTS.startSync());
   const startsLate = isUpdatePending;
   if (startsLate) {
@@ -53,10 +53,10 @@ function onConnected(code?: string): void {
   }
   const lateStartEnd = getLateStartEnd();
   if (!lateStartEnd) return;
-  // Nothing else tells of a call that began and ended without a session, or whose entry could not be fetched.
+  // Nothing else reports calls that began and ended without a session, or whose entry could not be fetched.
   run('missed calls', () => CALL_LOGS.fetchCallLogs(CALL_LOGS.MISSED));
   if (code !== 'detached') return askNow();
-  // What an earlier late start has asked for may have changed unnoticed before this login.
+  // What an earlier late start has fetched may be stale by this login.
   void lateStartEnd.then(() => run('sync', () => syncNotified(startsLate)));
 }
 

@@ -72,7 +72,10 @@ export function recover(code?: string): void {
   }
 }
 
-/** Has the user log in, unless only the web socket refuses them: after a restart, it may refuse everybody for a while. */
+/**
+ * Has the user log in, unless only the web socket refuses: after a server's restart, it may refuse everybody for a
+ * while.
+ */
 async function logInAgain(): Promise<void> {
   await kivo.app.onAuthFail();
   if (!kivo.app.authFailed) connectToWSP();
@@ -107,8 +110,8 @@ function tell(onClose: () => void): void {
 const login = (): string => `${zamUser(true)} ${zamServer()}`;
 
 /**
- * Goes on with a new configuration in a browser. Another login needs a new page; another password is used in this one,
- * which couldn't hand it over.
+ * Applies a new configuration in a browser. Another login needs a reload. A new password is used in this page, as a
+ * reload would lose it.
  */
 function goOn(isSameLogin: boolean): void {
   if (!isSameLogin) {

@@ -22,13 +22,10 @@ import { askFor, type NamedStep } from './owed.ts';
 
 // What each model does at the start, as lists. A model that the app does not carry is a step that is done at once.
 
-/**
- * The longest time for a step, in ms: one that never ends would keep the user out for good. A single request ends after
- * half of it.
- */
+/** Timeout for a step, in ms, so that none keeps the user out. A single request times out after half of it. */
 const LIMIT = 60_000;
 
-/** In ms: an answer in this time spares people a menu to which the team channels are added later. */
+/** How long the menu waits for the team channels, in ms: if they come later, they are added to it. */
 const CHANNELS_PATIENCE = 3000;
 
 const step = (name: string, run: () => unknown): NamedStep => ({

@@ -53,7 +53,7 @@ beforeEach(async () => {
   await playModels(Object.fromEntries(models.split(' ').map((name) => [name, model(name)])));
 });
 
-test('the user comes first, then the models side by side, then phone and shortcuts', async () => {
+test('the user is fetched first, then the models start in parallel, then phone and shortcuts', async () => {
   await MODEL.start();
   expect(asked.slice(0, 2)).toEqual(['DATASTORE.onStart', 'USER.onStart']);
   expect(asked).toContain('ZEBCREATE_MODEL.onStart');
@@ -86,7 +86,7 @@ test.each(['android', 'ios'])(
   },
 );
 
-test('an iPhone that takes the database away from a start gets its lists once that is open again', async () => {
+test('if iOS closes the database during a start, the lists load once it is open again', async () => {
   const { build } = await import('../../core/build.ts');
   const { DATASTORE } = await import('../../store/datastore.ts');
   Object.assign(build, { android: false, ios: true });
@@ -149,7 +149,7 @@ test('a guest has no calls, chats or shortcuts', async () => {
   expect(MODEL.isLateStartFinished()).toBe(false);
 });
 
-test('on a slow server one step of a late start follows another; the one that fails keeps none away', async () => {
+test('on a slow server, a late start’s steps run one after another, and a failed one stops none', async () => {
   broken = 'GROUPS.startSync';
   app.kivo.app.throttleStartupRequests = true;
   const end = MODEL.lateStart();
@@ -208,7 +208,7 @@ test('a late start in which a step takes too long is tried again', async () => {
   expect(MODEL.isLateStartFinished()).toBe(true);
 });
 
-test('a call server that is out of reach keeps no late start from its end, and its groups come by themselves', async () => {
+test('a late start ends without the call server, whose groups are fetched later', async () => {
   const { CommsFailTimeout } = await import('../../server/errors.ts');
   const startSync = vi.fn(() => CommsFailTimeout.Reject());
   await playModels({ RINGGROUP: { startSync } });
@@ -244,7 +244,7 @@ test.each([
   },
 );
 
-test('a new session that makes up for a late start asks for no long list twice', async () => {
+test('a new session doesn’t fetch again what its late start has fetched', async () => {
   const { CommsFailError } = await import('../../server/errors.ts');
   const { handleWSPStatus } = await import('./session-status.ts');
   await playModels({

@@ -37,7 +37,7 @@ export function isStarted(): boolean {
   return started;
 }
 
-/** Every model has asked the server what has changed. What hasn't come is owed, and keeps nothing else waiting. */
+/** Whether every model has asked the server for changes. Failed requests are owed, and don't count. */
 export function isLateStartFinished(): boolean {
   return lateStartFinished;
 }
@@ -61,7 +61,7 @@ export async function start(clean = false): Promise<void> {
   LOG.i('userInfo', 'Main start successfully completed');
   if (USER.isGuestUser()) return;
   const phone = PHONE.start();
-  // Nobody waits for the shortcuts: until they have come, the home page shows those that the device has kept.
+  // Not awaited: until they have come, the home page shows the stored ones.
   void askFor([{ name: 'shortcuts', method: () => SHORTCUTS.load(true) }]);
   await phone;
   LOG.i('userInfo', 'MODEL.start() - Startup completed');

@@ -70,7 +70,7 @@ test.each([
   expect(App.showRequest).toEqual(place && { name: 'showRequest', ...place });
 });
 
-test('a number to look at waits for the main view, and is shown once', async () => {
+test('a number that is only shown waits for the main view', async () => {
   for (const platform of ['win10', 'android'] as const) {
     await start(platform, { loggedIn: false });
     open('tel:2001');
@@ -108,7 +108,7 @@ test('a call waits for the softphone, and no longer than 15 s; only the last one
   expect(dialled).toEqual(['2002', '2003']);
 });
 
-test('what came too early runs when the first page is ready, and only then', async () => {
+test('a link that came too early runs once, when the first page is ready', async () => {
   await start('win10');
   Object.assign(app.kivo.app, { onLoadFileRequest: open });
   App.firstViewShown = 'notifications';

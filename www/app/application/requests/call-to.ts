@@ -25,8 +25,8 @@ export interface CallTo {
 }
 
 /**
- * A number. An extension in words, a note in brackets and a SIP address's host aren't dialled with it. A name such as
- * "ann22" is none.
+ * A number, without an extension in words, a note in brackets or a SIP address's host. Names such as "ann22" don't
+ * match.
  */
 const written = /^(?:(?:tel|sips?):)?([^a-oq-z@]*)(?:$|@|ext|x[\s.]*\d|\([a-z])/i;
 

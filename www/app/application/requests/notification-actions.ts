@@ -45,7 +45,7 @@ export function onLocalNotifAction(given: unknown): void {
   if (USER.isTelephonyOnlyMode()) post('to-on-notification-click');
   const { type = '', convId = null, isStream, payload } = action;
   if (type === 'networkaddresschange') {
-    // At once, without the question about half-filled forms: nothing keeps anybody from their emergency location.
+    // At once, without the question about half-filled forms: the emergency location is more urgent.
     queueShowRequest({ name: 'showPage', pageName: 'settings', initMsg: { openSetting: 'RayBaum' } });
   } else if (!requestPlaceOf(type, convId, isStream) && payload) showPushed(payload);
   // Only the push that has started the app waits for the cloud.

@@ -102,7 +102,7 @@ async function askBefore(app: App, link: DeployLink, present: string): Promise<v
     chosen = await readLink(link, signal);
   } catch (failure) {
     if (signal.aborted) return;
-    // Where a PIN is needed, the page that follows it says whose configuration it is.
+    // If a PIN is needed, the page that asks for it names the configuration.
     const needsPin =
       failure instanceof RedirectFailure && failure.reason === RedirectResults.FAILED_REQUEST_PIN;
     if (!needsPin) return tellFailure(failure);
@@ -116,7 +116,7 @@ async function askBefore(app: App, link: DeployLink, present: string): Promise<v
     unasked();
     question = new InfoDialog(ConfigureThisClient, text, (isWanted) => {
       if (isWanted) void leaveFor(() => deploy(app, link, chosen));
-      // Closed without an answer: the main view closes dialogs when it opens.
+      // Closed by the main view, which closes all dialogs when it opens.
       else if (isWanted === undefined && !signal.aborted) setTimeout(ask, ASKS_AGAIN);
     });
   };
@@ -132,8 +132,8 @@ async function leaveFor(next: () => void): Promise<void> {
 }
 
 /**
- * Says why a link's configuration can't be had. The app stays as it is: the pages of the deployment would begin with
- * something else now.
+ * Says why a link's configuration can't be loaded. It stays in a dialog, as the deployment pages would start another
+ * setup.
  */
 function tellFailure(failure: unknown): void {
   const known = failure instanceof DeploymentFailure ? failure : undefined;
@@ -145,10 +145,7 @@ function tellFailure(failure: unknown): void {
 const nameOf = ({ server, user }: { server: string; user: string }) =>
   user ? `${server} (${user})` : server;
 
-/**
- * Names whose configuration it is, and who hands out the next ones: with any of them, they could lead the client
- * elsewhere.
- */
+/** Names the owner of the configuration, and the server of its updates: either could lead the client elsewhere. */
 function targetOf({ config, url }: DeploymentConfig): string {
   const owner = ownerOf(config);
   const known = [owner.server, hostOf(settings.configRequestUrl ?? '')];
