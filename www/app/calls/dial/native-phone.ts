@@ -3,8 +3,10 @@ import { build } from '../../core/build.ts';
 import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
+import { nullFunc } from '../../core/namespace.ts';
 import { textAt } from '../../core/settings/lookup.ts';
 import { slots } from '../../core/slots.ts';
+import { holdoff } from '../../core/utils/holdoff.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { DAVAVASERVICE } from '../../meet/service/index.ts';
 import { longestExtension } from '../../server/user/account-record.ts';
@@ -25,6 +27,7 @@ const USUAL_PAUSES = 2;
 
 /** How long the softphone needs to know whether the call that the system reports is its own. */
 const SETTLE_MS = 600;
+const settling = new holdoff(nullFunc);
 
 /** Whether the phone's own line is in use. Undefined until the first report. */
 let inUse: boolean | undefined;
@@ -41,7 +44,7 @@ export function phoneIsInUse(force = false): boolean {
 }
 
 export function onPhoneStateChange(reported: boolean, immediate = false): void {
-  if (sharesCallList() && !immediate) setTimeout(takeReport, SETTLE_MS, reported);
+  if (sharesCallList() && !immediate) settling.delay(SETTLE_MS, () => takeReport(reported));
   else takeReport(reported);
 }
 
