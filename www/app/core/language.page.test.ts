@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { en } from '../../lang/en.ts';
 import { kivo } from './kivo.ts';
 import { installLanguage } from './language.ts';
@@ -25,16 +25,6 @@ test.each([
   expect(Locale.S.Cancel).toBe(text);
   expect(document.documentElement.lang).toBe(pageLanguage);
   expect(kivo.appLang).toBe('de');
-});
-
-test.each(['de', 'en'])('a device that reads "%s" has English when its table never comes', async (code) => {
-  vi.useFakeTimers();
-  const read = vi.fn(async () => english).mockReturnValueOnce(new Promise(() => {}));
-  const installed = installLanguage([code], read);
-  await vi.advanceTimersByTimeAsync(10_000);
-  vi.useRealTimers();
-  await installed;
-  expect(Locale.S.Cancel).toBe('Cancel');
 });
 
 test('without any table a key is its own text, and dates can still be written', async () => {

@@ -4,10 +4,6 @@ import { LOG } from './log.ts';
 import { readResource } from './utils/resource.ts';
 import { reportException } from './namespace.ts';
 import { readTable } from './text/table-file.ts';
-import { within } from './utils/waiting.ts';
-
-/** In ms: the page stays empty until it has its texts. */
-const PATIENCE = 5000;
 
 /** Languages for which there is no table, each with the table that is used for it. The first match counts. */
 const fallbacks: readonly [code: string, devices: readonly string[]][] = [
@@ -46,10 +42,9 @@ export async function installLanguage(device: readonly string[], read = readReso
   LOG.i('App', `getLang returning:${codes.split(/[_,]/)[0]}`);
   kivo.appLang = chooseLanguage(device, locales);
   LOG.i('App', `loading locale ${codes}`);
-  const own = loadTable(kivo.appLang, read);
-  // A request may hang. On a line that is only slow, the own language still comes first.
-  const english = within(PATIENCE, own).catch(() => loadTable('en', read));
-  const [table, code] = await Promise.any([own, english]).catch(() => [keysAsTexts, 'en'] as const);
+  const [table, code] = await loadTable(kivo.appLang, read)
+    .catch(() => loadTable('en', read))
+    .catch(() => [keysAsTexts, 'en'] as const);
   Object.assign(Locale, table);
   document.documentElement.lang = code.replace('_', '-');
 }
