@@ -160,17 +160,6 @@ test('an answer without lists deletes nobody, and an interrupted refresh is rest
   company.servers.actions.removePerson({ person: 'hugo' });
   expect(await sync(page)).toBe('done');
   expect(await find(page, '')).toHaveLength(length - 1);
-  // Another writes all lists, also where only one has entries.
-  const result = { modified: { contactId }, unmodified: { contactId: [] }, deletion: true, timestamp: '3' };
-  await page.route('**/kvt/**', (route) =>
-    route.request().postData()?.includes('"timeStamp"')
-      ? route.fulfill({ json: { result } })
-      : route.continue(),
-  );
-  expect(await sync(page)).toBe('done');
-  expect(await page.evaluate('STORAGE.getContactsTimestamp()')).toBe('3');
-  expect(await find(page, '')).toHaveLength(length - 1);
-  await page.unrouteAll();
 
   const release = troubles.make({ at: CHUNK, hold: true });
   const start = now();

@@ -64,7 +64,7 @@ export async function synchronizeContacts(): Promise<void> {
   const { signal } = current;
   const list = checkHasResult<ChangeList>(await SERVICES.getChangedContacts('', true));
   signal.throwIfAborted();
-  await removeGone(list, [], true);
+  await removeGone(list, true);
   const missing = idsOf(list.modified).filter((id) => !corporate().get(id));
   LOG.i(
     TAG,
@@ -172,8 +172,7 @@ async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Prom
 
   let since = '';
   let list = await askForList(since, clean, signal);
-  const everybody = idsOf(list?.modified);
-  const isWorthKeeping = held > 0 && held >= WORTH_KEEPING * everybody.length;
+  const isWorthKeeping = held > 0 && held >= WORTH_KEEPING * idsOf(list?.modified).length;
   if (isWorthKeeping && !clean && !refresh && !settings.generalStoreClearFailed) {
     since = await STORAGE.getContactsTimestamp();
     if (since) list = await askForList(since, false, signal);
@@ -181,7 +180,7 @@ async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Prom
   if (!list) return false;
   // Until all contacts are here, the next sync has to ask for everybody again.
   if (!since) await STORAGE.clearContactsTimestamp();
-  await apply(list, since, everybody, signal);
+  await apply(list, since, signal);
   if (settings.generalStoreClearFailed) {
     delete settings.generalStoreClearFailed;
     void SETTINGS.save();
@@ -189,21 +188,16 @@ async function sync(clean: boolean, refresh: boolean, signal: AbortSignal): Prom
   return true;
 }
 
-async function apply(
-  list: ChangeList,
-  since: string,
-  everybody: readonly string[],
-  signal: AbortSignal,
-): Promise<void> {
+async function apply(list: ChangeList, since: string, signal: AbortSignal): Promise<void> {
   const failedBefore = countFailedWrites();
-  await removeGone(list, everybody, !since);
+  await removeGone(list, !since);
   let wanted = idsOf(list.modified);
   let { timestamp } = list;
   LOG.d(TAG, `${wanted.length} contacts changed since "${since}"`);
   if (wanted.length > FILE_FROM && roof.PSP.supported()) {
     try {
       const { ids, changes } = await takeDirectoryFile(since, signal);
-      await removeGone(changes, everybody);
+      await removeGone(changes);
       wanted = [...wanted.filter((id) => !ids.has(id)), ...idsOf(changes.modified)];
       timestamp = changes.timestamp ?? timestamp;
     } catch (error) {
@@ -249,13 +243,9 @@ function onChunkFailure(failures: number): void {
   tellMissing();
 }
 
-/**
- * Removes deleted contacts. A whole list names everybody who is left; other lists name who was deleted. Some servers
- * write an empty `unmodified` in those, too, so nobody is removed who is in `everybody`, the sync's first list.
- */
+/** Removes deleted contacts. A whole list names everybody who is left; other lists name who was deleted. */
 async function removeGone(
   { modified, unmodified, deleted, deletion }: ChangeList,
-  everybody: readonly string[],
   isWhole = false,
 ): Promise<void> {
   const cache = corporate();
@@ -264,7 +254,7 @@ async function removeGone(
   // An answer without lists doesn't say that nobody is left.
   const hasList = [modified, unmodified].some((ids) => Array.isArray(ids?.contactId));
   if (hasList && (isWhole || (namesGone && unmodified?.contactId))) {
-    const remaining = new Set([...everybody, ...idsOf(modified), ...idsOf(unmodified)]);
+    const remaining = new Set([...idsOf(modified), ...idsOf(unmodified)]);
     gone = [...cache.ids()].filter((id) => !remaining.has(id));
   }
   if (!gone.length) return;
