@@ -2,8 +2,7 @@ import { roof } from '../../core/roof.ts';
 import { chunk } from 'es-toolkit';
 import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
-import { holdoff } from '../../core/utils/holdoff.ts';
-import { pause, TimedOut } from '../../core/utils/waiting.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { credentialFor } from '../../server/http/server.ts';
 import { SERVICES } from '../../server/services/index.ts';
@@ -45,12 +44,6 @@ interface DirectoryBatch {
 /** The download that the softphone's stack is working on. */
 let download: { ids: Set<string>; end: Deferred } | undefined;
 
-/**
- * The longest time without a part of the file, in ms. A sleeping phone may lose one, and the stack then waits for ever.
- */
-const LONGEST_SILENCE = 300_000;
-const silence = new holdoff(() => download?.end.reject(new TimedOut(LONGEST_SILENCE)));
-
 /** Takes in the directory's file. Gives whom it held, and what has changed since it was written. */
 export async function takeDirectoryFile(
   since: string,
@@ -77,7 +70,6 @@ async function takeFromStack(
 ): Promise<ReadonlySet<string>> {
   const { ids, end } = (download = { ids: new Set(), end: new Deferred() });
   signal.addEventListener('abort', () => end.reject(signal.reason), { once: true });
-  silence.delay(LONGEST_SILENCE);
   roof.PSP.downloadDirectoryZipFile(fileUrl, authorization, key);
   await end.promise;
   return ids;
@@ -86,7 +78,6 @@ async function takeFromStack(
 /** Takes a batch from the stack, which hands over one after the other. */
 export async function updateContactsFromZip(batch: DirectoryBatch): Promise<void> {
   if (!download) return;
-  silence.delay(LONGEST_SILENCE);
   const { ids, end } = download;
   try {
     if (batch.code) throw new DirectoryFailure(batch.code, 'The stack could not fetch the directory');

@@ -177,19 +177,23 @@ test('a change by the sync survives the reprocessing of the stored directory', a
   expect([stored.size, stored.get('x500')]).toEqual([501, 'Ann']);
 });
 
-test('if the end of the directory’s file is lost, the missing contacts are requested', async () => {
+test('if the softphone’s stack can’t fetch the directory’s file, the missing contacts are requested', async () => {
   await new Device().start();
   const { useDatastore } = await import('../datastore.ts');
   const { SERVICES } = await import('../../server/services/index.ts');
   const { CONTACTS } = await import('../contacts/index.ts');
   const { STORAGE } = await import('../storage.ts');
   const { PSP } = await import('../../softphone/index.ts');
+  const { updateContactsFromZip } = await import('./file-sync.ts');
   Object.assign(STORAGE, { clearContactsTimestamp: done, setContactsTimestamp: done });
   useDatastore({ loadContacts: done, clearContacts: done, updateContacts: done } as never);
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const people = Array.from({ length: 5001 }, (_, index) => `x${index}`);
-  const downloadDirectoryZipFile = vi.fn(done);
+  const downloadDirectoryZipFile = vi.fn(async () => {
+    await updateContactsFromZip({ contacts: [{ id: 'x0', value: { id: 'x0' } }] as never });
+    await updateContactsFromZip({ code: 5, finished: true });
+  });
   Object.assign(PSP, { supported: () => true, downloadDirectoryZipFile });
   Object.assign(SERVICES, {
     getChangedContacts: async () => ({ result: { modified: { contactId: people } } }),
@@ -198,7 +202,7 @@ test('if the end of the directory’s file is lost, the missing contacts are req
   });
   await CONTACTS.load();
   const sync = CONTACTS.startSync();
-  await vi.advanceTimersByTimeAsync(600_000);
+  await vi.advanceTimersByTimeAsync(10_000);
   expect([downloadDirectoryZipFile.mock.calls.length, CONTACTS.isSyncDone()]).toEqual([1, true]);
   await sync;
   expect(CONTACTS.getContacts()).toHaveLength(people.length);
