@@ -99,24 +99,6 @@ describe('in a browser', () => {
     await expect.poll(passTime, { timeout: 25_000 }).toBe('pw2');
     expect(await page.evaluate('USER.getAccountInfo(true).then(({ contactID }) => contactID)')).toBeTruthy();
   });
-
-  test('of two browsers that start at the same moment, both get their configuration', async () => {
-    const { troubles, arrivals } = company.servers;
-    const exchanges = () => arrivals.of('GET /jxrapi/v1/getTokenAndUrl').length;
-    const before = exchanges();
-    const release = troubles.make({ at: 'GET /jxrapi/v1/getTokenAndUrl', hold: true, times: 1 });
-    const first = await openAs(company, browser, 'bob', { prepare: (each) => each.clock.install() });
-    await expect.poll(exchanges).toBe(before + 1);
-    const isConfigured = (page: Page) => page.evaluate('Boolean(settings.configRequestUrl)');
-    const second = await openAs(company, browser, 'bob');
-    await expect.poll(() => isConfigured(second)).toBe(true);
-    release();
-    const waitOn = async () => {
-      await first.clock.fastForward(10_000);
-      return isConfigured(first);
-    };
-    await expect.poll(waitOn).toBe(true);
-  });
 });
 
 describe('on a phone', () => {

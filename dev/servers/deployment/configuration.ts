@@ -54,17 +54,13 @@ function deviceAccess(company: Company, token: string, incoming: Incoming) {
   return configurationAccess(company, found, incoming);
 }
 
-/**
- * The links for further devices: one for each softphone, or one without a number. Earlier links of the person
- * become invalid.
- */
+/** The links for further devices: one for each softphone, or one without a number. */
 function linksForDevices({ company, incoming, params }: Parameters<Route>[0]): Answer {
   const person = personOf(company, incoming);
   if (params.contact !== person.id || ![person.login, person.address].includes(params.login!)) {
     throw new Refusal(403, 'These are links of somebody else');
   }
   const { deviceTokens, linkLife, selfDeployment } = company;
-  for (const [token, given] of deviceTokens) if (given.person === person) deviceTokens.delete(token);
   if (selfDeployment === 'nobody' || (selfDeployment === 'varied' && person.login === 'lena'))
     return json([]);
   const numbers = softphonesOf(company, person).map(({ number }) => number);
