@@ -109,41 +109,6 @@ describe('text files', () => {
     expect(await qd$.loadTextFile('settings.txt')).toBe('last');
   });
 
-  test('a save of which the shell never tells doesn’t keep back the next', async () => {
-    vi.useFakeTimers();
-    onTestFinished(() => void vi.useRealTimers());
-    const { later } = shell;
-    shell.later = () => void (shell.later = later);
-    const saves = ['lost', 'next'].map((text) => qd$.saveTextFile('settings.txt', text));
-    const outcomes = Promise.allSettled(saves);
-    await vi.advanceTimersByTimeAsync(16_000);
-    expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'fulfilled']);
-    expect(shell.files.get('_internal/settings.txt')).toBe('next');
-  });
-
-  test('settings are read also when the shell’s first answer gets lost, and the network is known', async () => {
-    vi.useFakeTimers();
-    vi.stubGlobal('navigator', { onLine: true });
-    onTestFinished(() => void vi.useRealTimers().unstubAllGlobals());
-    shell.files.set('_internal/settings.txt', '{}');
-    const { later } = shell;
-    let calls = 0;
-    shell.later = (...call) => void (++calls > 2 && later(...call));
-    const answers = Promise.all([qd$.loadTextFile('settings.txt', true), qd$.getNetworkStatus()]);
-    await vi.advanceTimersByTimeAsync(16_000);
-    expect(await answers).toEqual([{}, 2]);
-  });
-
-  test('a host that gives up by itself after ten seconds isn’t asked again', async () => {
-    vi.useFakeTimers();
-    onTestFinished(() => void vi.useRealTimers());
-    shell.later = (_delay, answer) => void setTimeout(answer, 10_000);
-    const asked = vi.spyOn(shell, 'getText');
-    const text = qd$.loadTextFile('settings.txt');
-    await vi.advanceTimersByTimeAsync(10_000);
-    expect([await text, asked.mock.calls.length]).toEqual(['', 1]);
-  });
-
   test('a callback that throws, or asks again, holds up nobody', async () => {
     shell.files.set('_internal/a', 'A').set('_internal/b', 'B').set('_internal/c', 'C');
     const order: unknown[] = [];

@@ -13,21 +13,18 @@ interface Request<Answer extends unknown[]> {
 export class AnswerSlot<Answer extends unknown[]> {
   private readonly waiting: Request<Answer>[] = [];
   private current: Request<Answer> | undefined;
-  private readonly patience: number | undefined;
+  private readonly leavesPage: boolean;
 
-  /**
-   * With `patience`, a request without an answer has failed after so many ms. 0 stands for what takes the user away from
-   * the page: who asks again is back, and the answer was lost.
-   */
-  constructor(patience?: number) {
-    this.patience = patience;
+  /** With `leavesPage`, a request takes the user away from the page: who asks again has come back without an answer. */
+  constructor(leavesPage = false) {
+    this.leavesPage = leavesPage;
   }
 
   /** `failed` is called when the shell throws instead of taking the request. */
   request(send: () => void, callback?: (...answer: Answer) => void, failed = reportException): void {
     this.waiting.push({ send, callback, failed });
     if (!this.current) this.sendNext();
-    else if (this.patience === 0) this.giveUp(this.current);
+    else if (this.leavesPage) this.giveUp(this.current);
   }
 
   /** The shell calls this with its answer. If nobody waits for one, it is ignored. */
@@ -51,7 +48,6 @@ export class AnswerSlot<Answer extends unknown[]> {
     const next = this.waiting.shift();
     if (!next) return;
     this.current = next;
-    if (this.patience) setTimeout(() => this.giveUp(next), this.patience);
     try {
       next.send();
     } catch (error) {

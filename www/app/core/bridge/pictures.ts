@@ -17,7 +17,7 @@ export interface GestureSlot {
 const SWIPE_RIGHT = 5;
 const SWIPE_LEFT = 6;
 
-const photos = new AnswerSlot<Parameters<PhotoCallback>>(0);
+const photos = new AnswerSlot<Parameters<PhotoCallback>>(true);
 const requests = new Map<number, PictureCallback>();
 
 function newRequest(callback?: PictureCallback): number {

@@ -1,13 +1,8 @@
 import { answerFalse, AnswerSlot } from './answers.ts';
 import { quendar } from './shell.ts';
 
-/**
- * A phone that sleeps may lose an answer. Without an end in ms, nothing would be read or saved from then on. A host that
- * gives up by itself, as the browser's does after ten seconds, comes first: its answer would count for the next request.
- */
-const PATIENCE = 15_000;
-const reads = new AnswerSlot<[text?: string]>(PATIENCE);
-const writes = new AnswerSlot<[written: boolean]>(PATIENCE);
+const reads = new AnswerSlot<[text?: string]>();
+const writes = new AnswerSlot<[written: boolean]>();
 const deletions = new AnswerSlot<[outcome: unknown]>();
 
 /** Text files by name and area: the app's private area unless another is named. */
@@ -19,10 +14,7 @@ export const textFiles = {
     area?: string,
     failed?: (error: unknown) => void,
   ): void {
-    const read = (onFailure?: (error: unknown) => void) =>
-      reads.request(() => quendar().getText(name, areaName(area)), callback, onFailure);
-    // The app can't start without its settings.
-    read(() => read(failed));
+    reads.request(() => quendar().getText(name, areaName(area)), callback, failed);
   },
   getTextCallback: reads.answer,
 

@@ -13,10 +13,8 @@ import { permissions } from './permissions.ts';
 /** The longest time for which the conversion may block the page, in ms. */
 const SLICE = 8;
 
-/** The longest wait for the address book, in ms: phones read thousands of contacts with their pictures. */
-const PATIENCE = 120_000;
-const lists = new AnswerSlot<[entries: unknown]>(PATIENCE);
-const records = new AnswerSlot<[entry: AddressBookEntry | null]>(PATIENCE);
+const lists = new AnswerSlot<[entries: unknown]>();
+const records = new AnswerSlot<[entry: AddressBookEntry | null]>();
 
 export const addressBook = {
   /** Without the permission this rejects with nothing, which callers take for an empty address book. */

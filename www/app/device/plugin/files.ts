@@ -3,8 +3,7 @@ import { AnswerSlot } from '../../core/bridge/answers.ts';
 import { ask, zamPlugin } from './native.ts';
 import { permissions } from './permissions.ts';
 
-/** The timeout is in ms. Without it, one lost answer would block all later files. */
-const saves = new AnswerSlot<[saved: boolean]>(60_000);
+const saves = new AnswerSlot<[saved: boolean]>();
 
 export const files = {
   /** Puts a file, given in Base64, among the phone's downloads. */

@@ -6,7 +6,7 @@ import { format } from '../../core/namespace.ts';
 import { ask, zamPlugin } from './native.ts';
 import { permissions } from './permissions.ts';
 
-const scans = new AnswerSlot<[text: string]>(0);
+const scans = new AnswerSlot<[text: string]>(true);
 
 /** Called by the native part. */
 export const barcodeCallback = scans.answer;
