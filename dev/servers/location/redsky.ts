@@ -68,7 +68,7 @@ export function redSkyRoutes(company: Company): Routes {
         .some((other) => other.name === name && streetOf(other) !== streetOf(place));
       if (isTaken) return json({ reason: 'Location name used already exists' }, 409);
       world.bind(person, macOf(body) ?? 'virtual', place);
-      return json(located(place));
+      return json({ ...located(place), ...(judged.verdict === 'corrected' && { provisionResult: 1 }) });
     }),
   };
 }

@@ -85,7 +85,7 @@ export class RedSkyLocationService implements Provider {
       };
       await this.#logIn();
       log.info(`${tag} Set Location started`, JSON.stringify({ ssid: details.ssid, ...body }));
-      return readProvisioned(await this.#post('setLocation', body), entered);
+      return readProvisioned(await this.#post('setLocation', body));
     } catch (failure) {
       const reason = textOf(bodyOf(failure).reason) ?? messageOf(failure);
       log.error(`${tag} ${logTexts.saveFailed}`, JSON.stringify(reason));
