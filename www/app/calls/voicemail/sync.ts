@@ -164,13 +164,12 @@ function entryOf(message: VoicemailMessage): VoicemailEntry {
 
 /**
  * Notifies the user of new messages. What was there before the app started is no news. A long message is listed behind
- * later ones, and a server may use the id of a deleted one again.
+ * later ones.
  */
 function announce(messages: readonly VoicemailMessage[]): void {
   const { listed } = mailbox;
-  const markOf = ({ recordingID, receivedDate }: VoicemailMessage) => `${recordingID} ${receivedDate}`;
-  mailbox.listed = new Set([...(listed ?? []), ...messages.map(markOf)]);
+  mailbox.listed = new Set([...(listed ?? []), ...messages.map(({ recordingID }) => recordingID)]);
   if (!listed) return;
-  const fresh = messages.filter((message) => isUnread(message) && !listed.has(markOf(message)));
+  const fresh = messages.filter((message) => isUnread(message) && !listed.has(message.recordingID));
   if (fresh.length > 0) NOTIFICATIONS.notifyVoicemail(fresh.toReversed());
 }
