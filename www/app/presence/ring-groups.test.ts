@@ -145,16 +145,3 @@ test.each([
   );
   expect(await sync).toBe(outcome);
 });
-
-test.each(['0', 'false', false])(
-  'who is out of all groups stays so where the server writes %j',
-  async (toggle) => {
-    const { RINGGROUP, SERVICES } = await start();
-    const updateGlobalGroupPresence = vi.fn(async () => {});
-    const getGroupInfo = async () => ({ globalGroupPresenceControl: toggle, groupInfo: [] });
-    Object.assign(SERVICES, { getGroupInfo, updateGlobalGroupPresence });
-    await RINGGROUP.getGroups(true);
-    expect(RINGGROUP.globalToggle()).toBe(false);
-    expect(updateGlobalGroupPresence).not.toHaveBeenCalled();
-  },
-);

@@ -152,8 +152,8 @@ async function fetchGroups(): Promise<RingGroup[]> {
 }
 
 function takeServersToggle(value: string): void {
-  if (/^(0|1|true|false)$/i.test(value)) {
-    isInGroups = isTrue(value);
+  if (value === '1' || value === '0') {
+    isInGroups = value === '1';
   } else {
     LOG.i(TAG, 'Getting default value from the server of the Global Toggle state');
     isInGroups = settings._globalToggle ??= true;
