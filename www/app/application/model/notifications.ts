@@ -117,7 +117,7 @@ export const notifications: Record<number, (message: any) => unknown> = {
     if (USER.contact?.id) return CONTACTS.retrieveContacts([USER.contact.id]);
   },
 
-  2052: () => CALL_LOGS.fetchAllCallLogsForDelete(null),
+  2052: () => CALL_LOGS.followDeletion(),
   2053: () => post('pbxFailure'),
 
   // The user's phones

@@ -23,6 +23,7 @@ import {
   fetchAllCallLogsForDelete,
   fetchCallLogs,
   fetchEndedCall,
+  followDeletion,
   sharedOperationSettled,
 } from './sync.ts';
 
@@ -43,6 +44,7 @@ export const CALL_LOGS = {
   fetchCallLogs,
   fetchEndedCall,
   fetchAllCallLogsForDelete,
+  followDeletion,
   /** Whether the last request for this list has failed; without a type, for any. */
   hasFailed: (type?: CallListType): boolean => (type ? failedLists.has(type) : failedLists.size > 0),
 
