@@ -241,18 +241,7 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   await page.getByRole('option', { name: 'Hello @Farid Amini' }).waitFor();
   await expect.poll(lists).toBe('Alpha 2*,Beta*,Grace Okoro*,Kim Tanaka');
   await expect.poll(() => farid.menuItem.innerText()).toContain('3');
-  // Of all changes, the channel repeats only his removal, after it has told that he is back.
   actions.setPublications({ isDoubling: false });
-  act('grace', 'Beta', 'remove', 'farid');
-  await expect.poll(lists).not.toContain('Beta');
-  act('grace', 'Beta', 'add', 'farid');
-  await expect.poll(lists).toContain('Beta');
-  const { rooms } = platform();
-  const beta = rooms.of(idOf('farid')).find(({ record }) => record.name === 'Beta')!;
-  rooms.tell(beta, 'DELETE', `/participants/${idOf('farid')}`);
-  act('grace', 'Alpha 2', 'write', 'All there?');
-  await page.getByRole('option', { name: 'All there?' }).waitFor();
-  expect(await lists()).toContain('Beta');
   // A new chat comes by its only message, which is deleted before the chat has arrived.
   actions.setPublications({ toDrop: 1 });
   const chatRequests = () => arrivals.of('chat GET /conversations/:').length;

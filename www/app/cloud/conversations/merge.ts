@@ -83,7 +83,7 @@ export async function prune(ofStreams: boolean, known: string[], listed: Set<str
  * Whether the user is no longer in it. Anybody can read a public stream, so this asks for the membership. Without an
  * answer it stays, until the next list.
  */
-export function hasLeft(conversationId: string): Promise<boolean> {
+function hasLeft(conversationId: string): Promise<boolean> {
   return getOwnEntry(conversationId).then(
     ({ status }) => status === 'BLOCKED',
     (failure) => [403, 404].includes(statusOf(failure)),
