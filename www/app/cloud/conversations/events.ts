@@ -36,12 +36,8 @@ export async function createWebSocketSubscriptions(): Promise<void> {
   );
 }
 
-/**
- * Finds an unknown conversation, from whichever source brings it first: a late event would undo newer ones. Undefined
- * also if the service is away for long.
- */
-const find = (id: string) =>
-  Promise.race([tables.arrival(id), outlasting(() => tables.getConversation(id))]).catch(() => undefined);
+/** Finds an unknown conversation. Undefined also if the service is away for long. */
+const find = (id: string) => outlasting(() => tables.getConversation(id)).catch(() => undefined);
 
 async function conversationChanged(content: unknown): Promise<void> {
   const record = readConversation(content);
