@@ -18,7 +18,6 @@ beforeEach(() => {
 });
 
 test.each([
-  ['with nothing', '', true],
   ['with the member as they are now', { userId: 'me', conversationVisibility: 'HIDDEN' }, true],
   ['with the member as they were', { userId: 'me' }, false],
 ])('a conversation is hidden when the service answers %s: %s', async (_, answer, isHidden) => {
@@ -38,7 +37,7 @@ test('the tags of old versions hide no conversation in which somebody has writte
   }
   cloud.chatService = {
     getTags: async () => ({ _embedded: { items: [{ id: 'hidden by me' }] } }),
-    updateParticipant: async () => '',
+    updateParticipant: async () => ({ conversationVisibility: 'HIDDEN' }),
   } as never;
   vi.spyOn(SETTINGS, 'get').mockReturnValue(true);
   const done = vi.spyOn(SETTINGS, 'set').mockReturnValue(undefined as never);

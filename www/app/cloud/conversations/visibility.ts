@@ -19,8 +19,8 @@ async function setVisibility(id: string, conversationVisibility: Visibility, sil
     // Only for hiding: a conversation is shown again here before the service answers, so that proves nothing.
     const isHidden = () => conversationVisibility === 'HIDDEN' && Boolean(conversations.get(id)?.hidden);
     const answer = await unlessTold(change, isHidden);
-    // An answer without a record is a yes. In a record, a missing visibility means "VISIBLE".
-    const { conversationVisibility: is = 'VISIBLE' } = answer !== true && answer?.userId ? answer : body;
+    // A missing visibility means "VISIBLE".
+    const { conversationVisibility: is = 'VISIBLE' } = answer === true ? body : answer;
     if (is !== conversationVisibility) return false;
   } catch (failure) {
     logFailure(`The conversation ${id} was not made ${conversationVisibility}`)(failure);
