@@ -49,7 +49,7 @@ export interface RoomNews {
   roomId: RoomId;
   corrId: CorrId | undefined;
   groupChat: boolean | undefined;
-  /** The other one in a room of two, if the server says so. */
+  /** The other one in a room of two. */
   to: string;
 }
 
