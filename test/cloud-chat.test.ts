@@ -149,6 +149,8 @@ test('two people write, hide a conversation and get it back; make a stream, edit
     after: true,
     hold: true,
   });
+  // A removal that is repeated after the invitation would undo that.
+  actions.setPublications({ isDoubling: false });
   await bob.choose('Look', 'Leave');
   await press(bob.button('OK'));
   await bob.page.getByText('No Streams').waitFor();
@@ -169,6 +171,7 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   await roundTrip(bob.page);
   const streams = await bob.page.evaluate<object>('Ferrun.getStreams()');
   expect(Object.keys(streams)).toHaveLength(1);
+  actions.setPublications({ isDoubling: true });
   await press(bob.row('Look'));
   await bob.message('Bob Hale has left').waitFor();
   await expect.poll(() => room!.members.get(idOf('bob'))?.status).toBe('ACCEPTED');
