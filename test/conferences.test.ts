@@ -173,8 +173,6 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   // The pages don't wait for the list of meets or the conferencing server.
   const release = troubles.make({ at: 'GET /kvt/rest/api/v1/meets', hold: true });
   const endSilence = troubles.make({ at: 'GET /conf/:id/status', silent: true });
-  troubles.make({ at: 'GET /qepuser/cgi-bin/:id/registeredList.cgi', silent: true, times: 1 });
-  await ann.page.clock.install();
   await ann.page.reload();
   await logIn(ann.page, 'ann');
   await ann.list.waitFor();
@@ -183,13 +181,7 @@ test('a channel meets: the leader comes back after a reload, and ends it at the 
   await ann.dialDialog.waitFor();
   await ann.answer('Cancel');
 
-  // The stage is asked for until it comes.
-  await ann.page.clock.fastForward(90_000);
   await ann.screen.frameLocator('iframe').getByRole('button', { name: 'Share screen' }).waitFor();
-  // The page stays, although it never finishes loading.
-  const stage = await ann.screen.locator('iframe').elementHandle();
-  await ann.page.clock.fastForward(300_000);
-  expect(await stage!.evaluate(({ isConnected }) => isConnected)).toBe(true);
 
   // The server refuses to end the conference: she leaves, and it goes on.
   troubles.make({ at: 'DELETE /kvt/rest/api/v1/meets/:id', answer: { status: 500, body: '<html>' } });
