@@ -35,10 +35,9 @@ export function collaborationServer(company: Company): Server {
       const bearer = /^Bearer (.+)/.exec(incoming.headers.authorization ?? '')?.[1];
       const person = holderOf(service, (inQuery && incoming.query.get('access_token')) || bearer);
       if (person) return route(person, incoming, params);
-      if (inQuery) return json({ error: 'invalid_token' }, 401);
       // An invalid token is reported differently for reading and writing.
       const isRead = incoming.method === 'GET';
-      return json(isRead ? { error: 'invalid_token' } : { code: 'RESPONSE_ERROR_INVALID_TOKEN' });
+      return json(isRead ? { error: 'invalid_token' } : { code: 'RESPONSE_ERROR_INVALID_TOKEN' }, 401);
     };
 
   const routes = routesOf<Route>({

@@ -71,13 +71,8 @@ async function send(
   return answer;
 }
 
-/** An empty answer means success, and status 200 may come with an error. */
-function contentOf(text: string): unknown {
-  if (!text.trim()) return null;
-  const answer = fromJson(text);
-  const { code, error } = Object(answer);
-  return error || String(code).startsWith('RESPONSE_ERROR') ? undefined : answer;
-}
+/** An empty answer means success. */
+const contentOf = (text: string): unknown => (text.trim() ? fromJson(text) : null);
 
 /** Not every request is in the catalogue of usage metrics. */
 function count(counter: string, hasSucceeded: boolean, time: number): void {
