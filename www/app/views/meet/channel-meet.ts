@@ -76,9 +76,7 @@ class ChannelMeetForm {
     titleLine.hidden = buttons.hidden = isGuest;
     this.list = Object.assign(ce('ul', '', '', people), { tabIndex: -1 });
     const isOwn = ({ user }: Member) => Number(user.id === me.id);
-    // Without an address nobody can be invited, and the server would refuse all the others with them.
-    const invitable = members.filter(({ user }) => user.unique_id);
-    for (const { user } of invitable.toSorted((a, b) => isOwn(b) - isOwn(a))) {
+    for (const { user } of members.toSorted((a, b) => isOwn(b) - isOwn(a))) {
       const { id, unique_id, picture_uri: img } = user;
       this.addRow({ id, unique_id, name: user.name || unique_id, img, ...(!isGuest && { me }) });
     }
