@@ -1,6 +1,5 @@
 import { isAdhocConfForColocated } from '../../server/user/rights.ts';
 import { isGone, says, tellServerError } from '../meets/failures.ts';
-import { adhocState as state } from '../meets/state.ts';
 import { askForCredentials } from './credentials-dialog.ts';
 import { onMeetEnded } from './list.ts';
 
@@ -8,7 +7,7 @@ import { onMeetEnded } from './list.ts';
 export function handleError(err: unknown, meetId = ''): void {
   const lacksLogin =
     says(err, 500, 'zeb credentials invalid') || says(err, 412, 'zeb credentials not configured');
-  if (isGone(err) || state.ended.has(meetId)) onMeetEnded({ meetId, err });
+  if (isGone(err)) onMeetEnded({ meetId, err });
   else if (lacksLogin && isAdhocConfForColocated()) askForCredentials();
   else tellServerError(err);
 }

@@ -10,7 +10,7 @@ import { adhocConstants as kinds } from '../meets/constants.ts';
 import { invite } from '../meets/inviting.ts';
 import { joinOnce, requestJoin } from '../meets/join-once.ts';
 import { idOf, type Invitee, type JoinAnswer, type MeetId } from '../meets/record.ts';
-import { adhocState as state, hearOf, isAwaited, knownMeet, meetState } from '../meets/state.ts';
+import { adhocState as state, isAwaited, knownMeet, meetState } from '../meets/state.ts';
 import { holdOffScreenSaver, storeActive } from '../meets/stored.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { failing } from './errors.ts';
@@ -80,7 +80,7 @@ export async function onMeetInviteReceived(notice: {
 }) {
   const { timestamp, inviterName = '' } = notice;
   if (timestamp && Number(timestamp) + INVITATION_LIFE <= Date.now()) return;
-  const meet = await getMeetDetails(hearOf(state, idOf(notice)));
+  const meet = await getMeetDetails(idOf(notice));
   if (meet.leader === true) return;
   announce({ type: kinds.ADHOC_MEET_INVITE, meet });
   NOTIFICATIONS.notifyAdhocMeetStarted(meet);

@@ -13,7 +13,7 @@ import { detailsOf, drop, listOf, takeList } from '../meets/details.ts';
 import { isGone } from '../meets/failures.ts';
 import type { ConferenceNews } from '../meets/news.ts';
 import { idOf, isExpired, type MeetId, type MeetRecord } from '../meets/record.ts';
-import { adhocState as state, hearOf, meetState } from '../meets/state.ts';
+import { adhocState as state, meetState } from '../meets/state.ts';
 import { forgetJoin, pollStatus } from '../meets/status-poll.ts';
 import { clearStored, storedMeetId } from '../meets/stored.ts';
 import { failureOf } from '../service/bridged.ts';
@@ -91,7 +91,7 @@ export function poll(meet: MeetRecord): Promise<void> {
 }
 
 export async function onMeetStarted(record: unknown): Promise<void> {
-  announce({ type: kinds.ADHOC_NEW_MEET, meet: await getMeetDetails(hearOf(state, idOf(record))) });
+  announce({ type: kinds.ADHOC_NEW_MEET, meet: await getMeetDetails(idOf(record)) });
 }
 
 export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {
@@ -99,6 +99,5 @@ export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {
   const meetId = idOf(record);
   if (!meetId) return;
   announce({ type: kinds.ADHOC_END_MEET, meet: state.meets.get(meetId) ?? { meetId } });
-  state.ended.add(meetId);
   remove(meetId);
 }

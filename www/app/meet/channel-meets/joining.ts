@@ -22,7 +22,7 @@ import {
   type MeetId,
   type MeetRecord,
 } from '../meets/record.ts';
-import { hearOf, isAwaited, knownMeet, meetState as state } from '../meets/state.ts';
+import { isAwaited, knownMeet, meetState as state } from '../meets/state.ts';
 import { storedMeetId } from '../meets/stored.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, isMeetActiveMeet, onMeetJoined } from './active.ts';
@@ -44,7 +44,7 @@ const LONG_TOAST = 4000;
 /** For a request that the user has asked for: tells them of its failure, and passes it on. */
 export function failing(meetId: string): (error: unknown) => never {
   return (error) => {
-    if (!state.ended.has(meetId) && !checkGone(error, meetId)) tellServerError(error);
+    if (!checkGone(error, meetId)) tellServerError(error);
     throw error;
   };
 }
@@ -138,7 +138,7 @@ export async function addParticipants(id: MeetId, users: readonly Invitee[]): Pr
 }
 
 export async function onMeetInviteReceived(record: unknown): Promise<void> {
-  const meetId = hearOf(state, idOf(record));
+  const meetId = idOf(record);
   if (!(await takesNews())) return;
   const meet = await getMeetDetails(meetId);
   if (meet.leader === true) return;

@@ -10,7 +10,7 @@ import { meetConstants as kinds } from '../meets/constants.ts';
 import { detailsOf, drop, listOf, takeList } from '../meets/details.ts';
 import { isGone } from '../meets/failures.ts';
 import { idOf, TAG, type MeetId, type MeetRecord } from '../meets/record.ts';
-import { hearOf, meetState as state } from '../meets/state.ts';
+import { meetState as state } from '../meets/state.ts';
 import { pollStatus } from '../meets/status-poll.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { announce, clearActive } from './active.ts';
@@ -68,16 +68,14 @@ export function checkGone(err: unknown, meetId: string): boolean {
 }
 
 export async function onMeetStarted(record: unknown): Promise<void> {
-  const meetId = hearOf(state, idOf(record));
+  const meetId = idOf(record);
   if (!(await takesNews()) || state.meets.has(meetId)) return;
   announce({ type: kinds.NEW_MEET, meet: await getMeetDetails(meetId) });
 }
 
 export function onMeetEnded(record: { meetId?: MeetId; err?: unknown }): void {
   const meetId = idOf(record);
-  if (!meetId) return;
-  state.ended.add(meetId);
-  if (!state.isStarted) return;
+  if (!meetId || !state.isStarted) return;
   if (record.err) autoDismissToast(Locale.S.DavavaMsgMeet404);
   announce({ type: kinds.END_MEET, meet: state.meets.get(meetId) ?? { meetId } });
   remove(meetId);

@@ -135,22 +135,18 @@ test('a conference’s poll tells of its failure once, until it has succeeded ag
 test.each([
   ['channel’s meet', 'getMeets', () => MEET_MODEL, () => MEET_MODEL.onStart()],
   ['conference', 'getAdhocMeets', () => ZEBCREATE_MODEL, () => ZEBCREATE_MODEL.getAdhocMeets(true)],
-])(
-  'a %s that begins or ends while the first list is on its way is known',
-  async (_, request, model, start) => {
-    const { DAVAVASERVICE } = await import('../service/index.ts');
-    const [wait, release] = hold();
-    Object.assign(DAVAVASERVICE, { [request]: () => wait().then(() => [record('4'), record('5')]) });
-    const started = start();
-    const begun = model().onMeetStarted({ meetId: 6 });
-    model().onMeetEnded({ meetId: 5 });
-    release();
-    await Promise.all([started, begun]);
-    const books = await import('../meets/state.ts');
-    const { meets } = request === 'getMeets' ? books.meetState : books.adhocState;
-    expect([...meets.keys()]).toEqual(['4', '6']);
-  },
-);
+])('a %s that begins while the first list is on its way is known', async (_, request, model, start) => {
+  const { DAVAVASERVICE } = await import('../service/index.ts');
+  const [wait, release] = hold();
+  Object.assign(DAVAVASERVICE, { [request]: () => wait().then(() => [record('4')]) });
+  const started = start();
+  const begun = model().onMeetStarted({ meetId: 6 });
+  release();
+  await Promise.all([started, begun]);
+  const books = await import('../meets/state.ts');
+  const { meets } = request === 'getMeets' ? books.meetState : books.adhocState;
+  expect([...meets.keys()]).toEqual(['4', '6']);
+});
 
 test('a conference can be started although the first list has failed', async () => {
   const { DAVAVASERVICE } = await import('../service/index.ts');

@@ -13,16 +13,11 @@ export function listOf({ meets }: MeetBook): MeetRecord[] {
  * Adds the new meets of the server's list, and returns the ids of those that it lacks. A meet that began after the
  * request isn't among them.
  */
-export async function takeList(
-  { meets, ended }: MeetBook,
-  request: () => Promise<unknown>,
-): Promise<string[]> {
+export async function takeList({ meets }: MeetBook, request: () => Promise<unknown>): Promise<string[]> {
   const known = [...meets.keys()];
-  const endedBefore = [...ended];
   const listed = readMeets(await request());
-  for (const meetId of endedBefore) ended.delete(meetId);
   for (const meet of listed) {
-    if (!meets.has(meet.meetId) && !ended.has(meet.meetId)) meets.set(meet.meetId, meet);
+    if (!meets.has(meet.meetId)) meets.set(meet.meetId, meet);
   }
   return known.filter((id) => !listed.some(({ meetId }) => meetId === id));
 }
@@ -32,7 +27,6 @@ export async function detailsOf(book: MeetBook, meetId: string, force = false): 
   const known = book.meets.get(meetId);
   if (known?._detailsResp && !force) return known;
   const details = readMeet(await DAVAVASERVICE.getMeetDetails(meetId), meetId);
-  if (book.ended.has(meetId)) throw new Error(`The meet ${meetId} has ended`);
   if (details.channelName) details.meetName = details.channelName;
   const meet = Object.assign(book.meets.get(meetId) ?? {}, details, { _detailsResp: details });
   book.meets.set(meetId, meet);

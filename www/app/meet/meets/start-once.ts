@@ -17,7 +17,7 @@ export interface Begun {
 }
 
 export async function startOnce(
-  { meets, ended }: MeetBook,
+  { meets }: MeetBook,
   begun: Begun,
   invitees: readonly Invitee[],
   create: () => Promise<string>,
@@ -29,7 +29,7 @@ export async function startOnce(
   begun.isUnderWay = true;
   try {
     const { meetId = '', isListed } = begun;
-    const isOver = ended.has(meetId) || (isListed && !meets.has(meetId));
+    const isOver = isListed && !meets.has(meetId);
     if (!meetId || isOver) begun.meetId = await create();
     await enter(begun.meetId!);
     if (begun.invitees.length > 0) await invite(begun.meetId!, begun.invitees);

@@ -3,8 +3,6 @@ import type { JoinAnswer, MeetId, MeetRecord } from './record.ts';
 /** What each of the two models keeps. */
 export interface MeetBook {
   readonly meets: Map<string, MeetRecord>;
-  /** Meets that have ended since the last list. A stale answer must not bring them back. */
-  readonly ended: Set<string>;
   /** The last list, which may be under way. */
   listing: Promise<void> | undefined;
   active: MeetRecord | undefined;
@@ -15,7 +13,6 @@ export interface MeetBook {
 
 const emptyBook = (): MeetBook => ({
   meets: new Map(),
-  ended: new Set(),
   listing: undefined,
   active: undefined,
   joining: undefined,
@@ -36,12 +33,6 @@ export const adhocState = { ...emptyBook(), isOffered: false, isListed: false };
 /** Whether an invitation is still due: the meet goes on, and the user is neither in it nor on the way there. */
 export function isAwaited({ meets, active, joining }: MeetBook, meetId: string): boolean {
   return meets.has(meetId) && active?.meetId !== meetId && joining?.meetId !== meetId;
-}
-
-/** The server tells that a meet goes on. One that has ended may have had the same id. */
-export function hearOf({ ended }: MeetBook, meetId: string): string {
-  ended.delete(meetId);
-  return meetId;
 }
 
 export function knownMeet(book: MeetBook, meetId: MeetId): MeetRecord {
