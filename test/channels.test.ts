@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
-import { addMember, foundChannel, publish, removeMember } from '../dev/servers/company/channels.ts';
+import { addMember, publish, removeMember } from '../dev/servers/company/channels.ts';
 import { portrait } from '../dev/servers/company/portrait.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
@@ -249,21 +249,6 @@ test('expired tokens are renewed once, and a failing service is reported until i
   release();
   await ann.room.getByText('I have booked the room for Friday.').waitFor();
   await excuse.waitFor({ state: 'hidden' });
-
-  // The browser allows six connections to the service, and pictures that never load occupy them.
-  const covers = 'GET /svc/covers/:id/:version';
-  company.servers.troubles.make({ at: covers, silent: true });
-  const owner = company.servers.company.names.get('ann')!;
-  for (const name of years.slice(0, 8)) foundChannel(collaboration, owner, name);
-  await expect
-    .poll(() => [...collaboration.listed.values()].filter(({ name }) => years.includes(name)).length)
-    .toBe(8);
-  const shown = arrivals.of(covers).length;
-  await ann.poll();
-  await expect.poll(() => arrivals.of(covers).length).toBe(shown + 6);
-  await ann.page.evaluate('void DAVAVAJSSDK.createSDK()');
-  await ann.page.clock.fastForward(15_000);
-  await ann.poll();
 });
 
 test('after a long outage, opening the channels fetches them at once', async () => {

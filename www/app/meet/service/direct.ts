@@ -3,7 +3,6 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { alt, logRequestTime } from '../../core/tracing/usage-metrics.ts';
 import { COMMS } from '../../server/http/index.ts';
-import { freeConnections } from './picture-address.ts';
 import { service } from './state.ts';
 import { fromJson } from '../../core/utils/records.ts';
 
@@ -60,7 +59,6 @@ async function send(
     xhr.onloadend = resolve;
     xhr.send(body);
   });
-  if (!xhr.status) freeConnections();
   const answer = xhr.status >= 200 && xhr.status < 300 ? contentOf(xhr.responseText) : undefined;
   count(counter, answer !== undefined, Date.now() - sentAt);
   if (answer === undefined) {

@@ -1,4 +1,3 @@
-import { giveUpPictures } from '../../core/dom/pixels.ts';
 import { service } from './state.ts';
 import { oauthKey } from './token.ts';
 
@@ -14,9 +13,6 @@ export function pictureCredentialFor(address: string): string {
   const token = oauthKey();
   return token && isServiceAddress(address) ? `Bearer ${token}` : '';
 }
-
-/** Call this when the service hasn't answered. */
-export const freeConnections = (): void => giveUpPictures(isServiceAddress);
 
 /** Where the picture that a record names can be loaded. Empty for what is no web address. */
 export function pictureAddress(address: string | undefined): string {
