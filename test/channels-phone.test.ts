@@ -73,6 +73,8 @@ test('a channel and a meeting are drawn below the page, and get the touches whil
   const meet = page.frameLocator('#native-davavaMeet iframe');
   const hasVoice = () => page.evaluate('DAVAVASERVICE.isVoipActive()');
   await press(ann.headerButton('Meet'));
+  // The channel's header has a button of the same name.
+  await ann.pane.getByLabel('Meeting Name').waitFor();
   await press(ann.pane.getByRole('button', { name: 'Meet', exact: true }));
   await meet.getByText('Ann Reed').waitFor();
   await expect.poll(hasVoice).toBe(true);
