@@ -15,17 +15,16 @@ const TAG = 'CallHandler';
 type EventName = keyof typeof PSP_IDS.Events;
 type Handler = (line: CallHandler, call: StackCall, properties: Properties) => void;
 
+/** Events that give a call its id. Stacks that number their calls may reuse a retired id at once. */
+const naming: EventName[] = ['CallIncoming', 'CallOutgoing', 'CallTransferred'];
+
 /** What the stack says of a call. */
 export function onCallMessage(line: CallHandler, eventId: number, properties: Properties): void {
   const name = PSP_NAMES.Events[eventId]!;
   const id = properties.CallId ?? '';
   const isLast = name === 'CallFailed' || name === 'CallTerminated';
-  const endedAt = line.mRetiredIds.get(id);
-  if (endedAt !== undefined) {
-    if (begins(line, name, endedAt, properties)) line.mRetiredIds.delete(id);
-    else if (isLast && endedAt === Infinity) return line.retire(id, true);
-    else if (!isLast) return;
-  }
+  if (naming.includes(name)) line.mRetiredIds.delete(id);
+  else if (line.mRetiredIds.has(id)) return isLast ? line.retire(id, true) : undefined;
   const known = line.callById(id);
   if (isLast) return onEnd(line, known, name === 'CallFailed', properties);
   if (name === 'CallIncoming') return id ? onIncoming(line, known, properties) : undefined;
@@ -91,21 +90,6 @@ function setCallState(line: CallHandler, call: StackCall, state: number, force =
 }
 
 const UNDER_WAY: number[] = [PSP.Call_Calling, PSP.Call_Active];
-/** How long a stack may still say that an ended call was answered, in ms. */
-const LATE_WORDS = 2000;
-const FIRST_WORDS: EventName[] = ['CallOutgoing', 'CallOutgoingRinging', 'CallTransferred'];
-
-/** Whether the event is of a new call with a former one's id: stacks may number their calls, and give a number again. */
-function begins(line: CallHandler, name: EventName, endedAt: number, properties: Properties): boolean {
-  const isDialling = line.mConnectingCalls.size > 0;
-  const isIdle = parseInt(properties.CallState ?? '') === PSP.Call_Idle;
-  if (name === 'CallIncoming') return true;
-  if (name === 'CallIncomingAnswered') return !isIdle && Date.now() - endedAt > LATE_WORDS;
-  if (endedAt === Infinity) return isDialling && name === 'CallOutgoing';
-  return (
-    FIRST_WORDS.includes(name) || (isDialling && !isIdle && name in adopting && mayBeFirst(name, properties))
-  );
-}
 
 /**
  * Whether the event may be the first of a call that was dialled. One that rings here begins with an event of its own,

@@ -14,8 +14,8 @@ import type { Properties, Request } from './message.ts';
 import type { PspStack } from './stack.ts';
 
 const TAG = 'CallHandler';
-/** The most retired ids that are kept. */
-const REMEMBERED = 256;
+/** How long after its last event an ended call's id stays retired, in ms. */
+const STALE = 500;
 
 /** What the front hears of a call. */
 export interface PspCallNotification {
@@ -41,11 +41,8 @@ export abstract class CallHandler {
   readonly mCallsById = new Map<string, StackCall>();
   /** Dialled calls by their numbers, until the stack gives them an id. */
   readonly mConnectingCalls = new Map<string, StackCall>();
-  /**
-   * Calls that have ended or were replaced, and when the stack has said its last word of them, in ms; `Infinity` until
-   * then. What it says late must not bring them back.
-   */
-  readonly mRetiredIds = new Map<string, number>();
+  /** Ids of calls that have ended or were replaced. Events that still come for them are stale. */
+  readonly mRetiredIds = new Set<string>();
 
   constructor(parent: PspStack) {
     this.mParent = parent;
@@ -95,10 +92,11 @@ export abstract class CallHandler {
     return call;
   }
 
+  /** `isOver` once the stack has reported the end: soon after, the id may be another call's. */
   retire(id: string, isOver = false): void {
     this.mCallsById.delete(id);
-    this.mRetiredIds.set(id, isOver ? Date.now() : Infinity);
-    if (this.mRetiredIds.size > REMEMBERED) this.mRetiredIds.delete(this.mRetiredIds.keys().next().value!);
+    this.mRetiredIds.add(id);
+    if (isOver) setTimeout(() => this.mRetiredIds.delete(id), STALE);
   }
 
   private forgetDial(call: StackCall): void {
