@@ -29,8 +29,8 @@ interface Talking {
 }
 
 /**
- * Gives the page a microphone with the person's voice. All but the default one have Dev's voice. Call this before
- * the page loads.
+ * Gives the page a microphone with the person's voice; all others than the default one have Dev's. Call this before the
+ * page loads.
  */
 export async function giveVoice(page: Page, speaker: Speaker): Promise<void> {
   await page.addInitScript(

@@ -132,7 +132,9 @@ export class Dialog {
     return ['Contact', `"Switch <1>" <sip:switch;at=${this.moves}/=@${domain};transport=ws>`];
   }
 
-  /** How many moves of this side a request has missed. A few are usual: answers cross with it, or are lost. */
+  /**
+   * How many address changes of this side a request has missed. A few are usual: answers cross with it, or are lost.
+   */
   movesMissedBy({ target = '' }: Message): number {
     return this.moves - Number(/^sip:switch;at=(\d+)\/=@/.exec(target)?.[1] ?? NaN);
   }

@@ -35,7 +35,7 @@ export function register(link: Link, request: Message): void {
   binding.contact = addressIn(contact);
   clearTimeout(binding.timer);
   binding.timer = setTimeout(() => unbind(link), seconds * 1000).unref();
-  // The line also rings at a desk phone, whose registration ends sooner, and a gateway has put itself before this one.
+  // Lists a desk phone with a shorter registration first, and a gateway's address in place of the softphone's.
   const desk = `"Desk, 2nd floor" <sip:${line.number}@desk.${domain}>;expires=1`;
   const gateway = `<sip:gateway.${domain}>${/;\+sip\.instance="[^"]*"/.exec(contact)?.[0] ?? ''}`;
   link.respond(request, 200, [['Contact', `${desk}, ${gateway};expires=${seconds}`]]);

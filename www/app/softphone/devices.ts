@@ -35,7 +35,7 @@ const CAMERAS = 'videoInputDevices';
 const KINDS = [...AUDIO_KINDS, CAMERAS] as const;
 export type DeviceKind = (typeof KINDS)[number];
 
-/** What held for a kind before the lists were read again. */
+/** The device in use and the preferred one of a kind, before the lists were read again. */
 interface Before {
   inUseId: string | undefined;
   preferredId: string | undefined;
@@ -122,7 +122,7 @@ function kindOf({ Category, Direction }: MediaDevice): DeviceKind | undefined {
   return Direction === 'Render' ? 'audioOutputDevices' : undefined;
 }
 
-/** What the shell uses by itself is only marked; everything else it must be told. */
+/** Only marks a device that the shell uses already; any other has to be set there. */
 function chooseAudio(kind: DeviceKind, before: Before | undefined, fromButton: boolean): void {
   const saved = find(kind, savedId(kind));
   if (saved) return fromButton ? mark(kind, saved) : use(kind, saved);

@@ -114,7 +114,7 @@ export const PSP = {
   get oldCallIds() {
     return state.front.oldCallIds;
   },
-  /** Keys that the user types queue up behind each other: nothing has to wait for them. */
+  /** Always false: typed keys are queued. */
   isSendingWebRtcDtmf: false,
 
   // The web softphone, for embedding pages and tests

@@ -19,7 +19,7 @@ export interface Call {
   isTransferring?: boolean;
 }
 
-/** The calls by their ids in the messages, which are given again. */
+/** The calls by their ids in the messages. An ended call's id is reused. */
 const calls = new Map<string, Call>();
 const callOf = (sipId: number) => [...calls.values()].find(({ sip }) => sip.callId === sipId);
 export const hasCalls = (): boolean => calls.size > 0;
@@ -47,10 +47,10 @@ function partyOf({ sip }: Call) {
   };
 }
 
-/** What the stack says twice. */
+/** Events that are sent twice, as real stacks may. */
 const REPEATED: number[] = [E.incoming, E.ringing, E.answered, E.accepted, E.changed, E.terminated];
 
-/** Says who is at the other end only when that is news. */
+/** Sends the other party's name and number only when they have changed. */
 function report(event: number, call: Call, more: Record<number, unknown> = {}): void {
   if (![...calls.values()].some(({ state }) => state === RINGING)) ringer.pause();
   const { id, state, hold, told } = call;
@@ -204,7 +204,7 @@ async function sendDigits(call: Call, { [P.digits]: digits = '' }: Asked, isRefu
   });
 }
 
-/** Tells an app that comes later than the calls. */
+/** Reports the calls to an app that has started after them. */
 export function tellCalls(): void {
   const all = [...calls.values()];
   if (all.some(({ state }) => state === ACTIVE)) return void callHandlers[M.callList]!({}, false);

@@ -34,7 +34,7 @@ export interface CallEnd {
 
 let overridesLockScreen = false;
 
-/** A call keeps the device's lock screen out of the way. */
+/** Shows the app above the device's lock screen while there is a call. */
 export function overrideLockScreen(on: boolean): void {
   const plugin = slots.PLATFORM_PLUGIN;
   if (!plugin || on === overridesLockScreen) return;
@@ -70,7 +70,7 @@ export function dropCall(call: PSPCall): void {
   });
 }
 
-/** A call that stayed marked as consulting could never consult again. */
+/** Clears the mark of a failed consultation: a marked call can't begin another one. */
 export function giveUpConsultation(record: PSPCall): void {
   const call = findPspCall(record.callId);
   if (call && !call.hasLinkedCall()) {

@@ -208,7 +208,7 @@ export class PSPCall {
     engine()?.muteRinger?.();
   }
 
-  /** A call that its engine doesn't know must still leave the screen. */
+  /** Drops a call that its engine doesn't know, so that it leaves the screen. */
   private dropUnless(isKnown = false): boolean {
     if (!isKnown) dropCall(this);
     return isKnown;

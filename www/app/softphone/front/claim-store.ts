@@ -28,7 +28,7 @@ export function makeClaimId(): string {
   return platformDigit() + groups.join('-');
 }
 
-/** A database that fails keeps nobody from calling. */
+/** A database error is only logged: the softphone starts without the stored claim. */
 async function stored<Result>(use: () => Promise<Result>): Promise<Result | undefined> {
   try {
     return await use();

@@ -29,7 +29,7 @@ type Action = 'START' | 'RECLAIM' | 'FINISH' | 'RELEASE';
 const { CS_ClaimsDisabledGone, CS_ClaimsDisabled, CS_NotClaimed, CS_Claimed, CS_ClaimedElsewhere } =
   claimStates;
 
-/** The codes with which a claim fails. A start for calls passes them on to whoever has asked for it, also to hosts. */
+/** Rejection codes of a claim. Callers of `enablePSPStack` get them, also hosts. */
 const NOT_CONFIGURED = 4;
 const NO_ANSWER = 5;
 const RETRIES = 5;
@@ -44,7 +44,7 @@ function areClaimsAvailable(): boolean {
 /** Finds out whether the call server knows claims, and by which id this device goes. */
 export function prepareClaim(): void {
   if (!areClaimsAvailable()) front.claim = Math.min(front.claim, CS_ClaimsDisabled);
-  // The account may not have been there the last time.
+  // The account may not have been loaded at the last check.
   else if (front.claim === CS_ClaimsDisabled) front.claim = CS_NotClaimed;
   if (!settings.sipClaimId) {
     settings.sipClaimId = makeClaimId();
@@ -64,7 +64,7 @@ export function sendClaimRegistration(
   return SERVICES.sendClaimRegistration(front.sipPhoneId as number, claimId, action);
 }
 
-/** The first step of a claim: a result at once, or a request. None in a state that doesn't exist. */
+/** The first step of a claim: a result at once, or a request. Undefined for an unknown state. */
 function firstStep(state: number, force: boolean): ClaimResult | Action | undefined {
   switch (state) {
     case CS_ClaimsDisabledGone:
@@ -80,7 +80,7 @@ function firstStep(state: number, force: boolean): ClaimResult | Action | undefi
   }
 }
 
-/** The step after an answer of the server. None where it should have named a holder. */
+/** The step after the server's answer. Undefined if nobody has the line after a START. */
 function nextStep(
   action: Action,
   holder: string | undefined,
@@ -101,7 +101,7 @@ export async function claimForStart(force: boolean, isWanted: () => boolean): Pr
   return claimRegistration(force || Boolean(stored.bypassClaim), isWanted);
 }
 
-/** Asks only while the line is wanted: a late "START" would take it from whoever has it by then. */
+/** Retries only while the line is wanted: a late START would take it from another device. */
 async function claimRegistration(force: boolean, isWanted = () => true): Promise<ClaimResult> {
   if (!claimId) prepareClaim();
   let step = firstStep(front.claim, force);
@@ -233,8 +233,8 @@ function onClaimGained(): void {
 }
 
 /**
- * The host's stack asks whether the line is still this device's. Where nobody can say, it registers. A push may have
- * woken it after the user has switched the softphone off.
+ * The host's stack asks whether the line is still this device's. If the server can't be reached, it registers without a
+ * claim. A push may wake it while the softphone is off: then nothing happens.
  */
 export async function checkClaim(): Promise<void> {
   if (!SETTINGS.get('general.use_softphone')) return;

@@ -53,9 +53,9 @@ export function placeCall(text: string, mode?: number | null): void {
   if (!stack) return tellFailure(S.PSPCallFailedNoCode);
   LOG.i('PSP', `makeCall(${dialStringForLog(number)})`);
   blockMeetingVoice(true);
-  // The server may tell of this call before the stack does: it isn't the one that nobody has asked for.
+  // The server's event for this call may come first, and mustn't be taken for that of an unwanted call.
   closeSingleLineWindow();
-  // Digits of an earlier dial that never became a call aren't meant for this one.
+  // Drop stale digits of an earlier dial that never became a call.
   if (DTMF_SEQUENCE_PLAYER.getDtmfSequence()) DTMF_SEQUENCE_PLAYER.stopDtmfSequence();
 
   const isMeeting = MEET_MODEL.getCaptureNextCall();
@@ -67,12 +67,11 @@ export function placeCall(text: string, mode?: number | null): void {
   stack.makeCall(number, video, isMeeting);
 }
 
-/** Ends the wait for the stack's first word after a dial. */
 export function cancelDialTimeout(): void {
   clearTimeout(dialTimer);
 }
 
-/** Ends the notice and the time-out of a dial, as its call is there or won't be. */
+/** Dismisses the toast of a dial and cancels its timeout. */
 export function endDialing(): void {
   cancelDialTimeout();
   dismissDialing?.();
@@ -91,7 +90,7 @@ export function tellFailure(message: string, title = Locale.S.PSPCallErrTitle): 
   DialogUtils.showToast(message, title, { errorForTOMode: USER.isTelephonyOnlyMode() });
 }
 
-/** Whoever was to be transferred waits on hold: the user must see it. */
+/** After a failed transfer the other side still waits on hold, so the user has to know. */
 export const tellTransferFailed = (): void => tellFailure(Locale.S.CallTransferFailed, Locale.S.CallError);
 
 /** The number to dial; where nothing is left of it the user is told. */
@@ -101,7 +100,10 @@ export function checkNumber(text: string): string {
   return number;
 }
 
-/** A call is about to be moved to the softphone: the call server will ring it without a number. */
+/**
+ * Has the next call without a number answered automatically: the call server moves a call to the softphone by ringing
+ * it.
+ */
 export function awaitCallback(): void {
   LOG.i('PSP', 'awaitCallback()');
   if (build.ios) return PSP_PLUGIN.awaitCallback?.();
@@ -112,7 +114,7 @@ export function awaitCallback(): void {
   }, CALLBACK_TIME);
 }
 
-/** The call won't be moved: whoever rings without a number now is somebody else. */
+/** Takes `awaitCallback` back: the next call without a number rings like any other. */
 export function forgetCallback(): void {
   clearTimeout(callbackTimer);
   callbackTimer = undefined;

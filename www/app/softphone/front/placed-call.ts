@@ -4,7 +4,7 @@ import { callStates, messages } from '../constants.ts';
 import type { PSPCall } from './call-record.ts';
 import { front } from './state.ts';
 
-/** `ended` is the user's own doing, before anybody has answered. */
+/** `ended`: the user has hung up before an answer. */
 type Outcome = 'answered' | 'ended' | 'failed';
 
 const NEXT_LOOK = 50;
@@ -12,15 +12,15 @@ const NEXT_LOOK = 50;
 export const STACK_SILENCE = 10_000;
 
 /**
- * Follows the call that `place` begins until it is answered: the office's line to the outside may refuse it only after a
- * while. `onTaken` hears that the call server has it.
+ * Places a call and waits until it is answered or has ended: a trunk may refuse it late. `onTaken` is called once the
+ * call server has accepted it.
  */
 export async function followCall(place: () => void, onTaken: (call: PSPCall) => void): Promise<Outcome> {
   const others = Object.values(front.allCalls);
   const isOwn = (each: PSPCall) => each.isOutgoing !== false && !others.includes(each);
   let call: PSPCall | undefined;
   const life = new AbortController();
-  // A call that is refused at once is gone before the next look at the list.
+  // A call that is refused at once may have left the list before the next poll.
   const onChange = (change: { type?: string; call?: PSPCall }) => {
     if (change.type === messages.CALL_ENDED_MESSAGE && isOwn(change.call!)) call ??= change.call;
   };

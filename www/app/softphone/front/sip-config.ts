@@ -90,18 +90,18 @@ export function configure(force = false): boolean {
   return isValid;
 }
 
-/** Phones send the emergency location with each such call; the others keep their stack told. */
+/** Tells desktops' and browsers' stacks the emergency location in advance. Phones send it with each emergency call. */
 export function updateRayBaumData(): void {
   if (!build.win10 && !build.osx && !isUsingWebPSP()) return;
   const location = locationReference() ?? '';
   const organisation = USER.account.heldOrdId ?? '';
-  // Whoever has the reference can ask the provider where the user is.
+  // Log only a hash: the reference is enough to look up the user's location.
   const shown = location && LOG.getPwLogHash(location);
   LOG.i('RayBaum', `updateRayBaumData() geolocation: ${shown}, orgId: ${organisation}`);
   if (isPSPActive()) engine()?.sendLocation(location, organisation);
 }
 
-/** A made-up hardware address, by which the call server tells the user's softphones apart. */
+/** A pseudo MAC address, by which the call server tells the user's softphones apart. */
 export function getSoftphoneMac(): string {
   if (isUsingWebPSP()) return webMacAddress();
   if (isUsingLegacyPhone())

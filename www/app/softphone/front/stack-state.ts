@@ -18,7 +18,7 @@ const GONE = 410;
 /** The delay of a stop, in ms: the stack finishes its report first. */
 const STOP_DELAY = 300;
 const RESTART_DELAY = 500;
-/** The most restarts in a row for a server that sends the line elsewhere every time. */
+/** The limit for restarts in a row after a 301 (moved). */
 const MOST_RESTARTS = 5;
 
 let restarts = 0;
@@ -34,7 +34,7 @@ export function setStackState(state?: number, busy?: number, claim?: number, sta
   const wasActive = isPSPActive();
   const stateChanged = state !== undefined && state !== before;
   const readyStateChanged = stateChanged && [before, state].includes(stackStates.PSP_Ready);
-  // Set before `enter`: there the end of a stop may begin the next start, whose busy state must stand.
+  // Set before `enter`, which may begin the next start and set its busy state.
   if (busy !== undefined) front.busy = busy;
   if (stateChanged) {
     front.state = state;

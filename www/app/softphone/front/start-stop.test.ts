@@ -97,7 +97,7 @@ test.each([
   expect([asked, front.useFlags, PSP.isBusy()]).toEqual([expected, flags, flags > 0]);
 });
 
-test('a start is answered once the stack has a line, also if it registers that before it calls it configured', async () => {
+test('a start resolves once the stack has a line, also if that is registered before it is configured', async () => {
   const start = watch(app.PSP.enablePSPStack());
   await app.reach(UP);
   expect(start.outcome).toBe('open');
@@ -122,7 +122,7 @@ test('a stack that fails to start fails its purposes, and the next start that wa
   expect([calls.outcome, asked]).toEqual([{ value: undefined }, ['start', 'start']]);
 });
 
-test('a call server that always sends the line elsewhere is asked five times more, ever more slowly', async () => {
+test('after repeated 301s it restarts five times, ever more slowly', async () => {
   const { PSP, reach, setStackState } = app;
   void PSP.enablePSPStack();
   const waits: number[] = [];
@@ -146,7 +146,7 @@ test('a softphone that is off in the settings does not start', async () => {
   expect(asked).toEqual([]);
 });
 
-test('who waits for a quiet stack waits through its start and through a call', async () => {
+test('the wait for an idle stack lasts through its start and a call', async () => {
   const { PSP, front, reach } = app;
   void PSP.enablePSPStack();
   await reach();

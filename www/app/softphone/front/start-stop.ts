@@ -18,7 +18,7 @@ import { DirectoryResult } from '../../store/directory/file.ts';
 interface PspUseRecord {
   /** What its caller waits for. */
   pspInitOp: Deferred<unknown>;
-  /** Hands the request to the stack once that is up; gone when it has. */
+  /** Sends the request once the stack is up; cleared afterwards. */
   request?: ((engine: Engine) => void) | undefined;
   /** The result, kept until the stop that follows it has ended. */
   outcome?: { res: unknown; success: boolean };
@@ -42,7 +42,7 @@ const pendingStarts: { flag: number; answer: Deferred<unknown>; replay(): void }
 /** Starts or stops the softphone for calls. A forced start takes the line from the user's other devices. */
 export function enablePSPStack(enable = true, forceClaim = false): Promise<unknown> {
   LOG.i('PSP', `enablePSPStack(${enable}, ${forceClaim})`);
-  // Most callers only give the order: the stack's state shows what came of it.
+  // Most callers don't wait for the result, and watch the stack's state instead.
   const answer = Deferred.unheard<unknown>();
   if (enable) startForCalls(forceClaim, answer);
   else stopForCalls(forceClaim, answer);
@@ -70,7 +70,7 @@ function startForCalls(forceClaim: boolean, answer: Deferred<unknown>): void {
   }
   if (!SETTINGS.get('general.use_softphone')) return startForPush(answer);
   if (lacksWebRTC()) {
-    // The line isn't claimed, so that another device can have it, where calls ring and are answered.
+    // Don't claim the line: another device may take calls on it.
     LOG.w('PSP', 'enablePSPStack() the browser has no WebRTC');
     onStartupFailed();
     answer.reject(new NotStarted('The browser has no WebRTC'));
@@ -138,7 +138,7 @@ function startForPush(answer: Deferred<unknown>): void {
 }
 
 function stopForCalls(forceClaim: boolean, answer: Deferred<unknown>): void {
-  // The last order counts: a start that waits would switch the softphone on again.
+  // Cancel pending starts, which would switch the softphone on again.
   const waiting = pendingStarts.filter(({ flag }) => flag === PspUseFlags.registration);
   for (const start of waiting) {
     pendingStarts.splice(pendingStarts.indexOf(start), 1);
@@ -247,7 +247,7 @@ export function startSoftphone(register = isUsedFor(PspUseFlags.registration)): 
 export function onStartupFailed(): void {
   LOG.w('PSP', 'Startup FAILED!');
   kivo.logCheckpoint(alt.checkpoint.PSPStartupFailed);
-  // Each failure must settle what waits for this start, also the second in a row.
+  // Waiting callers are settled by a change of the state, which a second failure in a row wouldn't be.
   if (front.state === stackStates.PSP_InitFailed) front.state = stackStates.PSP_Initialising;
   setStackState(stackStates.PSP_InitFailed, busyStates.PSP_NotBusy_Stopped);
 }

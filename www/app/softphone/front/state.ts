@@ -135,7 +135,7 @@ export function isBusy(): boolean {
   return front.busy > 0;
 }
 
-/** A web call that is only connecting may still wait for the microphone, and holds nothing up. */
+/** A web call that is connecting doesn't count: it may still wait for the microphone. */
 export function isActiveCall(): boolean {
   return Boolean(front.lineFlags & (isUsingWebPSP() ? UNDER_WAY : UNDER_WAY | FLAG_CONNECTING));
 }

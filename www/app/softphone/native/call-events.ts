@@ -92,16 +92,16 @@ function setCallState(line: CallHandler, call: StackCall, state: number, force =
 const UNDER_WAY: number[] = [PSP.Call_Calling, PSP.Call_Active];
 
 /**
- * Whether the event may be the first of a call that was dialled. One that rings here begins with an event of its own,
- * and what comes late of an ended call makes no new one.
+ * Whether an event with an unknown id may begin an outgoing call. Incoming calls have a first event of their own, and a
+ * stale event tells no live state.
  */
 function mayBeFirst(name: EventName, { CallState = '' }: Properties): boolean {
   return name.startsWith('CallOutgoing') || UNDER_WAY.includes(parseInt(CallState));
 }
 
 /**
- * An unknown id is that of a call that was dialled here, or of one that the host has placed by itself. Stacks may leave
- * the number out, or write it in their own way.
+ * Finds the call of an event. An unknown id belongs to a dialled call, also if the stack omits the number or formats it
+ * differently. Without a dialled call, the host has placed this one by itself.
  */
 function checkOutgoingCall(line: CallHandler, known: StackCall | undefined, properties: Properties) {
   const { CallId, CallNumber } = properties;

@@ -125,7 +125,7 @@ export abstract class CallHandler {
     setTimeout(() => this.endIfSilent(call), STACK_SILENCE);
     const { AUDIO, VIDEO } = PSP_IDS.MediaTypes;
     const whereabouts = emergencyCallTo(number)?.();
-    // The place that the stack was last told of may have run out while the computer slept.
+    // The location that the stack has may have expired while the computer slept.
     if (whereabouts && !whereabouts.geolocation && (build.win10 || build.osx))
       this.mParent.sendLocation(undefined, whereabouts.geolocationOrgId);
     call.sendToPsp(PSP_IDS.Messages.Call, {
@@ -137,7 +137,7 @@ export abstract class CallHandler {
     return call;
   }
 
-  /** Of some calls the stack never says a word. Nobody may wait for their end, and the number can be dialled again. */
+  /** Fails a dialled call of which the stack reports nothing, so that the number can be dialled again. */
   private endIfSilent(call: StackCall): void {
     const isWaiting = this.mConnectingCalls.get(call.mCalledNumber) === call;
     if (isWaiting && !call.mProperties) this.callFinished(call, PSP.CN_CallFailed);
@@ -192,7 +192,7 @@ export abstract class CallHandler {
     slots.HEADSET?.clearCallFromHeadset?.(related || isActiveCall() ? call.mLocalCallId : undefined);
   }
 
-  /** The line goes, and the stack will say no more of its calls. */
+  /** Ends all calls as the line is dropped: the stack reports nothing more of them. */
   endAllCalls(): void {
     const calls = this.allCalls();
     this.mConnectingCalls.clear();

@@ -37,7 +37,7 @@ export function makeRelatedCall(line: CallHandler, first: StackCall): void {
   LOG.w('phone', "makeRelatedCall() transfer number isn't set or there is already a related call - aborting");
 }
 
-/** Without the hold there is no consultation: else a later plain hold would dial its number. */
+/** Cancels a consultation whose hold was refused. Otherwise the next plain hold would dial its number. */
 export function giveUpConsultation(line: CallHandler, call: StackCall): void {
   const type = call.mTransferType;
   if (type === PSP.Transfer_None || call.mRelatedCall) return;

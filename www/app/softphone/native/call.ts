@@ -96,7 +96,7 @@ export class StackCall {
     this.mHoldStateWanted = on ? PSP.HFS_Hold : PSP.HFS_Unhold;
     if (this.mWaitingForHold !== PSP.HFS_None) return;
     if (on === this.isHeldHere) {
-      // A wish that is met must not undo what the stack does later, such as joining a conference.
+      // Clear a request that is met: it would undo later changes by the stack, such as joining a conference.
       this.mHoldStateWanted = PSP.HFS_None;
       return;
     }

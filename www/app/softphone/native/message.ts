@@ -38,7 +38,7 @@ export function map(table: Readonly<Record<string, unknown>>, record: object): R
   return mapped;
 }
 
-/** A record in the place of a text is left out, and a text in the place of a record. */
+/** Drops values of the wrong type: records in place of texts, and the reverse. */
 export function named(properties?: object): Properties {
   const isSound = ([name, value]: [string, unknown]) =>
     (typeof value === 'object') === structured.includes(name as Structured);

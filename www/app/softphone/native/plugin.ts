@@ -38,7 +38,7 @@ interface Extras {
   closePushChannel?(): void;
 }
 
-/** In ms: how often and how long an app that a push has started looks whether the stack is there. */
+/** How a start by push polls the stack, in ms. */
 const CALL_WAIT = { step: 100, limit: 25_000 };
 const REGISTRATION_WAIT = { step: 10_000, limit: 300_000 };
 /** In ms: how soon after the registration a call comes that the server has kept for it. */
@@ -48,7 +48,7 @@ const native = () => (globalThis as { pspPlugin?: NativePlugin }).pspPlugin;
 
 type Listener = (envelope: PspCallback) => void;
 
-/** Pushes come this way, too: also before the softphone's first start, and where it is off. */
+/** The first listener takes pushes only: they also come before the softphone starts, or while it is off. */
 let listener: Listener = (envelope) => {
   if (envelope.type !== 'psp')
     PUSH_HANDLER.pushCallback(envelope as Parameters<typeof PUSH_HANDLER.pushCallback>[0]);

@@ -35,7 +35,7 @@ export class Slot extends CallHandler {
 
   private takeOver(records: readonly Properties[]): void {
     const calls = records.flatMap((record) => PSPCALL.callExisting(this, record) ?? []);
-    // The calls are known before the state changes: that may let a stop go on, which has to wait for them.
+    // Register the calls before the state changes: that may run a pending stop, which has to wait for them.
     for (const call of calls) this.register(call, call.mCallId!);
     this.setState(PSP.PSP_Ready);
     // Their user may have muted them on the system's own screen.
@@ -84,7 +84,7 @@ export class Slot extends CallHandler {
         return;
       case Events.HotdeskStatusChanged: {
         const status = { cause: Number(properties.Integer), label: properties.String };
-        // Without a cause, nothing says that the softphone must go off.
+        // Ignore it without a cause: an unknown cause switches the softphone off.
         if (!stack.shuttingDown() && properties.Integer)
           stack.sendCallbackMessage(PSP.HANDLER_HOTDESK_STATUS_CHANGED, status);
         return;

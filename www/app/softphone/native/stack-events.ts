@@ -52,7 +52,7 @@ function onStarted(stack: PspStack, msg: { isFastStart?: boolean; connectionServ
   slots.PLATFORM_PLUGIN?.onPhoneStateChange(PHONE.onPhoneStateChange, true);
 }
 
-/** An engine that fails to start says no more: without a stop every later start would wait for it. */
+/** An engine that failed to start reports nothing more: without a stop, every later start would wait for it. */
 function onError(stack: PspStack, msg: object): void {
   stack.sendCallbackMessage(PSP.HANDLER_PSP_ERROR, msg);
   if (stack.mState !== PSP.PSP_Initialising || stack.isStopping()) return;
@@ -123,7 +123,7 @@ const handlers: Partial<Record<keyof typeof Events, Handler>> = {
   ConnectionDisconnected: takeForcedDisconnect,
   CallManagerState: (stack, { CallList }) => stack.makeSlot(Object.values(CallList ?? []).map(named)),
 
-  // When a headset is unplugged, this list may be all that changes: the front is told of it at once.
+  // Tell the front at once: an unplugged headset may change nothing but this list.
   MediaAvailableAudioPaths(stack, { String: methods }) {
     stack.mAudioMethods = methods;
     stack.sendCallbackMessage(PSP.HANDLER_AUDIO_METHODS, { methods });

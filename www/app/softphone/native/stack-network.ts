@@ -38,7 +38,7 @@ export class StackNetwork {
 
   onNetworkChange(status: number): void {
     if (this.mLiveNetworkStatus !== NONE) this.lostAt = Date.now();
-    // Timers stand still while the device sleeps: the confirmation is overdue when the network is back.
+    // Timers don't run while the device sleeps: the check for a lasting loss may be overdue.
     else if (msSince(this.lostAt) > CONFIRMATION) this.checkNetworkStillDown();
     this.mLiveNetworkStatus = status;
     if (!this.hasNews()) return;

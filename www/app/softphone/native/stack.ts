@@ -251,7 +251,7 @@ export abstract class PspStack {
     this.setStackState(PSP.PSP_Finalizing);
   }
 
-  /** Asked to stop twice, the engine says twice that it is down. The second word must not end the next start. */
+  /** Ignores a duplicate callback after two stops: it would end the next start. */
   coolDown(): void {
     if (this.mState === PSP.PSP_Uninitialized && this.mBusy === PSP.PSP_NotBusy_Stopped) return;
     clearTimeout(this.mCoolDownTimer);
@@ -315,7 +315,7 @@ export abstract class PspStack {
 
   callRemoved(call: StackCall, remaining: number): void {
     const wasKnown = this.mAllCalls.delete(call.mLocalCallId);
-    // The next call begins with microphone and speaker on: a report of what the last one left would say otherwise.
+    // Reset for the next call: the stack's next report would repeat the last call's mute.
     if (!this.mAllCalls.size) this.mMuteState = this.mSpeakerMuteState = false;
     if (!wasKnown || remaining || !this.canRegister()) return;
     this.setBusyState(this.mBusy);

@@ -295,7 +295,7 @@ test('an ended call stays ended, and leaves nothing', () => {
   expect(wire.stack.mAllCalls.size).toBe(0);
 });
 
-test('what is said of a call after its end makes no new one', () => {
+test('stale events of an ended call make no new one', () => {
   wire.talk();
   wire.event(3005, { 4: 'a' });
   wire.event(3006, { 4: 'a', 17: '0', 18: '0' });
@@ -303,7 +303,7 @@ test('what is said of a call after its end makes no new one', () => {
   expect([wire.notices, wire.stack.mAllCalls.size]).toEqual([[wire.PSP.CN_CallEnded], 0]);
 });
 
-test('what is said late of the last call isn’t taken for the answer to the next', () => {
+test('a stale answer of the last call isn’t taken for the next one’s', () => {
   wire.talk();
   wire.event(3005, { 4: 'a' });
   const dialled = wire.stack.mSlot!.makeCall('2003,739#', false, false);
@@ -311,14 +311,14 @@ test('what is said late of the last call isn’t taken for the answer to the nex
   expect([dialled.mCallState, wire.sent]).toEqual([wire.PSP.Call_Connecting, [3000]]);
 });
 
-test('a stack that tells no state of a dialled call is heard all the same', () => {
+test('a dialled call is answered also where the stack’s state stays idle', () => {
   wire.register();
   const dialled = wire.stack.mSlot!.makeCall('2003', false, false);
   wire.event(3003, { 4: 'a', 17: '0' });
   expect(dialled.mCallState).toBe(wire.PSP.Call_Active);
 });
 
-test('who rings during a dial doesn’t take its place', () => {
+test('a call that rings during a dial isn’t taken for the dialled one', () => {
   wire.register();
   const dialled = wire.stack.mSlot!.makeCall('2003', false, false);
   wire.event(3006, { 4: 'b', 17: '1' });
@@ -394,7 +394,7 @@ test('the log has neither digits, unpublished numbers nor configurations', async
   expect(log).not.toMatch(/,739|182#|5550199|secret-word/);
 });
 
-test('a property that should be a text and is a record stays out of the call', () => {
+test('a record in place of a text stays out of the call', () => {
   wire.talk();
   wire.event(3000, { 4: 'b', 2: {}, 21: 'Bob' });
   expect(wire.stack.mSlot!.callById('b')!.mProperties).toEqual({

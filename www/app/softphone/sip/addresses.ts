@@ -11,8 +11,8 @@ const NOT_IN_USER = /[^\w.!~*'()&=+$,;?/%-]/gu;
 const asSip = (number: string): string => `sip:${number}@${HOST};user=phone`;
 
 /**
- * Makes the addresses in a message's head readable for the library. It takes flawless `sip:` URIs only, and drops a
- * message with any other: nobody would get an answer, and the phone wouldn't ring.
+ * Rewrites the addresses in a message's head for the library, which drops a message with anything but well-formed
+ * `sip:` URIs: the phone wouldn't ring.
  */
 export function mendAddresses(head: string): string {
   return head

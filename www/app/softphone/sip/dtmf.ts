@@ -7,7 +7,7 @@ import { sendInfo } from './library.ts';
 const KEY = 120;
 const GAP = 80;
 const COMMA = 2000;
-/** The browser tells of each key that goes out. When it has told of none for so many ms, it has stopped. */
+/** The timeout between two tone events of the browser, in ms: after that it has stopped sending. */
 const KEYS_SILENT = 5000;
 
 /** Sends the keys of one call: in its sound (telephone-event), or by INFO where the other side takes none there. */
@@ -24,7 +24,7 @@ export class Dtmf {
 
   /** Settles when the last key has gone out. */
   async send(session: RTCSession, digits: string): Promise<void> {
-    // The browser's own complaint would quote the digits.
+    // The browser's own error message would contain the digits.
     if (!/^[\dA-D#*,]+$/i.test(digits)) throw new Error('These are no keys');
     const sound = session.connection.getSenders().find(({ dtmf }) => dtmf)!.dtmf!;
     // Not every browser says whether the other side takes keys in the sound.
@@ -33,7 +33,7 @@ export class Dtmf {
   }
 
   private async sendInSound(sound: RTCDTMFSender, digits: string): Promise<void> {
-    // Keys that the browser has stopped sending still lie in its buffer, and would hold up the next ones.
+    // After a timeout, discard the browser's buffer: its stale keys would block the next ones.
     const waiting = this.hasUnheard ? '' : sound.toneBuffer;
     this.hasUnheard = false;
     sound.insertDTMF(waiting + digits, KEY, GAP);
@@ -58,7 +58,9 @@ export class Dtmf {
   }
 }
 
-/** Settles with the last key. While the other side holds the call the browser stops, and doesn't say so. */
+/**
+ * Resolves with the last key. Rejects on a timeout: while the other side holds the call, the browser silently stops.
+ */
 function untilSent(keys: RTCDTMFSender, callOver: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     const settled = new AbortController();

@@ -66,7 +66,7 @@ export class IncomingTransfer {
     const isTrick = /[*#%]/.test(uri.user) || /%0[ad]/i.test(String(uri.getHeader('Replaces')));
     if (this.isOpen || call.mix || isTrick) return reject();
     this.isAsking = true;
-    // Nothing is dialled but what is judged here and shown to the user.
+    // Dial exactly the number that is checked here and shown to the user.
     uri.user = numberIn(uri);
     const { line, callOver } = call;
     const from = call.remotePartyName || call.remotePartyNumber;

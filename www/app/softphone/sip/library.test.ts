@@ -27,7 +27,7 @@ test.each(['REFER', 'INVITE', 'BYE'])(
   },
 );
 
-test('whoever answered just as the caller’s socket was lost is told that the call has ended', () => {
+test('a phone that answers just as the caller’s socket is lost gets a BYE', () => {
   const sendRequest = vi.fn();
   const session = {
     _request: {},

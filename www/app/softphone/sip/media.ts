@@ -56,9 +56,9 @@ export function answerWhileHeld(answer: string): string {
 }
 
 /**
- * Ends an own offer that was refused or has no answer, before the other side's is taken. The browser would take it back
- * by itself (rollback), but after that Chromium never plays the other side again where that one has made the call. So
- * the other side's last description is used as the answer, and the sound stays as it was, also after an ICE restart.
+ * Settles this side's refused or unanswered offer before the other side's is applied, with their last description as
+ * the answer. The sound stays as it was, also after an ICE restart. An implicit rollback would silence incoming calls
+ * in Chromium for good.
  */
 export async function settleOffer(connection: RTCPeerConnection): Promise<void> {
   const {

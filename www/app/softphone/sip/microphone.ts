@@ -1,7 +1,10 @@
 /** There is no microphone, or the user has said no: the cause tells. */
 export class NoMicrophone extends Error {}
 
-/** The microphone, asked for with the first call and given back after the last: the browser's mark tells the truth. */
+/**
+ * The microphone. It is opened with the first call and released after the last, so that the browser's recording mark is
+ * right.
+ */
 export class Microphone {
   private source: Promise<MediaStream> | undefined;
   private readonly ask: () => Promise<MediaStream>;

@@ -20,8 +20,8 @@ const LONGEST_EXPIRY = 86_400;
 const MAY_BRING_SOUND = /^CSeq:.*\b(?:INVITE|ACK|UPDATE)/im;
 
 /**
- * Writes a message in the one form that the library reads. SIP has many for the same thing, and a message in most of
- * the others is dropped or refused: the phone then doesn't ring, or rings on after the caller has given up.
+ * Normalises a message for the library, which drops or refuses many valid forms of SIP: the phone wouldn't ring, or
+ * would ring on after the caller has given up.
  */
 export function readable(message: string): string {
   // The library answers a keep-alive, but not the answer to one.
@@ -45,7 +45,7 @@ function readLine(line: string): string[] {
   const [, name, value = ''] = /^([^\s:]+)[ \t]*:(.*)$/.exec(line) ?? [];
   if (!name) return [withReason(line)];
   const longName = LONG_NAMES.get(name.toLowerCase()) ?? name;
-  // A web socket keeps the messages apart, and a body may be shorter when it has been read.
+  // Dropped, as the body's length may change here. The web socket frames the messages.
   if (/^content-length$/i.test(longName)) return [];
   if (/^via$/i.test(longName)) return value.split(',').map((each) => `Via:${each}`);
   if (/^expires$/i.test(longName)) return [`Expires: ${Math.min(Number(value), LONGEST_EXPIRY)}`];
@@ -54,7 +54,7 @@ function readLine(line: string): string[] {
   return [`${longName}:${value}`];
 }
 
-/** The library takes a refused part, as for video, for one that goes on: nobody would see that the sound is held. */
+/** Marks a refused part, such as video, as inactive: the library takes it for active, and wouldn't notice a hold. */
 const readPart = (part: string): string =>
   /^m=\S+ 0 /.test(part) ? `${part.trimEnd()}\r\na=inactive\r\n` : part;
 
@@ -62,7 +62,7 @@ const readPart = (part: string): string =>
 const isAnswerable = (challenge: string): boolean =>
   /^\s*Digest\s/i.test(challenge) && !/\balgorithm\s*=(?!\s*"?MD5\b(?!-))/i.test(challenge);
 
-/** Of two kinds of proof the library would choose the one over the body, which a gateway may have changed. */
+/** Leaves `auth` only: the library prefers `auth-int`, which fails if a gateway has changed the body. */
 const withoutBody = (challenge: string): string =>
   challenge.replace(/(\bqop\s*=\s*")[^"]*\bauth\b(?!-)[^"]*/i, '$1auth');
 

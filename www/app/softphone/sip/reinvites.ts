@@ -2,20 +2,20 @@ import type { ReInviteEvent, RTCSession } from 'jssip/lib/RTCSession.js';
 import { beforeOffer, holdHere, isReadyToOffer, offerSound } from './library.ts';
 import { answerWhileHeld, hasKnownCodec, settleOffer } from './media.ts';
 
-/** The pause, in ms, before the next look whether SIP allows another offer yet. */
+/** The polling interval until SIP allows another offer, in ms. */
 const NEXT_OFFER = 50;
 /** The back-off from a side that can't be reached, in ms: with each failure the next pause may be so much longer. */
 const BACK_OFF = 3000;
-/** After so many ms of failures the user's wish is given up. A phone that has lost its socket has another by then. */
+/** The timeout for a hold or resume that keeps failing, in ms. A phone that has lost its socket is back by then. */
 const LONGEST_ABSENCE = 60_000;
-/** Phones answer a re-INVITE without their users: one that has no answer after so many ms is lost. */
+/** The timeout for the answer to a re-INVITE, in ms. Phones give it without their users. */
 const LONGEST_ANSWER = 3000;
 
 const AGREED = 200;
 const NOT_ACCEPTABLE = 488;
 /** Glare: both sides have sent a re-INVITE at the same time. */
 const REQUEST_PENDING = 491;
-/** Answers by which the other side says that it won't. After any other it may only be out of reach. */
+/** Final refusals of an offer. After any other failure it is retried. */
 const REFUSALS = [403, 405, 406, 415, NOT_ACCEPTABLE, 501, 603, 606];
 
 /** What the re-INVITEs need of their call. */
@@ -34,9 +34,8 @@ export interface NegotiatingCall {
 }
 
 /**
- * All offers within a call, in both directions: re-INVITEs, and the other side's UPDATEs. The user's hold and its end
- * are offers of this phone's; so is the news, after a lost SIP socket, at which Contact this phone is now, with an ICE
- * restart where the sound's road has gone too.
+ * All offers within a call, in both directions: re-INVITEs, and the other side's UPDATEs. This phone offers to hold and
+ * to resume. After a lost SIP socket it also announces its new Contact, with an ICE restart if the media path is gone.
  *
  * The call sets `isHoldWanted` and calls `agree`, which offers until the other side knows it. One offer is out at a
  * time; glare, refusals and a side that is out of reach for a while are dealt with here.
@@ -59,7 +58,7 @@ export class Reinvites {
   private endPause = (): void => {};
   private failures = 0;
   private firstFailure = 0;
-  /** The call is held although the other side has refused that: it hears nobody, and doesn't know why. */
+  /** The call is held locally only, as the other side has refused the hold. */
   private isUnannounced = false;
 
   constructor(call: NegotiatingCall) {
@@ -115,7 +114,7 @@ export class Reinvites {
 
   /** Settles when the other side knows what the user wanted last. */
   agree(): Promise<void> {
-    // The user has taken back what the other side hasn't agreed to: that needn't wait for its answer.
+    // The user has reverted an offer that is still open: apply that without waiting for the answer.
     if (this.isHoldWanted === this.isHoldAgreed) {
       this.endPause();
       if (this.isAsking) holdHere(this.session, this.isHoldWanted);
@@ -181,7 +180,10 @@ export class Reinvites {
     });
   }
 
-  /** The call goes on as it was. But two calls never hear the user at once: one that is aside falls silent. */
+  /**
+   * Reverts to what was agreed last. Only a call beside the active one stays held locally, so that two calls never hear
+   * the user at once.
+   */
   private acceptRefusal(): void {
     const { isHoldWanted: isWanted, isHoldAgreed: isAgreed } = this;
     this.socket = 'known';
@@ -217,7 +219,7 @@ export class Reinvites {
         resolve(status);
       };
       const giveUp = (this.giveUpOffer = () => finish());
-      // Where the sound's own road has gone with the socket, an ICE restart finds another.
+      // If the media path is gone, too, an ICE restart finds another.
       void offerSound(session, isHeld, connection.connectionState !== 'connected').then(finish);
     });
   }

@@ -44,7 +44,7 @@ export function updateCallPsp3(call: SipCall): void {
 
   const isAnswered = !wasActive && record.callState === callStates.Call_Active;
   if (isAnswered || callState.name === 'CallingWithEarlyMedia') becameLive(record);
-  // The keys wait for the answer: in the early media there is only a ringing tone or an announcement, which hears none.
+  // Wait for the answer: nothing takes keys during early media.
   if (isAnswered && record.isOutgoing) void sendKeysBehindNumber(record, call);
   handlePspCallUpdate(record);
 }

@@ -109,7 +109,7 @@ export function stop(): void {
   else finishStop();
 }
 
-/** Ends a stop. The phone isn't heard any more: its successor may run already. */
+/** Ends a stop. The old phone's events are ignored from now on, as the next one may run already. */
 function finishStop(): void {
   web.phone?.setEventListenersV2({});
   web.phone = undefined;
