@@ -14,8 +14,11 @@ import type { Properties, Request } from './message.ts';
 import type { PspStack } from './stack.ts';
 
 const TAG = 'CallHandler';
-/** How long after its last event an ended call's id stays retired, in ms. */
-const STALE = 500;
+/**
+ * How long after its last event an ended call's id stays retired, in ms. Stale events follow that one at once, and the
+ * next call may get the same id.
+ */
+const STALE = 50;
 
 /** What the front hears of a call. */
 export interface PspCallNotification {
@@ -92,7 +95,7 @@ export abstract class CallHandler {
     return call;
   }
 
-  /** `isOver` once the stack has reported the end: soon after, the id may be another call's. */
+  /** `isOver` with the call's last event. */
   retire(id: string, isOver = false): void {
     this.mCallsById.delete(id);
     this.mRetiredIds.add(id);

@@ -350,7 +350,7 @@ test.each([
   wire.talk();
   wire.event(3005, { 4: 'a' });
   wire.event(3005, { 4: 'a' });
-  vi.advanceTimersByTime(3000);
+  vi.advanceTimersByTime(100);
   wire.notices.length = 0;
   if (isDialled) wire.stack.makeCall('2003', false, false);
   for (const event of events) wire.event(event, { 4: 'a', 2: '2003' });
