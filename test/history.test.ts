@@ -244,6 +244,17 @@ test('other kinds of mailbox are called, or shown in a frame', async () => {
   await reopen();
   await elin.pane.frameLocator('iframe').getByText('Northlight mailbox').waitFor();
   expect(await elin.pane.locator('iframe').getAttribute('allow')).toBe('microphone https://uc.test');
+
+  // It doesn't take the place of a form in which only a switch was pressed.
+  await elin.tab('All');
+  await elin.pane.getByRole('tab', { name: 'Details' }).waitFor();
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'showSubPage', view: 'createstatus' })`);
+  await press(elin.pane.getByRole('switch', { name: 'Do Not Disturb' }));
+  await elin.tab('Voicemail');
+  await press(elin.list.getByRole('button', { name: 'Open' }));
+  await elin.answer('Discard');
+  await elin.pane.frameLocator('iframe').getByText('Northlight mailbox').waitFor();
+
   await page.evaluate('settings.voiceMailServer = "javascript://%0Aalert(1)"');
   await reopen();
   await elin.pane.getByText('Connection failure').waitFor();

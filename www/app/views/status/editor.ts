@@ -19,6 +19,7 @@ import { failureText } from '../../server/errors.ts';
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
 import { button } from '../../widgets/button.ts';
+import { noteChoice } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { Input } from '../../widgets/input.ts';
 import { Toggle } from '../../widgets/toggle.ts';
@@ -102,7 +103,7 @@ class StatusEditor {
   }
 
   private addSwitch(place: HTMLElement, label: string, checked: boolean): Toggle {
-    const toggle = new Toggle(place, () => this.show(), '', '', '', { checked });
+    const toggle = new Toggle(place, () => this.pick({}), '', '', '', { checked });
     toggle.outer.ariaLabel = label;
     toggle.enable(!this.isManaged);
     return toggle;
@@ -121,6 +122,7 @@ class StatusEditor {
   }
 
   private pick(picks: Picks): void {
+    noteChoice(this.frame.content);
     this.picks = { ...this.picks, ...picks };
     this.show();
   }

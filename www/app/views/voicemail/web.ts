@@ -8,6 +8,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { JSView } from '../../core/view/view.ts';
+import { isPaneWrittenOn, leaveForms } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
@@ -24,8 +25,8 @@ export function showWebMailbox(view: JSView, container: HTMLElement, isTab = fal
   let isShown = !isTab;
   const show = () => {
     if (METRICS.isSplitScreen()) {
-      drawOneThing(container, 'voicemail', Voicemail, Open, open);
-      open();
+      drawOneThing(container, 'voicemail', Voicemail, Open, () => leaveForms(open));
+      if (!isPaneWrittenOn()) open();
     } else if (!container.querySelector('iframe')) {
       container.replaceChildren();
       drawMailbox(view, container);
