@@ -17,8 +17,8 @@ export function draw(element: HTMLElement, template: unknown): void {
 }
 
 /**
- * A browser that translates the page moves each text into a `font` element. There lit-html finds that element in the
- * text's place, and writes the next one to its `data`, which nobody would see.
+ * Browsers that translate the page wrap each text in a `font` element. lit-html takes that for its text node and writes
+ * updates to `data`, where nobody would see them.
  */
 export function drawOverTranslations(): void {
   Object.defineProperty(HTMLFontElement.prototype, 'data', {

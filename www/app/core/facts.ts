@@ -1,6 +1,6 @@
 /**
- * Questions about the user and their calls that the ground and the widgets have, and only higher floors can
- * answer. `application/floors.ts` connects those. Until then, these answers hold.
+ * Questions about the user and their calls that `core` and the widgets have, and only higher floors can answer.
+ * `application/floors.ts` connects them. Until then, these defaults apply.
  */
 export const facts = {
   userLogin: (): string | undefined => undefined,

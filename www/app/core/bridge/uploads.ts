@@ -6,7 +6,7 @@ type Done = (sent: boolean, ...details: unknown[]) => void;
 
 const uploads = new AnswerSlot<Parameters<Done>>();
 
-/** How long the shell has for the answer to an upload that was cancelled, in ms. */
+/** In ms: how long the shell may take to confirm that an upload was cancelled. */
 const CANCELLED_WITHIN = 3000;
 
 /** The calls that make up the next upload. They go to the shell once it is free. */

@@ -1,14 +1,19 @@
-/** The browser takes four bytes for each to paint a picture: a file of some kilobytes could need gigabytes. */
+/**
+ * The most pixels that a picture may have. Painting takes four bytes for each, so a file of some kilobytes could need
+ * gigabytes.
+ */
 const most = 100_000_000;
 
 const pixelsOf = ({ naturalWidth, naturalHeight }: HTMLImageElement): number => naturalWidth * naturalHeight;
 
 const hasTooManyPixels = (picture: HTMLImageElement): boolean => pixelsOf(picture) > most;
 
-/** By message, the pixels that each of its elements has been allowed to paint. */
+/** For each message, the pixels of its elements that are shown. */
 const painted = new WeakMap<Element, Map<Element, number>>();
 
-/** Whether a message may show this one too: all its pictures together have no more pixels than one may have. */
+/**
+ * Whether a message has room for this picture, too. All its pictures together may have as many pixels as a single one.
+ */
 export function fitsMessage(picture: HTMLImageElement, element: Element = picture): boolean {
   const message = element.closest('chat-item') ?? element;
   const shown = painted.get(message) ?? new Map<Element, number>();
@@ -27,19 +32,22 @@ export function hideUntilKnown(picture: HTMLImageElement): void {
   picture.style.visibility = isKnown && !hasTooManyPixels(picture) ? '' : 'hidden';
 }
 
-/** For a picture that has loaded. */
+/** Call this when the picture has loaded. */
 export function showUnlessTooLarge(picture: HTMLImageElement, giveWay: () => void): void {
   if (hasTooManyPixels(picture)) giveWay();
   else picture.style.visibility = '';
 }
 
-/** Holds a picture back until its size is known. One that is too large gives way, by itself to its words. */
+/**
+ * Hides a picture until its size is known. If it is too large, `giveWay` replaces it, by default with its alternative
+ * text.
+ */
 export function holdBack(picture: HTMLImageElement, giveWay = () => picture.replaceWith(picture.alt)): void {
   hideUntilKnown(picture);
   picture.addEventListener('load', () => showUnlessTooLarge(picture, giveWay));
 }
 
-/** The same for one in a message. It waits for its turn even where its size is known at once. */
+/** For pictures in a message: hidden until its pixel budget is checked, even when cached. */
 export function holdBackInMessage(picture: HTMLImageElement): void {
   const { style } = picture;
   style.visibility = 'hidden';
@@ -49,7 +57,7 @@ export function holdBackInMessage(picture: HTMLImageElement): void {
   });
 }
 
-/** The same for an element's background, which can't tell its size. */
+/** The same for a background picture. It is loaded separately, as an element doesn't tell its background's size. */
 export function holdBackground(element: HTMLElement): void {
   const { style } = element;
   const { backgroundImage } = style;

@@ -1,5 +1,5 @@
 /**
- * The key belongs to an input method, in which it chooses a word. Safari ends that before its Enter, which only the
- * key's number tells apart.
+ * Whether the key belongs to an input method, such as Enter to choose a word. Safari ends the composition before that
+ * Enter, so only its key code tells.
  */
 export const isComposing = (event: KeyboardEvent): boolean => event.isComposing || event.keyCode === 229;

@@ -47,16 +47,16 @@ export function sendGesture(target: Element, name: keyof GestureEventMap, gestur
 }
 
 /**
- * A tap is a click, by pointer or keyboard, so that nothing which a tap brings under the finger is clicked as
- * well. The recogniser sorts out the clicks that end a drag or a long press; until there is one, all count.
+ * A tap is a click, by pointer or keyboard. With an event of its own, the click that follows could hit what the tap has
+ * opened. The recogniser sorts out the clicks that end a drag or a long press; without one, all count.
  */
 export const taps = {
   counts: (_click: MouseEvent): boolean => true,
-  /** Something moves, and nobody presses that. */
+  /** Set while something on the screen moves. Taps are then ignored. */
   areOff: false,
 };
 
-/** May be called again and again: a listener that is there already is not added twice. */
+/** May be called repeatedly: a listener is only added once. */
 export function hearPresses(): void {
   followPresses();
   window.addEventListener('mousedown', keepClick, { capture: true });
@@ -68,10 +68,10 @@ let last: MouseEvent | undefined;
 function tapByClick(click: MouseEvent): void {
   endPress();
   if (!(click.target instanceof Element)) return;
-  // Whoever presses twice while something moves has pressed once.
+  // A double click while something moves counts as one click.
   if (taps.areOff && click.detail > 1) return swallow(click);
   if (!taps.counts(click)) return;
-  // The browser clicks a label's field as well, at the same moment.
+  // The browser also clicks the field of a clicked label, with the same time stamp.
   const before = last;
   last = click;
   if (before?.timeStamp === click.timeStamp && isFieldOfLabel(click.target, before.target as Element)) return;
@@ -99,7 +99,7 @@ export function isKeyPress(event: Event): boolean {
   return (event as MouseEvent).detail === 0;
 }
 
-/** Stands in for the pointer, so that what opens at the pressed point opens at the element. */
+/** For clicks without a pointer, so that what opens at the pressed point opens at the element. */
 function middleOf(element: Element): { clientX: number; clientY: number } {
   const { left, top, width, height } = element.getBoundingClientRect();
   return { clientX: left + width / 2, clientY: top + height / 2 };

@@ -1,10 +1,13 @@
-/** In ms: by then a finger that is up has clicked; and a press has ended, wherever that was. */
+/**
+ * In ms: the browser sends the click within this time after the release. If no release is reported, the press ends
+ * after the second time.
+ */
 const CLICK_TIME = 100;
 const LONGEST_PRESS = 5000;
-/** A native menu keeps the end of the press that has opened it to itself. */
+/** A native menu swallows the release of the press that has opened it. */
 const ENDS = ['pointerup', 'pointercancel', 'contextmenu'];
 
-/** Called as a press begins. What changes before this settles would put something else below the finger. */
+/** Call this when a press begins. It resolves after the click; until then, nothing should move below the finger. */
 export function endOfPress(signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
     const release = () => {
@@ -19,12 +22,12 @@ export function endOfPress(signal?: AbortSignal): Promise<void> {
 
 let lastMove = -Infinity;
 
-/** In ms: since rows of some list have moved. Another one may lie below the pointer now. */
+/** The time in ms since rows of a list have moved. The pointer may now be on another row. */
 export const msSinceRowsMoved = (): number => performance.now() - lastMove;
 
 /**
- * Draws an element anew, but not during a press on it: that is meant for what it began on. What has come meanwhile is
- * drawn once, afterwards. `redraw` answers false if all rows have stayed where they were.
+ * Returns a function that redraws the element, but not during a press, which would otherwise hit something else. What
+ * comes in the meantime is drawn once afterwards. `redraw` returns false if no row has moved.
  */
 export function drawBetweenPresses(
   element: HTMLElement,

@@ -1,16 +1,16 @@
-/** What is pressed as a whole: when that has gone, the press was meant for nothing that is left. */
+/** Elements that are pressed as a whole. If the pressed one is gone, no click follows. */
 const WHOLES = 'a, button, label, .tappable, [role], [tabindex], dialog, [popover]';
 
 let press: AbortController | undefined;
 
-/** The browser has clicked, or the next press begins. */
+/** Call this when the browser has sent its click, or when the next press begins. */
 export function endPress(): void {
   press?.abort();
 }
 
 /**
- * Browsers forget the click of a mouse below which the pressed element was drawn anew or moved, and Safari's engine also
- * where only its text was. For the user it is the same button: it gets its click.
+ * Browsers send no click if the pressed element was redrawn or moved under the mouse. In WebKit, a change of its text
+ * is enough. This sends the missing click.
  */
 export function keepClick(down: MouseEvent): void {
   endPress();
@@ -27,10 +27,10 @@ export function keepClick(down: MouseEvent): void {
   changes.observe(document, { childList: true, subtree: true });
   signal.addEventListener('abort', () => changes.disconnect());
 
-  // A press of a scroll bar clicks nothing, though it may bring and remove rows.
+  // A press on a scroll bar is no click, even if scrolling adds or removes rows.
   const scroll = ({ target }: Event) => target === path[0] && endPress();
   addEventListener('scroll', scroll, { signal, capture: true });
-  // On a Mac, the first button opens the context menu too.
+  // On a Mac, Ctrl and a click with the first button open the context menu.
   addEventListener('contextmenu', endPress, { signal, capture: true });
   const release = ({ target }: MouseEvent) => {
     if (signal.aborted) return;
@@ -40,6 +40,6 @@ export function keepClick(down: MouseEvent): void {
     if (isRedrawn && isThere && !pressed.closest(':disabled'))
       pressed.dispatchEvent(new MouseEvent('click', down));
   };
-  // The browser's own click comes in the same turn.
+  // Deferred, as the browser's own click comes right after this event.
   addEventListener('mouseup', (up) => setTimeout(release, 0, up), { signal, capture: true });
 }

@@ -9,7 +9,10 @@ import { startGestures } from './recogniser.ts';
 import { slots } from '../slots.ts';
 import { ViewUtils } from '../view/view-utils.ts';
 
-/** Longer than any movement during which screens switch input off: whoever did so has lost sight of its end. */
+/**
+ * In ms. Longer than all transitions during which input is off: after this time, somebody has forgotten to switch it
+ * on.
+ */
 const LONGEST_OFF_MS = 5000;
 
 /** Android's web views from this release on leave all touches to the page. */
@@ -26,23 +29,24 @@ export function initEventHandlers(): void {
     },
   });
 
-  // An object near the screen is a cheek, and must not press buttons.
+  // Something close to the screen is the user's cheek, which must not press buttons.
   slots.PLATFORM_PLUGIN?.onProximityChanged((near) => ViewUtils.mainDivBlocker?.kivoDisplay(near));
   guardPage();
 }
 
-/** What the browser does by itself to a page of documents, and must not do to an app. */
+/** Prevents default actions that make sense for documents but not for an app. */
 function guardPage(): void {
   const { body } = document;
   if (build.win10 || build.osx || build.browser) body.onselectstart = null;
-  // A file dropped beside its place would be opened instead of the app.
+  // The browser would open a file that is dropped beside its target.
   for (const name of ['drop', 'dragover']) body.addEventListener(name, (event) => event.preventDefault());
-  // Tiles and rows are dragged by their pictures too. Firefox doesn't know the style that leaves those in their place.
+  // Prevents the native drag of pictures and links, as tiles and rows are dragged by them. Firefox doesn't support the
+  // CSS property for that.
   body.addEventListener('dragstart', (event) => {
     const isHeld = event.target instanceof Element && event.target.matches('a, img');
     if (event instanceof DragEvent && isHeld) event.preventDefault();
   });
-  // Links that serve as buttons lead to "#": each press would become a step of the back button.
+  // Links to "#" serve as buttons. Each press would otherwise add a step to the browser's history.
   body.addEventListener('click', (event) => {
     if ((event.target as Element).closest('a[href="#"]')) event.preventDefault();
   });
@@ -51,7 +55,7 @@ function guardPage(): void {
 
 let wakeUp: ReturnType<typeof setTimeout> | undefined;
 
-/** Screens switch all input off while something moves. The last call wins. */
+/** Switches all input off while something moves, and on again. The last call wins. */
 export function enableUserInput(on: boolean): void {
   kivo.log(`enableUserInput(enable=${on})`);
   roof.App._userInputEnabled = on;

@@ -74,13 +74,13 @@ export function setContactColor(id?: string | number | null, personal?: boolean)
   }
 }
 
-/** A login or mail address as it is compared: people, directories and servers write it in capitals or not. */
+/** The form in which logins and mail addresses are compared, as their capitals vary. */
 export const addressKey = (address: unknown): string => asText(address).toLowerCase();
 
 export const isSameAddress = (a?: string | null, b?: string | null): boolean =>
   addressKey(a) === addressKey(b);
 
-/** What is known of people by their logins, in whichever case these are written. */
+/** A map by login or mail address that ignores capitals. */
 export class AddressMap<Value> extends Map<string, Value> {
   override get(address: string): Value | undefined {
     return super.get(addressKey(address));

@@ -1,6 +1,6 @@
 type Bag = Record<string, unknown>;
 
-/** Names by which a record reaches what all objects share. Such a key from outside is never copied into a record. */
+/** Keys that lead to the prototype, which all objects share. They are never copied from outside data. */
 const UNSAFE_KEYS = new Set(['__proto__', 'constructor', 'prototype']);
 
 /** The keys of a record that may be copied or merged. */
@@ -35,7 +35,9 @@ export function asText(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
 
-/** The record with these fields as numbers, which servers write as texts, too. What is empty or missing stays so. */
+/**
+ * The record with these fields as numbers: servers also send them as texts. Empty and missing fields stay as they are.
+ */
 export function withNumbers<Wire extends object>(record: Wire, ...fields: (keyof Wire)[]): Wire {
   return withTextsRead(record, fields, Number);
 }
@@ -54,19 +56,19 @@ function withTextsRead<Wire extends object>(
   return { ...record, ...Object.fromEntries(given.map((field) => [field, read(record[field])])) };
 }
 
-/** Whether a field says yes, in whichever way. */
+/** Whether a flag is set, in any of the forms that servers use. */
 export const isTrue = (flag: unknown): boolean => /^(true|1)$/i.test(String(flag));
 
 /**
- * The entries of a list. Servers write one of a single entry without the list, too, and an empty one as nothing. Places
- * without an entry are left out.
+ * The entries of a list. Servers may send a single entry without its list, and an empty list as an empty text. Empty
+ * places are dropped.
  */
 export function asList<Entry>(value: readonly Entry[] | Entry | null | undefined): NonNullable<Entry>[] {
   const entries = value === '' ? [] : [value].flat();
   return entries.filter((entry) => entry !== null && entry !== undefined) as NonNullable<Entry>[];
 }
 
-/** The record with these fields as texts: servers write phone numbers and codes as numbers, too. */
+/** The record with these fields as texts: servers also send phone numbers and codes as numbers. */
 export function withTexts<Wire extends object>(record: Wire, ...fields: (keyof Wire)[]): Wire {
   const numbers = fields.filter((field) => typeof record[field] === 'number');
   return { ...record, ...Object.fromEntries(numbers.map((field) => [field, String(record[field])])) };

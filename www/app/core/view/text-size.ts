@@ -4,12 +4,12 @@ import { METRICS } from './metrics.ts';
 const TEXT = 14;
 const ROW_LINES = 40;
 const MENU_LINE = 20;
-/** The enlargement from which a name and a date no longer stand side by side. */
+/** The scale from which a name and its date don't fit side by side. */
 const LARGE = 1.25;
 
 /**
- * Adapts the sizes of rows, tabs and bars to the text. A phone's shell enlarges only the text itself, as its user
- * has set the system's font.
+ * Adapts the sizes of rows, tabs and bars to the text. If the user enlarges the system's font, a phone's shell only
+ * enlarges the text itself.
  */
 export function growWithText(): void {
   const scale = parseFloat(getComputedStyle(document.body).fontSize) / TEXT;

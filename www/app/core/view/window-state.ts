@@ -1,10 +1,7 @@
 import { isDesktopHost } from '../bridge/shell.ts';
 
 const LOCK = 'dravix.mainWindow';
-/**
- * How long to wait for the lock, in ms. While a page is being reloaded, its former self still holds it for a
- * moment, which is longer on a busy machine.
- */
+/** In ms: how long to wait for the lock. While a page reloads, the old page still holds it for a moment. */
 const PATIENCE_MS = 2000;
 
 let isMain = false;
@@ -13,10 +10,10 @@ let lastClaim = Promise.resolve(true);
 
 /** Decides which of several tabs is the app's. Two sessions at once would write to the same files. */
 export const WindowStateManager = {
-  /** Whether this tab is the app's. Also true as long as that is unknown. */
+  /** Whether this tab is the app's. Also true until that is known. */
   isMainWindow: (): boolean => !isElsewhere,
   claimMainWindow: (): Promise<boolean> => (lastClaim = claimMainWindow()),
-  /** The outcome of the latest claim. Until then, what looks like another tab may be this page before its reload. */
+  /** The outcome of the latest claim. Until it is known, the other tab may only be this page before its reload. */
   whenClaimed: (): Promise<boolean> => lastClaim,
   /** Takes over if the other tab has been closed since the claim. Answers whether it did. */
   async inheritMainWindow(): Promise<boolean> {
@@ -47,7 +44,7 @@ function hold(options: LockOptions): Promise<boolean> {
       resolve(Boolean(lock));
       return lock && new Promise(() => {});
     };
-    // A browser that may store nothing refuses locks, too. Its user is to read that, and not of another tab.
+    // A browser that blocks storage refuses locks, too. The user should read about that, not about another tab.
     const onRefusal = ({ name }: Error) => resolve(name === 'SecurityError');
     navigator.locks.request(LOCK, options, onAnswer).catch(onRefusal);
   });
