@@ -5,7 +5,7 @@ import { slots } from './slots.ts';
 
 const { Messenger } = bus;
 
-test('objects hear first, then functions, then views, whoever fails', () => {
+test('objects get a message first, then functions, then views, even if one of them fails', () => {
   const heard: string[] = [];
   const errors: string[] = [];
   slots.PLATFORM_PLUGIN = platformWith({ log: (_level, tag, text) => errors.push(`${tag}: ${text}`) });

@@ -64,8 +64,8 @@ export function steadyInterval(run: () => void, ms: number): () => void {
 }
 
 /**
- * Calls the listener when the machine has slept, its network is back or another connection was silent: those that look
- * open may then be dead.
+ * Calls the listener when the machine has slept, the network is back or another connection was found dead: connections
+ * that look open may be dead, too.
  */
 export function onReturn(listener: () => void, signal?: AbortSignal): void {
   clock();
@@ -74,7 +74,7 @@ export function onReturn(listener: () => void, signal?: AbortSignal): void {
   globalThis.addEventListener?.('online', listener, life);
 }
 
-/** Call this when a connection that looks open gives no sign of life. */
+/** Call this when a connection that looks open doesn't respond. */
 export function doubtConnections(): void {
   wakeUps.dispatchEvent(new Event('woke'));
 }

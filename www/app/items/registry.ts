@@ -62,7 +62,7 @@ type ContainerClass = new (content: never, options?: ItemOptions) => object;
 const contents = new Map<string, ContentClass>();
 const containers = new Map<string, ContainerClass>();
 
-/** All that lists, cards and tiles are made of. Rows make rows themselves: nothing is imported here. */
+/** What lists, cards and tiles are made of. Contents and containers aren't imported here, as they use this module. */
 export const CONTENT = {
   /** The classes by their names, and the keys by theirs. */
   CLASSES: {} as Record<string, ContentClass | string>,

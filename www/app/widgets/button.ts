@@ -17,7 +17,7 @@ export class button {
   readonly middle: HTMLElement;
   readonly content: HTMLElement;
   enabled = true;
-  /** Drawn as what most people choose. */
+  /** Styled as the most likely choice. */
   highlight: boolean;
   callback: ButtonCallback | undefined;
   /** The button's content while a spinner stands in its place. */

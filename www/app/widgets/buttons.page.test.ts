@@ -52,7 +52,7 @@ test('a tap suppresses the click that follows it, unless that is to send a form'
   expect([suppresses('button'), suppresses('submit')]).toEqual([true, false]);
 });
 
-test('a busy button turns until its owner is done, whatever else changes meanwhile', () => {
+test('a busy button keeps its spinner until its owner is done, whatever else changes', () => {
   const made = new button('Save', 'call', document.body, () => heard('pressed'));
   made.setBusy(true);
   made.enable(true);
@@ -65,7 +65,7 @@ test('a busy button turns until its owner is done, whatever else changes meanwhi
   expect(content.querySelector('.icon')).not.toBeNull();
 });
 
-test('colours of its owner give way while the button is disabled', () => {
+test('a disabled button doesn’t show its owner’s colours', () => {
   const made = new button('Remove', null, document.body);
   const plain = getComputedStyle(made.wrapper).color;
   made.wrapper.style.transition = 'none';

@@ -33,7 +33,7 @@ export class CallTimer {
     this.timerDiv.className = 'call-timer numbers show';
   }
 
-  /** Draws the time, and again as each second begins: none is passed over, and all timers change together. */
+  /** Draws the time, and again as each second begins. So no second is skipped, and all timers change together. */
   private update(): void {
     // The clock that gave the start may run ahead of ours.
     const elapsed = Math.max(0, Date.now() - this.startTime);

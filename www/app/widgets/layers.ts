@@ -86,7 +86,10 @@ export function nameBy(element: Element, title: Element, text?: Element): void {
   if (text) element.setAttribute('aria-describedby', text.id);
 }
 
-/** Has screen readers read the element's text whenever it changes. Of an alert alone, Firefox tells only that it comes. */
+/**
+ * Has screen readers read the element's text whenever it changes. With the role "alert" alone, Firefox only reads it
+ * when it appears.
+ */
 export function readOut<Part extends HTMLElement>(element: Part): Part {
   return Object.assign(element, { role: 'alert', ariaLive: 'assertive' });
 }

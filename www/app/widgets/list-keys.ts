@@ -21,7 +21,8 @@ export function installListKeys(list: HTMLElement): void {
     if (next) next.focus();
     else row.click();
   });
-  // The list lends its stop to the row that has the focus: without any stop, browsers make one of what scrolls around it.
+  // The list passes its tab stop on to the focused row. Without any stop, browsers would make the scrolling element
+  // around it one.
   handleEvent(list, 'focusin', ({ target }) => {
     list.tabIndex = target === list ? 0 : -1;
     if (target === list) startRow(list)?.focus();

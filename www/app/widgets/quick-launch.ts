@@ -32,7 +32,7 @@ export interface QuickLaunchSettings {
 
 /** In ms: the pointer may take this long from the item to its buttons. */
 const GRACE = 200;
-/** In ms: what has just come, or moved, slides items under a pointer that means none of them. */
+/** In ms. Right after a page has opened or rows have moved, an item is below the pointer by chance. */
 const SETTLING = 600;
 /** In pixels: a longer drag closes the buttons. */
 const LONG_DRAG = 60;
@@ -76,7 +76,7 @@ export class QuickLaunch {
     this.followPointer(targetEl);
     const settling = () => (options.listType === 'line' ? SETTLING - msSinceRowsMoved() : 0);
     const open = () => this.opening.delay(Math.max(0, settling()));
-    // The row may have come to the pointer: it is meant if that moves in it.
+    // If the row has moved below a resting pointer, its buttons wait until the pointer moves.
     if (settling() > 0) handleEvent(targetEl, 'pointermove', open, { once: true, signal: this.life.signal });
     else open();
   }

@@ -31,7 +31,7 @@ test('an absent element has no class and takes none', () => {
   expect(hasClass(ce('i', 'ab'), 'a')).toBe(false);
 });
 
-test('a place in the window counts what lies around it as scrolled, but not what it scrolls itself', () => {
+test('a place in the window includes the scrolling around the element, but not its own', () => {
   const outer = createDiv(document.body);
   outer.style.cssText =
     'position: absolute; left: 30px; top: 40px; width: 100px; height: 100px; overflow: auto';

@@ -17,7 +17,7 @@ function rowOutOfView(): WeakRef<Element> {
   return new WeakRef(row);
 }
 
-test('a picture that was never in view doesn’t keep its row once that has gone', async () => {
+test('a picture that was never in view doesn’t keep its removed row in memory', async () => {
   const row = rowOutOfView();
   const collect = () => cdp().send('HeapProfiler.collectGarbage');
   await expect.poll(() => collect().then(() => row.deref())).toBeUndefined();

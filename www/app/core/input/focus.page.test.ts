@@ -14,7 +14,7 @@ test.each<[string, (element: HTMLButtonElement) => unknown]>([
   ['is hidden', (element) => (element.hidden = true)],
   ['is switched off', (element) => (element.disabled = true)],
   ['is covered', (element) => (element.parentElement!.className = 'covered-page')],
-])('what has the focus %s: it goes back to where it was before', async (_how, takeAway) => {
+])('when the focused element %s, the focus goes back to where it was before', async (_how, takeAway) => {
   const [first, gone, last] = [button('first'), button('gone'), button('last', createDiv(document.body, ''))];
   for (const each of [first, gone, last]) each.focus();
   gone.remove();
@@ -22,7 +22,7 @@ test.each<[string, (element: HTMLButtonElement) => unknown]>([
   await expect.poll(focused).toBe('first');
 });
 
-test('a page that a menu in a dialog has opened gives the focus back to what opened the dialog', async () => {
+test('after a menu in a dialog has opened a page, the focus returns to what has opened the dialog', async () => {
   button('opener').focus();
   const dialog = openModal('', () => {});
   const entry = button('entry', dialog.element);
@@ -35,7 +35,7 @@ test('a page that a menu in a dialog has opened gives the focus back to what ope
   await expect.poll(focused).toBe('opener');
 });
 
-test('a row that is drawn anew or deleted leaves the focus in its place, and where nothing is left the title takes it', async () => {
+test('when the focused row is redrawn or deleted, the row in its place gets the focus, or else the title', async () => {
   const title = ce('h1', '', 'title', document.body);
   title.tabIndex = -1;
   const list = ce('ul', '', '', document.body);

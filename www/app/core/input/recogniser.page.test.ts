@@ -155,7 +155,7 @@ test('a press on a label is one tap', async () => {
   expect([heardNames(), box.checked]).toEqual([['tap', 'tap', 'tap', 'tap'], false]);
 });
 
-test('who clicks twice while something begins to move has clicked once', () => {
+test('a double click while something begins to move counts once', () => {
   const pressed = vi.fn(() => recogniser.enable(false));
   row.addEventListener('click', pressed);
   for (const detail of [1, 2]) row.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));

@@ -29,7 +29,7 @@ test.each<[string, (parts: Parts) => void, string[]]>([
     },
     [],
   ],
-])('what is pressed %s', async (_, change, clicked) => {
+])('a click when the pressed element %s', async (_, change, clicked) => {
   const row = createDiv(document.body);
   onTestFinished(() => row.remove());
   const button = ce('button', '', '', row);

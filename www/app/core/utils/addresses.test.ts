@@ -27,7 +27,7 @@ test.each([
   expect(parseUrlParameters(address)).toEqual(parameters);
 });
 
-test('a query can’t reach what every record shares', () => {
+test('a query can’t reach the prototype', () => {
   expect(Object.getPrototypeOf(parseUrlParameters('?__proto__=x'))).toBe(Object.prototype);
 });
 

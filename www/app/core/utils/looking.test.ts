@@ -4,12 +4,12 @@ import { lookOut } from './looking.ts';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('while nothing tells of changes, looks grow rare, and begin anew with something new', () => {
+test('without changes, polling becomes rare; after a change, it is frequent again', () => {
   let [isNeeded, newest] = [false, 'old'];
   const look = vi.fn();
   const life = new AbortController();
   lookOut({ isNeeded: () => isNeeded, newest: () => newest, look }, life.signal);
-  /** How often it looks in so many minutes. */
+  /** How often it polls in so many minutes. */
   const looksIn = (minutes: number) => {
     look.mockClear();
     vi.advanceTimersByTime(minutes * 60_000);

@@ -26,7 +26,7 @@ describe('diff', () => {
   });
 });
 
-test('names that reach every object are neither copied nor applied', () => {
+test('keys that lead to the prototype are neither copied nor applied', () => {
   const target: Record<string, unknown> = { safe: {} };
   applyDiff(target, hostile());
   applyDiff(target, diff({}, hostile() as object)!);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Deferred } from '../deferred.ts';
 import { ServerCopy } from './server-copy.ts';
 
-test('an answer that a change may have overtaken is asked for anew, and the newest counts for all', async () => {
+test('a request is repeated after a concurrent change, and the newest answer counts for all', async () => {
   const copy = new ServerCopy<string>();
   const answers = Array.from({ length: 4 }, () => new Deferred<string>());
   let asked = 0;

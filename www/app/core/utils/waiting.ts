@@ -23,11 +23,11 @@ export function pause(ms: number, signal?: AbortSignal): Promise<void> {
   });
 }
 
-/** How long the news of a change may take when the answer to it was lost, in ms. */
+/** In ms: how long the notification of a change may take. It is awaited if the answer to the request was lost. */
 export const NEWS_TIME = 2000;
 const LOOK = 100;
 
-/** Checks repeatedly, until the answer is yes or the news of a change would have come. */
+/** Polls until the answer is yes, or until a notification would have arrived. */
 export async function comesTrue(isSo: () => boolean): Promise<boolean> {
   for (let waited = 0; !isSo(); waited += LOOK) {
     if (waited >= NEWS_TIME) return false;

@@ -62,7 +62,7 @@ test('a broadcast goes through the trees depth first and passes over a handler t
   expect(errors).toEqual(['View: onMessage() error: Error: oops']);
 });
 
-test('views that come and go during a message make nobody miss it', () => {
+test('no view misses a message because others are added or removed meanwhile', () => {
   const root = probe('root');
   probe('first', root, (view) => root.removeSubView(view));
   probe('second', root, () => {

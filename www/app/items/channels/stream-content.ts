@@ -241,7 +241,7 @@ export class StreamContent extends BaseContentInterface {
       return info?.origin?.el;
     const defer = new Deferred<HTMLElement | null>();
     send('findElement', { type: 'stream', binderId: this.binderId, defer });
-    // A page that has the row has answered by now, and this changes nothing.
+    // If a page has the row, it has already answered, and this has no effect.
     defer.resolve(null);
     return defer.promise;
   }

@@ -42,7 +42,7 @@ export function pickPeople(wishes: {
   return defer.promise.catch(() => undefined);
 }
 
-/** Adds these people. Where the server refuses them all for one who is no colleague, it gets the colleagues alone. */
+/** Adds these people. If the server refuses them because not all are colleagues, retries with the colleagues only. */
 export function addMembers(group: ContactGroup, people: readonly Person[]): Promise<void> {
   const idsOf = (some: readonly Person[]) => some.map(({ id }) => id);
   const add = (some: readonly Person[]) => GROUPS.editGroupMembers(group, idsOf(some), []);

@@ -28,7 +28,7 @@ test.each<[what: string, answer: () => Promise<string[]>, reached: string | unde
   ['who has left', () => ErrorResponseError.Reject({}), 'bob@uc.test'],
   ['of whom the server says nothing', () => CommsFailTimeout.Reject(), undefined],
   ['whom a complete directory lacks, too', () => CommsFailTimeout.Reject(), 'bob@uc.test', true],
-])('what is meant for a group waits once for members %s', async (who, answer, reached, isKnown = false) => {
+])('actions for a group wait once for members %s', async (who, answer, reached, isKnown = false) => {
   Object.assign(Locale, en);
   const sent = vi.fn();
   Object.assign(kivo, { app: { pages: {} }, sendEmail: sent });
@@ -49,7 +49,7 @@ test.each<[what: string, answer: () => Promise<string[]>, reached: string | unde
   expect(hearsOfFailure()).toBe(reached === undefined);
 });
 
-test('whoever is no colleague keeps nobody else out of a group', async () => {
+test('somebody who is no colleague doesn’t keep the others out of a group', async () => {
   let refuses = false;
   const members: string[] = [];
   GROUPS.editGroupMembers = async (_group, ids) => {

@@ -26,7 +26,10 @@ import { GroupNameDialog } from './group-name-dialog.ts';
 /** A group, or the value of its shortcut. */
 export type GroupRecord = ContactGroup | { group: Partial<ContactGroup> & { groupId?: number } };
 
-/** How long a press waits for members whom the directory lacks, in ms: less if that has been complete. */
+/**
+ * In ms: how long a press waits for members that the directory lacks. The second time is for a directory that has been
+ * complete.
+ */
 const PATIENCE = 5000;
 const LITTLE_PATIENCE = 1000;
 
@@ -154,8 +157,8 @@ export class GroupContent extends BaseContentInterface {
   }
 
   /**
-   * Gives all members, also those whom the directory lacks: of a company that is still arriving it may know one of
-   * ten, who would get what is meant for all. Gives nothing if the server can't be asked then, and tells the user.
+   * All members, including those that the directory lacks: during its first sync, it may have only one in ten. If the
+   * server can't be asked for them, tells the user and returns nothing.
    */
   private async getEverybody(): Promise<ContactLite[] | undefined> {
     const { groupMemberList } = this.item;

@@ -210,7 +210,7 @@ test('letters stand beside a list that is longer than the window, and lead to th
   expect(letters.children).toHaveLength(9);
 });
 
-test('what was opened for somebody stays theirs when the directory puts another person into the row', async () => {
+test('an open menu stays about its person when their row shows somebody else', async () => {
   const mailed = vi.fn();
   Object.assign(kivo, { sendEmail: mailed });
   const mailbox = (id: string) => ({ _searchList: [[`${id}@uc.test`, '', 'email', '', true]] as never });
@@ -222,7 +222,7 @@ test('what was opened for somebody stays theirs when the directory puts another 
   await vi.waitFor(() => expect(mailed.mock.lastCall?.[0]).toBe('bob@uc.test'));
 });
 
-test('a list that changes during a press still gives whom the press began on', async () => {
+test('if the list changes during a press, the press still selects the person it began on', async () => {
   const [abel, bob] = [makePerson('abel', 'Abel'), makePerson('bob', 'Bob')];
   const list = show([bob]);
   const chosen = vi.fn();

@@ -27,8 +27,8 @@ interface Entry {
 }
 
 /**
- * Everybody whom a list has shown, in the order of their names. Sorting tens of thousands as a language does takes
- * longer than a key may: they are sorted once, and any part of them is put in order by their places.
+ * Everybody whom a list has shown, sorted by name. Sorting tens of thousands by a language's rules is too slow for a
+ * keystroke. So they are sorted once, and any selection of them is sorted by their positions.
  */
 export class NameOrder {
   private readonly entries = new Map<unknown, Entry>();

@@ -65,7 +65,7 @@ test('a predicate selects the first match, or all of several', () => {
   expect(rows()).toBe('a [b] [c]');
 });
 
-test('rows marked without a word lose their marks at the next selection', () => {
+test('rows that were marked silently lose their marks at the next selection', () => {
   chooser.multiselect((index) => index > 0);
   expect([rows(), chooser.index, heard]).toEqual(['a [b] [c]', -1, []]);
   chooser.index = 0;

@@ -186,7 +186,7 @@ export class dialogBase extends DialogLists {
     setTimeout(() => root.sendMessage({ name: 'showPage', type: 'dialog', ...page }), 0);
   }
 
-  /** Steps aside for something more urgent, with all that was typed, or comes back. */
+  /** Hides the dialog while something more urgent is in front, or shows it again. Its content stays. */
   show(isShown: boolean): void {
     if (!this.isOpen || isShown === this.background.open) return;
     this.layer.show(isShown);

@@ -29,8 +29,8 @@ const TAG = 'CustomContextMenu';
 const closers: readonly MessageName[] = ['resize', 'showPageComplete'];
 
 /**
- * The menu that a row opens at the pointer: first what brings people together, below a line what is done with the
- * row itself. A row keeps its menu, and shows it again and again.
+ * The menu that a row opens at the pointer: first the ways to reach people, and below a line the actions on the item
+ * itself. A row keeps its menu and reuses it.
  */
 export class CustomContextMenu {
   communicationActionFunctions: readonly ContextAction[] = [];

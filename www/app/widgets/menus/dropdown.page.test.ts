@@ -23,7 +23,7 @@ beforeAll(() => {
   Object.assign(Locale, en);
   Object.assign(kivo.v, { w: innerWidth, h: innerHeight });
 });
-/** Each test presses beside the one before, or its first press could pass for that one's, given again. */
+/** Each test has another place, as its first press could otherwise count as a repetition of the last one. */
 let left = 300;
 
 beforeEach(() => {

@@ -52,7 +52,7 @@ test('soft deletion hides rows, in any order and once each; a new start shows th
   expect([slider.deletedItems(), chooser.list.length]).toEqual([[], 6]);
 });
 
-test('what is taken back at once comes back', async () => {
+test('a row whose deletion is cancelled at once comes back', async () => {
   slider.fill(chooser, 44, 1, true, undefined, true);
   await press(1);
   slider.refill();

@@ -82,7 +82,7 @@ export class LineButtons {
     this.accept.ariaDisabled = null;
   }
 
-  /** Does what the accept button is for, which may take a while. Afterwards the button says what can be done then. */
+  /** Runs the accept button's action, which may take a while, and then updates the button. */
   private acceptInvite(): void {
     const display = this.row.contentObject.getButtonDisplayInformation();
     if (!display) return;
@@ -114,7 +114,7 @@ function roundButton(image: IconName, label: string, press: () => unknown): HTML
   made.ariaLabel = label;
   made.title = label;
   handlePress(made, () => {
-    // The row may go with the press, and the next one come to its place: a double click isn't meant for that.
+    // The row may disappear with the press. A double click must not hit the one that takes its place.
     changes(made);
     press();
   });

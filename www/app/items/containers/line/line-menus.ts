@@ -46,7 +46,7 @@ function openContextMenu(row: LineContainer, event: MouseEvent): void {
   row.contextMenu.show(event);
 }
 
-/** The element from which a menu's pages open: the row, unless it has become somebody else's meanwhile. */
+/** The element from which a menu's pages open: the row, unless it shows somebody else by now. */
 function originFor(row: LineContainer): SelectInfo['origin'] {
   const owner = personIdOf(row.contentObject);
   return {

@@ -6,7 +6,7 @@ import { shortText } from '../../../core/text/long-text.ts';
 import { icon } from '../../../widgets/icon.ts';
 import type { SearchLine } from '../../records.ts';
 
-/** All that a row shows, but for what widgets draw in their places. */
+/** All that a row shows, except for the parts that widgets draw. */
 export interface Line {
   /** Both stand at the picture: the count of news, and the sign that the user is the owner. */
   badge: string;
@@ -86,7 +86,7 @@ function side({ duration, category, count, date }: Line): unknown {
   </div>`;
 }
 
-/** The text with what has matched in it, but for its end: nothing is found there. */
+/** The text with its matches highlighted, without its last `left` characters. */
 export function highlighted({ text: whole, highlightIndexArray }: SearchLine, left = 0): unknown {
   const text = shortText(whole);
   return highlightIndexArray.slice(1).map((end, stretch) => {
