@@ -28,8 +28,8 @@ export async function cloudChatsOn(page: Page) {
     draft: () => field.evaluate((box) => (box instanceof HTMLTextAreaElement ? box.value : box.textContent)),
 
     /**
-     * Waits for a dialog with this text, and closes it. Never twice in a row at the same place: nobody is so quick, and
-     * the second press would pass for the first, given again.
+     * Waits for a dialog with this text, and closes it. Dialogs in a row are pressed at different places, as a second
+     * press at the same one could count as a repetition.
      */
     async dismiss(text: string): Promise<void> {
       const dialog = page.locator('dialog', { hasText: text });

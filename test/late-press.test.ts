@@ -134,7 +134,7 @@ describe('at a desk', () => {
         company.servers.actions.setShortcut({ person: 'ann', value, index: 0 });
       },
     ],
-  ])('a press reaches nothing that was meant for %s', async (_, lead, find, change) => {
+  ])('a late press that was meant for %s hits nothing else', async (_, lead, find, change) => {
     await lead();
     await expect.poll(() => find().isEnabled()).toBe(true);
     await find().hover();
@@ -143,7 +143,7 @@ describe('at a desk', () => {
     expect(await page.evaluate('pressed')).toBe(false);
   });
 
-  test('a tile that is only drawn anew takes a press', async () => {
+  test('a tile that is only redrawn takes a press', async () => {
     // What the start has changed no longer counts then.
     await delay(A_WHILE);
     await page.getByRole('option', { name: 'My team' }).evaluate(pressAsItChanges);
@@ -154,7 +154,7 @@ describe('at a desk', () => {
   test.each([
     ['declineInboundCallPage', '.inboundcall', () => ring('dev'), 'ringing dev'],
     ['endCurrentCTICall', '.incall', talk, 'talking dev'],
-  ])('nor does a hot key: %s, as another call comes in front', async (name, area, lead, first) => {
+  ])('a late hot key hits no other call: %s', async (name, area, lead, first) => {
     await lead();
     await knows(1);
     const screen = page.locator(area);

@@ -26,7 +26,7 @@ const watch = (fences: object[]) =>
   geofences.updateServiceGeofences('https://uc.test', 'Basic YTpi', JSON.stringify(fences));
 const goTo = (latitude: number) => void geofences.moveTo({ latitude, longitude: 0 });
 
-test('a place’s status is tried again until the server has taken it', async () => {
+test('setting a place’s status is retried until the server accepts it', async () => {
   answers = [new Error('offline'), new Promise<never>(() => {}), new Response('{"apperror":{}}')];
   for (const latitude of [1, 0]) goTo(latitude);
   await vi.advanceTimersByTimeAsync(3_600_000);
@@ -37,7 +37,7 @@ test.each([
   ['who has left again', () => goTo(1), [3, 2]],
   ['who has signed out', () => watch([]), [3]],
   ['who has chosen a status since', forgetCrossing, [3]],
-])('an arrival isn’t told any more of %s', async (_who, change, statuses) => {
+])('an arrival isn’t retried for somebody %s', async (_who, change, statuses) => {
   answers = [new Error('offline')];
   for (const latitude of [1, 0]) goTo(latitude);
   await vi.advanceTimersByTimeAsync(100);

@@ -23,7 +23,7 @@ const load = (name: string, area = AREA) => ask('getTextCallback', () => quendar
 const save = (name: string, text: string, area = AREA) =>
   ask('setTextCallback', () => quendar.setText(name, text, area));
 
-test('a look at another tab is no absence; five minutes are one, and so is a night asleep', () => {
+test('a short look at another tab is no absence; five minutes are one, and so is a computer’s sleep', () => {
   vi.advanceTimersByTime(600_000);
   show(false);
   vi.advanceTimersByTime(299_999);

@@ -70,7 +70,7 @@ function drawRow(row: HTMLElement, { id, name = '' }: DynamicStatus): void {
   else ce('span', 'avail-stat pres-stat', name, row);
 }
 
-/** Has a sleeping phone woken for chats, but only in a status that takes them. */
+/** Lets chats wake a sleeping phone by push, but only in a status that takes them. */
 function followWithPushes({ availabilities }: DynamicStatus): void {
   const takesChats = Boolean(availabilities?.availability?.includes('AvailableIM'));
   if (takesChats === SETTINGS.get('notify.chat')) return;

@@ -5,7 +5,7 @@ import { comparableNumber } from '../../core/utils/search.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 
-/** The person whom a row shows. An unpublished number tells nobody who has called. */
+/** The person whom a row shows. For a call from an unpublished number, that is nobody. */
 export function contactOf(call: CallLogItem): ContactLite | null {
   return call.type !== 'OUTGOING' && isUnpublished(call.phoneNumber) ? null : call.getContact();
 }

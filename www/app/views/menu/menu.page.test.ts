@@ -63,7 +63,7 @@ test.each([
   expect(shown().split(' ')[0]).toBe(expected);
 });
 
-test('a count that grows is told to who doesn’t see it', () => {
+test('screen readers hear of a growing count unless its page is open', () => {
   const told = () => document.querySelector('[role=status]')!.textContent;
   menu.setOptions({ options: [home, messages, contacts] });
   const heard = [3, 4, 4, 2].map((count) => {

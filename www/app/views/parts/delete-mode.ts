@@ -25,7 +25,9 @@ interface DeleteModeOptions<Item> {
   question?(items: Item[]): string | Promise<boolean>;
   /** Asks before a row is marked, and rejects to keep it. */
   confirmMark?(item: Item): Promise<unknown>;
-  /** False if none of the marked items is going to go. `remove` then only says why. */
+  /**
+   * False if none of the marked items can be deleted. `remove` is then called without a question, and only tells why.
+   */
   needsQuestion?(items: Item[]): boolean;
   /** Deletes the items, and tells the user of a failure itself. The rows stay away until it has settled. */
   remove(items: Item[]): Promise<unknown>;
@@ -35,10 +37,13 @@ interface DeleteModeOptions<Item> {
   onChange?(isActive: boolean): void;
 }
 
-/** Messages that end the mode: whoever opens one of the app's menus has something else in mind. */
+/** Messages that end the mode, as the user has opened one of the app's menus. */
 const leavers = ['showMoreMenu', 'menuOpening', 'quitEditMode'] as const;
 
-/** Rows are marked, and go after one question. Meanwhile the list holds still. */
+/**
+ * The mode in which a list's rows are marked for deletion, and deleted after one question. Changes are drawn
+ * afterwards.
+ */
 export class DeleteMode<Item> {
   private state: 'off' | 'marking' | 'deleting' = 'off';
   private readonly view: View;

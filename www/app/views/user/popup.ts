@@ -135,7 +135,7 @@ function askToLogOut(): void {
 
 function logOut(): void {
   void leaveBehind(new SpinnerDialog(Locale.S.Logout, ''), async () => {
-    // The cloud's page would go on knowing the user, whoever comes next.
+    // Otherwise the cloud's sign-in page would remember the user.
     if (SETTINGS.isWZAuthEnable()) await WZAUTHMODEL.logoutUser();
     WZAUTHMODEL.resetForNewLogin();
     deleteChatDatabase();

@@ -8,7 +8,7 @@ import { LOG } from '../../core/log.ts';
 import { format, nullFunc } from '../../core/namespace.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 
-/** In ms. Who walks through the list loads nothing, and hears nothing, of the messages on the way. */
+/** In ms: the delay before a message is loaded, so that walking through the list doesn't load and play each one. */
 const DELAY = 500;
 const PATIENCE = 20_000;
 

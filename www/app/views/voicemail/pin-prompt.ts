@@ -35,7 +35,7 @@ export function askForPin(): void {
     );
     dialog.dismiss();
     if (!isGood) return showToast(S.VerificationFailed, S.VmError);
-    // The box begins so the next time.
+    // The check box's initial state the next time.
     settings.noVoicePin = hasNoPin.checked;
     void SETTINGS.save();
   };
