@@ -33,7 +33,7 @@ export function openAppOrAddress(address: string, appAddress: string, scheme: st
   return true;
 }
 
-/** As a coordinate of a window: it stays as it is. */
+/** Stands for a coordinate that the window keeps. */
 export const KEEP = -1;
 
 /** Moves and sizes the main window. */

@@ -62,7 +62,7 @@ beforeEach(() => {
   frame.style.cssText = 'width: 380px; height: 600px';
 });
 
-test('a long list has few rows, and wherever it is scrolled to they show who belongs there', async () => {
+test('a long list has few rows, which show the right people wherever it is scrolled to', async () => {
   show(crowd(5000));
   const made = frame.querySelectorAll('[role=option]').length;
   expect(made).toBe(2 * (Math.floor((2 * 600) / ROW) + 1));
@@ -75,7 +75,7 @@ test('a long list has few rows, and wherever it is scrolled to they show who bel
   expect(frame.querySelectorAll('[role=option]')).toHaveLength(made);
 });
 
-test('a row keeps nothing of whom it has shown before', async () => {
+test('a reused row shows nothing of the person before', async () => {
   const pictures: Record<string, (dataUrl: string) => void> = {};
   vi.spyOn(CONTACTS, 'getImageRequest').mockImplementation(
     (person) => new Promise((resolve) => (pictures[person!.id] = resolve)),
@@ -94,7 +94,7 @@ test('a row keeps nothing of whom it has shown before', async () => {
   expect(first.querySelector('img')!.getAttribute('src')).toBeNull();
 });
 
-test('somebody’s presence reaches their rows while the list moves, and only those', async () => {
+test('a change of presence reaches only that person’s rows, even while the list moves', async () => {
   show(crowd(2000, (index) => ({ login: index === 1001 ? 'p1000' : `p${index}` })));
   await scroll(1000 * ROW);
   say('p1000', 'At lunch');
@@ -106,7 +106,7 @@ test('somebody’s presence reaches their rows while the list moves, and only th
   ).toEqual(['No11000 - At lunch', 'No11001 - At lunch']);
 });
 
-test('once it rests, the list watches those who have rows, and while it moves nobody else', async () => {
+test('presence is watched for the people with rows, but only when the list has come to rest', async () => {
   const watch = vi.spyOn(PRESENCE, 'replacePresence').mockResolvedValue();
   // However long a frame takes, the list rests only when the test lets time pass.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -129,7 +129,7 @@ test('once it rests, the list watches those who have rows, and while it moves no
   expect(logins).toContain('p705');
 });
 
-test('whoever stands at the top stays there when others come, and the mark stays with its person', () => {
+test('when people are added, the one at the top stays there and the mark stays with its person', () => {
   const people = crowd(500);
   const list = show(people);
   list.setIndex(100);
@@ -153,7 +153,7 @@ test('whoever stands at the top stays there when others come, and the mark stays
   expect(frame.querySelector('.active-page-origin')).toBeNull();
 });
 
-test('nobody is chosen or shown in the place of somebody who isn’t in the list', async () => {
+test('a search for somebody who isn’t in the list selects nobody', async () => {
   const list = show(crowd(500));
   await scroll(200 * ROW);
   const answer = new Deferred<HTMLElement | null>();
@@ -164,7 +164,7 @@ test('nobody is chosen or shown in the place of somebody who isn’t in the list
   expect(textOf(await found.promise)).toBe('No10007');
 });
 
-test('one stop of the Tab key, and keys for all the rest', async () => {
+test('the list is a single tab stop, and other keys do the rest', async () => {
   const list = show([...crowd(300), makePerson('zoe', 'Zoe')]);
   const chosen = vi.fn();
   list.selectHandler = (row) => chosen(textOf(row?.el));

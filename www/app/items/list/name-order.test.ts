@@ -17,13 +17,13 @@ const firm = person('6', '', '', { _searchString: 'northlight 4711' });
 
 afterEach(() => replaceSettings({}));
 
-test('people stand by their names as the language sorts them, without the blank between them', () => {
+test('people are sorted by the rules of the language, ignoring the blank between their names', () => {
   const people = [zed, vera, ann, firm, agnes, anna];
   new NameOrder().sort(people);
   expect(people).toEqual([agnes, anna, ann, firm, vera, zed]);
 });
 
-test('any part of them comes in the same order, also after somebody has come, gone or another name', () => {
+test('any selection has the same order, even after people were added, removed or renamed', () => {
   const order = new NameOrder();
   order.sort([zed, vera, ann, anna]);
   const renamed = person('2', 'Xenia', 'Abe');
@@ -33,7 +33,7 @@ test('any part of them comes in the same order, also after somebody has come, go
   expect(['3', '1', '2', '5', '4', '6'].map((id) => order.indexOf(some, id))).toEqual([0, 1, 2, 3, -1, -1]);
 });
 
-test('the user’s order of names counts from the next time on', () => {
+test('a changed order of first and last names counts from the next sorting on', () => {
   const order = new NameOrder();
   const people = [ann, anna];
   order.sort(people);
@@ -44,7 +44,7 @@ test('the user’s order of names counts from the next time on', () => {
   expect(namesOf(people)).toEqual(['Zoe Aalto', 'Anna Abe', 'Ann Lee']);
 });
 
-test('nobody is lost for want of an id', () => {
+test('people without an id are kept', () => {
   const people = [person('', 'Bob', 'Hale'), person('', 'Ann', 'Reed')];
   new NameOrder().sort(people);
   expect(namesOf(people)).toEqual(['Ann Reed', 'Bob Hale']);

@@ -5,7 +5,7 @@ import { keystore } from '../../shortcuts/keystore.ts';
 import { state } from '../../shortcuts/state.ts';
 import { removeShortcut } from './remove.ts';
 
-test('a tile that the server keeps stays, and the user is told', async () => {
+test('if the server refuses to remove a tile, it stays and the user is told', async () => {
   // The toast stays as long as the clock stands.
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());

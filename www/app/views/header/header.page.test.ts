@@ -85,7 +85,7 @@ test('a page without a header of its own has that of the page below, with the wa
   expect([title(), main.header.controls.back.hidden]).toEqual(['Contacts', true]);
 });
 
-test('a title is only text: what somebody has called "Home" or "Settings" looks like any other page', async () => {
+test('a page that happens to be titled "Home" or "Settings" looks like any other page', async () => {
   await open(800);
   const { STATIC_LAYOUT } = METRICS;
   const looks = ['Home', 'Inbox', 'Settings', 'A group'].flatMap((name) =>

@@ -21,7 +21,7 @@ function makeList(onSelect?: (letter: string) => void): RowList<string> {
   });
 }
 
-test('what comes into a list during a press takes its place afterwards', async () => {
+test('items that arrive during a press are drawn after it', async () => {
   startGestures(document.body);
   const opened: string[] = [];
   const list = makeList((letter) => opened.push(letter));
@@ -33,7 +33,7 @@ test('what comes into a list during a press takes its place afterwards', async (
   await expect.poll(letters).toBe('cab');
 });
 
-test('an empty list says so only once the last answer has come', async () => {
+test('an empty list only says so when the last answer has come', async () => {
   const list = makeList();
   const answers = [new Deferred(), new Deferred()] as const;
   for (const { promise } of answers) list.awaitAnswer(promise);

@@ -21,7 +21,7 @@ beforeEach(() => {
   chooser.fill();
 });
 
-test('a press selects a row once; with alwaysSelect, and with several to choose, again', async () => {
+test('a press selects a row once, with alwaysSelect each time; with multi it toggles the row', async () => {
   const second = chooser.elements[1]!;
   await userEvent.click(second);
   await userEvent.click(second);

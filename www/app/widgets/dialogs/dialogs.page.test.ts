@@ -94,7 +94,7 @@ test.each([
   }
 });
 
-test('a tap beside the box closes only those that say so; a failing callback closes too', async () => {
+test('a tap beside the box closes only dialogs with closeOnClick; a failing callback closes one, too', async () => {
   const beside = () => userEvent.click(document.querySelector('dialog')!, { position: { x: 5, y: 5 } });
   const dialog = new dialogBase('Stays', 1);
   await beside();
@@ -138,7 +138,7 @@ test('one of a list is chosen by tap or by arrow keys; Cancel is -1', async () =
   expect(heard.mock.calls.flat()).toEqual([1, 1, 0, -1, -1]);
 });
 
-test('an empty list leaves the Cancel button; a second list answers for itself', async () => {
+test('an empty list leaves the Cancel button; a second list has its own answers', async () => {
   const dialog = new choiceListDialog('Call', [], (index) => heard(index));
   expect(document.querySelectorAll('[role=option]')).toHaveLength(0);
   dialog.addSelectMore('Others', ['Home'], (index) => heard(`more ${index}`));
@@ -182,7 +182,7 @@ async function rename(group: ContactGroup, name: string): Promise<void> {
   await userEvent.click(document.querySelectorAll('.button-wrapper')[1]!, { force: true });
 }
 
-test('a group has its new name only once the server has taken it', async () => {
+test('a group keeps its old name until the server has accepted the new one', async () => {
   const group = { id: 7, name: 'Sales' };
   const updateShortcut = vi.fn(() => Promise.resolve());
   const saving: ((saved?: ContactGroup) => void)[] = [];

@@ -37,7 +37,7 @@ test.each([
   ['the close button', close, 'rejected'],
   ['a tap beside the box', beside, 'rejected'],
   ['Escape', () => userEvent.keyboard('{Escape}'), 'rejected'],
-])('closed by %s, it tells so and ends its view', async (_name, leave, expected) => {
+])('closed by %s, it reports that and ends its view', async (_name, leave, expected) => {
   const dialog = new ModalDialog('Transfer');
   dialog.loadView('modaltest');
   await leave();

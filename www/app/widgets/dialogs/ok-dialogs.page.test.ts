@@ -83,7 +83,7 @@ test("a desk phone's busy tone comes every second on Windows", () => {
   Object.assign(build, { browser: true, win10: false });
 });
 
-test('short notices stand there once and leave together with the first; a tap takes them off', async () => {
+test('short notices aren’t repeated, and close with the first one or by a tap', async () => {
   vi.useFakeTimers();
   for (const text of ['a', 'b', 'c']) {
     autoDismissToast(text);
@@ -102,7 +102,7 @@ test('short notices stand there once and leave together with the first; a tap ta
   expect(notices()).toEqual(['stays!']);
 });
 
-test('a notice over a dialog can be pressed, and outlives it; a toast takes it off', async () => {
+test('a notice over a dialog can be pressed and stays after the dialog; a toast closes it', async () => {
   const dialog = new dialogBase('Dialog', 1);
   extendedDismissToast('Dialling', null, LONG);
   autoDismissToast('Copied', LONG);

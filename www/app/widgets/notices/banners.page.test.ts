@@ -67,7 +67,7 @@ test('an offer stays until it ends; dismissed twice, it goes once', () => {
 const news = (title: string, more: BannerOptions = {}) =>
   createNotificationDialog({ kind: 'news', title, about: title, ...more });
 
-test('what rings takes the place of what shows, invitations come before news, and of each subject the newest', () => {
+test('a ringing call replaces the banner, invitations precede news, and each subject shows only its newest', () => {
   for (const title of ['Sales', 'Launch', 'Lunch']) news(title);
   vi.advanceTimersByTime(1);
   // It is told twice.
@@ -89,7 +89,7 @@ test('what rings takes the place of what shows, invitations come before news, an
   expect(seen).toEqual(['Invitation', 'Sales', 'More of Launch', 'Lunch', undefined]);
 });
 
-test('a banner whose reason is gone by its turn stays away', () => {
+test('a banner whose reason has gone before its turn isn’t shown', () => {
   const unread = new Set(['Sales', 'Launch', 'Lunch']);
   for (const title of unread) news(title, { isDue: () => unread.has(title) });
   unread.delete('Launch');

@@ -54,7 +54,7 @@ test('a drag of more than a quarter of the window turns the page', async () => {
   expect([shown(), notice.mock.calls.length]).toEqual([[1], 1]);
 });
 
-test('there is nothing before the first page, nor after the last, nor where it is forbidden', async () => {
+test('no drag leads beyond the first and the last page, or where it is forbidden', async () => {
   await drag(0.4);
   expect(shown()).toEqual([0]);
   slider.setPagesProhibitingPagingRight([0]);
@@ -65,7 +65,7 @@ test('there is nothing before the first page, nor after the last, nor where it i
   expect(shown()).toEqual([2]);
 });
 
-test('a drag may change its mind', async () => {
+test('a drag can be taken back', async () => {
   slider.setPages(3, 1, (index) => pages[index]!);
   await drag(-0.3, 0.3);
   expect(shown()).toEqual([0]);

@@ -92,7 +92,7 @@ test.each<[what: string, answers: Answers, shown: string[]]>([
 test.each([
   { enabled: false, spinner: true },
   { enabled: true, spinner: false },
-])('a press on a button with %o is none on the row; what fails can be tried again', async (display) => {
+])('pressing a button with %o doesn’t press the row, and can be retried', async (display) => {
   let [resolve, reject] = [() => {}, () => {}];
   draw({
     requiresAcceptButton: () => true,
@@ -125,7 +125,7 @@ test.each([
   expect(chosen).not.toHaveBeenCalled();
 });
 
-test('the row’s classes come and go with what it shows; those of its list stay', () => {
+test('a row’s classes follow its content; classes from its list stay', () => {
   const answers = { getContainerClasses: () => 'unread important' };
   const row = draw(answers);
   expect(row.cont.className).toBe('mine selectable-text unread important');
@@ -134,7 +134,7 @@ test('the row’s classes come and go with what it shows; those of its list stay
   expect(row.cont.className).toBe('mine selectable-text');
 });
 
-test('somebody’s presence changes what the row says of them, as text', () => {
+test('a change of presence updates the row, as plain text', () => {
   const content = new ContactContent(makePerson('ann', 'Anna Berg'));
   const row = new LineContainer(content);
   row.createUI(frame);
@@ -160,7 +160,7 @@ test('somebody’s presence changes what the row says of them, as text', () => {
   expect([said(), mark()]).toEqual(['Anna Berg - Status Unknown', 'pres-stat-unknown']);
 });
 
-test('the menu asks its row when it opens, copies what was selected, and stays away from requests', async () => {
+test('a row’s menu is filled when it opens, copies selected text, and is missing on requests', async () => {
   const person = makePerson('ann', 'Anna Berg');
   const content = new ContactContent(person);
   new LineContainer(content).createUI(frame);
@@ -201,7 +201,7 @@ test.each<[row: string, content: ContactRelatedContent, becomesBobs: (content: n
     (row: VoicemailContent) => row.updateContent(voicemail(bob)),
   ],
   ['a chat', chat(), (row: ChatContent) => Object.assign(row, { contact: bob, selflessContacts: [bob] })],
-])('an open menu is about whom it was opened for: the row of %s', async (_row, content, becomesBobs) => {
+])('an open menu stays about its person when the row changes: %s', async (_row, content, becomesBobs) => {
   const mailed = vi.fn();
   Object.assign(kivo, { sendEmail: mailed });
   const row = new LineContainer(content);
@@ -213,7 +213,7 @@ test.each<[row: string, content: ContactRelatedContent, becomesBobs: (content: n
   await vi.waitFor(() => expect(mailed.mock.lastCall?.[0]).toBe('ann@uc.test'));
 });
 
-test('round buttons stay while the row shows the same person, and no longer', async () => {
+test('round buttons stay only while the row shows the same person', async () => {
   const row = new LineContainer(new ContactContent(ann));
   row.createUI(frame);
   await userEvent.hover(frame);
@@ -225,7 +225,7 @@ test('round buttons stay while the row shows the same person, and no longer', as
   expect(count()).toBe(0);
 });
 
-test('a search’s result shows what has matched, and how often', () => {
+test('a search result highlights its matches and shows their number', () => {
   const row = draw(
     {
       getFirstLinePrimaryContent: () => 'Anna Berg',
@@ -244,7 +244,7 @@ test('a search’s result shows what has matched, and how often', () => {
   expect(text()).toBe('Anna Berg 2001 3');
 });
 
-test('those who take part in a conference show when asked for', async () => {
+test('the arrow shows and hides the participants of a conference', async () => {
   draw({ isConferenceHeader: () => true, getConferenceParticipants: () => [] });
   const participants = frame.querySelector<HTMLElement>('.line-participants')!;
   const arrow = frame.querySelector<HTMLElement>('.line-expander')!;
@@ -256,7 +256,7 @@ test('those who take part in a conference show when asked for', async () => {
   expect(states).toEqual([false, true, false]);
 });
 
-test('the keyboard comes to a row’s buttons from the row, and leaves no stop behind', async () => {
+test('a row’s buttons are reached by keyboard from the row, without tab stops of their own', async () => {
   const acceptRequest = vi.fn();
   const request = { requiresAcceptCircularButton: () => true, requiresRejectCircularButton: () => true };
   const content = Object.assign(new BaseContentInterface(), request, { acceptRequest });
