@@ -46,7 +46,10 @@ export function softphoneButton(signal: AbortSignal): () => unknown {
   };
 }
 
-/** The kind of phone that the user calls with. One that wasn't known yet when it was chosen is stored without. */
+/**
+ * The kind of phone that the user calls with. It may not have been stored, if it wasn't known when the phone was
+ * chosen.
+ */
 function callUsingType(): unknown {
   const stored = settings.callUsingType;
   return stored && stored !== 'undefined' ? stored : PHONE.getDeviceLabel(settings.callUsing);

@@ -38,7 +38,7 @@ export function viewheadermain(view: JSView, init: HeaderMainInit = {}): void {
   const endSearch = () => search?.sendMessage({ name: 'endSearch' });
   if (search) {
     const blocker = createDiv(view.container, 'headermain-blocker');
-    // The user's own block lies beside the blocker, and leads to other pages.
+    // A press on the user's own block ends the search, too, as it leads to other pages.
     handleClick([blocker, statusBlockContainer], endSearch, { capture: true });
   }
   if (!init.noAvatarBlock) ownUser(statusBlockContainer, 'createUI', view.signal);

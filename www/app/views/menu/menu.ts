@@ -64,8 +64,8 @@ export abstract class Menu {
   }
 
   /**
-   * Tells screen readers of a count that has grown. Of several that grow together the last is told: the count of all,
-   * on Home, comes first.
+   * Tells screen readers of a count that has grown. If several grow at once, only the last one is read, which is never
+   * the total on Home.
    */
   private tellNews(badgeName: string, growth: number): void {
     const entry = this.entries.find((each) => each.badgeName === badgeName);

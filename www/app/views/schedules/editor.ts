@@ -127,7 +127,7 @@ class ScheduleEditor {
   }
 }
 
-/** Whether the schedule is on now: the list, with its switch, may stand beside the editor. */
+/** Whether the schedule is on now. Its switch may have been pressed in the list beside the editor. */
 function isOn({ id, activeFlag }: Schedule): boolean {
   return SCHEDULES.heldSchedules().find((held) => held.id === id)?.activeFlag ?? activeFlag;
 }

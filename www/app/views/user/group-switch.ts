@@ -16,8 +16,7 @@ export function hasOnlyHuntGroups(): boolean {
 }
 
 /**
- * Notes whether the user is in their groups, for the question that the header asks whoever leaves the page while
- * absent.
+ * Stores whether the user is present in their groups. The header asks about that when they leave the page while absent.
  */
 export function keepHuntGroupState(isPresent: boolean): void {
   keepLocally('KOLBREK_Q8820_Toggle', String(isPresent));

@@ -156,7 +156,7 @@ export abstract class Walkthrough {
         <div class="wt-page-toolbar">${this.dots()}${pages[index]?.buttons.map(button)}</div>
       </div>`,
     );
-    // A button that has gone would take the keys with it.
+    // The focused button may be gone, and keys would then reach nothing.
     if (!document.activeElement?.matches('.wt-blocker .dot'))
       element.querySelector<HTMLElement>('.wt-page:not([inert])')!.focus({ preventScroll: true });
   }
