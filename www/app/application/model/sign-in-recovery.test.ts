@@ -12,8 +12,8 @@ const signingIn = { isCloud: true, isSigningIn: true };
 test.each([
   ['PASSWORD_CHANGED', {}, 'configuration'],
   ['AUTHENTICATION_FAILED', {}, 'configuration'],
-  ['PRIMARY_EMAIL_CHANGED', {}, 'new login'],
-  ['SERVER_BUSY', {}, 'new login'],
+  ['PRIMARY_EMAIL_CHANGED', {}, 'check'],
+  ['SERVER_BUSY', {}, 'check'],
   ['PRIMARY_EMAIL_CHANGED', cloud, 'configuration'],
   ['AUTHENTICATION_FAILED', cloud, 'new token'],
   ['AUTHENTICATION_FAILED', { ...signingIn, isBrowser: true }, 'sign in'],
