@@ -152,8 +152,10 @@ let question: Promise<void> | undefined;
  * Asks the server who has the line, and starts or stops the softphone accordingly. Notifications may have been missed
  * before a new session, and a browser that is closed gives its line back without one.
  */
-export const lookForLine = (): Promise<void> =>
-  (question ??= followHolder().finally(() => (question = undefined)));
+export function lookForLine(): Promise<void> {
+  question ??= followHolder().finally(() => (question = undefined));
+  return question;
+}
 
 /** Asks only where another device has the line. That one may be gone by now. */
 export function lookForFreeLine(): void {
