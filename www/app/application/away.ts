@@ -15,7 +15,7 @@ const LINE_SPACING = 600_000;
 
 let lastCheck = 0;
 
-const lookForFreeLine = throttle(() => PSP.lookForFreeLine(), LINE_SPACING, { edges: ['leading'] });
+const lookForLine = throttle(() => void PSP.lookForLine(), LINE_SPACING, { edges: ['leading'] });
 
 /**
  * Call this at the user's input. Colleagues see them as present again, and the session and the softphone's line are
@@ -27,5 +27,5 @@ export function checkIfStillAway(): void {
   LOG.d('App', 'checkIfStillAway called');
   if (user.presence?.notification?.imState === 'Away') SERVICES.setImStatus('Idle').catch(reportException);
   WSP.reconnect();
-  lookForFreeLine();
+  lookForLine();
 }

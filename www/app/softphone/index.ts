@@ -2,7 +2,7 @@ import { constants } from './constants.ts';
 import { PSPCall } from './front/call-record.ts';
 import {
   checkClaim,
-  lookForFreeLine,
+  confirmClaim,
   lookForLine,
   registrationChanged,
   releaseClaim,
@@ -60,7 +60,7 @@ export const PSP = {
   startSoftphone: startStop.startSoftphone,
   sendClaimRegistration,
   checkClaim,
-  lookForFreeLine,
+  confirmClaim,
   lookForLine,
   releaseClaim,
   registrationChanged,

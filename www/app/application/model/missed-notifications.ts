@@ -41,7 +41,7 @@ export const notified: readonly NotifiedStep[] = [
   // Before the account is fetched, as this compares with the old one.
   step('profile', () => isMinServer('9.3') && userProfileChangeRestartClient()),
   step('account and numbers', as(2003)),
-  step('softphone line', () => PSP.lookForLine()),
+  step('softphone line', () => PSP.confirmClaim()),
   step('devices', as(2054)),
   step('caller numbers', as(2060)),
   lateStep('schedules', as(2005)),

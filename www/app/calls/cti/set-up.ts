@@ -76,7 +76,7 @@ export function onCallReceived(occurrence: Occurrence): void {
   }
   announce(occurrence, before);
   // A softphone without its line could ring for this call, too.
-  PSP.lookForFreeLine();
+  void PSP.lookForLine();
 }
 
 export function onCallEstablished(occurrence: Occurrence): void {

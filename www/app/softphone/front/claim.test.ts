@@ -157,16 +157,25 @@ test.each<[number, Answer[], string, number]>([
   [ELSEWHERE, ['other'], 'RECLAIM', ELSEWHERE],
   [ELSEWHERE, ['fails'], 'RECLAIM', ELSEWHERE],
   [ELSEWHERE, ['nobody', 'nobody', 'me'], 'RECLAIM RECLAIM START register', MINE],
-  [MINE, ['other'], 'RECLAIM', ELSEWHERE],
-  [MINE, ['me'], 'RECLAIM register', MINE],
-  [MINE, ['nobody'], 'RECLAIM register', MINE],
-])('asked for the holder in state %i, the server answers %j: %s', async (state, answers, expected, after) => {
+  [MINE, [], '', MINE],
+])('a window in use, in state %i and answered with %j: %s', async (state, answers, expected, after) => {
   app.front.claim = state;
   app.answers.push(...answers);
   // One question at a time.
   await Promise.all([app.PSP.lookForLine(), app.PSP.lookForLine()]);
   await vi.advanceTimersByTimeAsync(0);
   expect([app.done.join(' '), app.front.claim]).toEqual([expected, after]);
+});
+
+test.each<[Answer, number]>([
+  ['other', ELSEWHERE],
+  ['me', MINE],
+  ['nobody', MINE],
+])('after an outage the server names %s as the holder', async (holder, after) => {
+  app.front.claim = MINE;
+  app.answers.push(holder);
+  await app.PSP.confirmClaim();
+  expect([app.done, app.front.claim]).toEqual([['RECLAIM'], after]);
 });
 
 test.each([

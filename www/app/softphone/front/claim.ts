@@ -17,7 +17,7 @@ import { makeClaimId, readStoredClaim, storeBypass, storeClaimResult } from './c
 import { engine } from './engine.ts';
 import { configure, getSipPhoneId } from './sip-config.ts';
 import { setStackState } from './stack-state.ts';
-import { front } from './state.ts';
+import { front, isUsedFor, PspUseFlags } from './state.ts';
 import { enablePSPStack, shutdownStack, startSoftphone } from './start-stop.ts';
 
 // A line may be set up on several devices, but only the one that holds its claim at the server registers it.
@@ -132,7 +132,7 @@ async function askForHolder(action: Action, isWanted: () => boolean): Promise<st
       return (await sendClaimRegistration(action)).val;
     } catch (error) {
       LOG.w('PSP', `claimRegistration() ${action} has failed ${failures} time(s)`);
-      if (failures > RETRIES) askAgain(lookForLine, error);
+      if (failures > RETRIES) askAgain(startOnceAnswered, error);
     }
     if (SETTINGS.isACD() && failures > 1) {
       LOG.w('PSP', 'failed to obtain claim - pretending success since this is ACD');
@@ -145,34 +145,44 @@ async function askForHolder(action: Action, isWanted: () => boolean): Promise<st
   throw NO_ANSWER;
 }
 
-/** The question that is under way: a call may ring on several phones at once. */
-let question: Promise<void> | undefined;
-
-/**
- * Asks the server who has the line, and starts or stops the softphone accordingly. Notifications may have been missed
- * before a new session, and a browser that is closed gives its line back without one.
- */
-export function lookForLine(): Promise<void> {
-  question ??= followHolder().finally(() => (question = undefined));
-  return question;
-}
-
-/** Asks only where another device has the line. That one may be gone by now. */
-export function lookForFreeLine(): void {
-  if (front.claim === CS_ClaimedElsewhere) void lookForLine();
-}
-
-async function followHolder(): Promise<void> {
-  if (!front.sipPhoneId || front.claim < 0 || !SETTINGS.get('general.use_softphone')) return;
+/** Retries a start that was given up because the server couldn't say who has the line. */
+async function startOnceAnswered(): Promise<void> {
+  const isWanted = front.claim === CS_NotClaimed && SETTINGS.get('general.use_softphone');
+  if (!isWanted || isUsedFor(PspUseFlags.registration)) return;
   try {
-    const { val } = await sendClaimRegistration('RECLAIM');
-    const isTaken = Boolean(val) && val !== claimId;
-    if (isTaken && front.claim === CS_Claimed) return onClaimLost();
-    if (!isTaken && front.claim === CS_ClaimedElsewhere) front.claim = CS_NotClaimed;
+    await sendClaimRegistration('RECLAIM');
     enablePSPStack().catch(nullFunc);
   } catch (error) {
-    askAgain(lookForLine, error);
+    askAgain(startOnceAnswered, error);
   }
+}
+
+/** Whether the server is being asked for the line. */
+let isLooking = false;
+
+/** Takes the line if no device has it any more: a browser that is closed doesn't give it back. */
+export async function lookForLine(): Promise<void> {
+  const isWanted = () => front.claim === CS_ClaimedElsewhere && SETTINGS.get('general.use_softphone');
+  if (isLooking || !isWanted() || kivo.app.launchedWithoutServer) return;
+  isLooking = true;
+  try {
+    const { val } = await sendClaimRegistration('RECLAIM');
+    if (!isWanted() || (val && val !== claimId)) return;
+    LOG.i('PSP', 'lookForLine() the line is free');
+    front.claim = CS_NotClaimed;
+    enablePSPStack().catch(nullFunc);
+  } catch (error) {
+    LOG.w('PSP', `lookForLine() without an answer: ${error}`);
+  } finally {
+    isLooking = false;
+  }
+}
+
+/** Asks whether another device has taken the line, as its notification may have been missed. */
+export async function confirmClaim(): Promise<void> {
+  if (front.claim !== CS_Claimed) return;
+  const { val } = await sendClaimRegistration('RECLAIM');
+  if (val && val !== claimId && front.claim === CS_Claimed) onClaimLost();
 }
 
 export function onClaimResult(result: ClaimResult): void {

@@ -6,7 +6,8 @@ import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
-import { busyStates, stackStates } from '../constants.ts';
+import { busyStates, claimStates, stackStates } from '../constants.ts';
+import { lookForLine } from './claim.ts';
 import { engine } from './engine.ts';
 import { configure, hasValidConfiguration } from './sip-config.ts';
 import { front, isActiveCall, isUsedFor, PspUseFlags, supported } from './state.ts';
@@ -52,6 +53,7 @@ export function onWspConnected(connected: boolean): void {
   PUSH_HANDLER.onWspConnected(connected);
   if (!connected) return;
   LOG.i('PSP', 'onWspConnected(true)');
+  if (front.claim === claimStates.CS_ClaimedElsewhere) return void lookForLine();
   if (!isUsedFor(PspUseFlags.registration)) return void enablePSPStack();
   const { PSP_Ready, PSP_PushOnly, PSP_RegistrationFailed, PSP_RegistrationLost } = stackStates;
   const isIn = (...states: number[]) => states.includes(front.state);
