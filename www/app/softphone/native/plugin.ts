@@ -41,8 +41,6 @@ interface Extras {
 /** How a start by push polls the stack, in ms. */
 const CALL_WAIT = { step: 100, limit: 25_000 };
 const REGISTRATION_WAIT = { step: 10_000, limit: 300_000 };
-/** In ms: how soon after the registration a call comes that the server has kept for it. */
-const KEPT_CALL = 10_000;
 
 const native = () => (globalThis as { pspPlugin?: NativePlugin }).pspPlugin;
 
@@ -105,7 +103,6 @@ async function handleSipWakeUpPushEvent(): Promise<void> {
   LOG.d(TAG, 'handleSipWakeUpPushEvent() called for SIP RE-REG event');
   closesAfterRegistration = true;
   await waitForPSP(REGISTRATION_WAIT);
-  await pause(KEPT_CALL);
   await untilCallsEnd();
   LOG.d(TAG, `PSP state =${isPSPReady()}`);
   PSP_PLUGIN.stopForegroundService();
