@@ -2,13 +2,11 @@ import { startChat } from '../../../chat/open-chat.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { STATUS } from '../../../presence/status/index.ts';
-import { Ferrun } from '../../../cloud/index.ts';
+import { isCloudChat } from '../../../items/person/quick-launch.ts';
 import { isAvailableIM, isContactPresencePrivacyEnabled } from '../../../presence/known.ts';
 import { USER } from '../../../server/user/index.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
 import type { Caller } from './caller.ts';
-
-const isCloudChat = () => Ferrun.getIsEnabled();
 
 /** Whether both can write to each other now. */
 export async function canChatBack({ contact, presenceContact }: Caller): Promise<boolean> {
