@@ -49,7 +49,8 @@ async function conversationChanged(content: unknown): Promise<void> {
     known.updateTitle(name);
     tables.updateStoredCopy(known);
   }
-  if (tables.cached(id)) return;
+  // A stream that the user has left comes back only when they are let in again, which `participantChanged` hears.
+  if (tables.cached(id) || (stream && tables.hasLeftSince(id, 0))) return;
   tables.addToCache(content, createdBy === ownId());
   if (!stream) await greet(id);
 }
