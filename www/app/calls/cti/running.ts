@@ -54,7 +54,7 @@ export function onCallHeld({ call, session, sessionId, event, cause, lookup }: O
     broadcastCallEvent('callUpdated', call, { sessionId });
 }
 
-const CAUSES = ['Retrieve', 'RetrieveInvoked', 'AlternateCallInvoked'];
+const RETRIEVE_CAUSES = ['Retrieve', 'RetrieveInvoked', 'AlternateCallInvoked'];
 
 /** The user talks on this call again: it was retrieved, swapped with its partner, or has become a conference. */
 export function onCallRetrieved(occurrence: Occurrence): void {
@@ -79,7 +79,7 @@ export function onCallRetrieved(occurrence: Occurrence): void {
 function takeCause(occurrence: Occurrence, before: HoldState): boolean {
   const { call, session, sessionId, event, cause = '' } = occurrence;
   const isConference = isConferenceEvent(occurrence);
-  if (!isConference && !CAUSES.includes(cause)) {
+  if (!isConference && !RETRIEVE_CAUSES.includes(cause)) {
     LOG.e(TAG, `onCallRetrieved(${cause}) ignoring unknown retrieve cause. ${eventForLog(event)}`);
     return false;
   }
