@@ -149,10 +149,12 @@ export class Session {
     const starts$ = merge(
       this.ready$.pipe(filter((state) => state !== 'waiting')),
       this.#hub.ready$.pipe(filter((state) => state === 'failed')),
-      fromEvent(window, 'pagehide'),
     );
-    if (!this.userId) await this.#recallUser();
-    if (!this.userId) await firstValueFrom(starts$);
+    const look = async () => {
+      await this.#recallUser();
+      if (!this.userId) await firstValueFrom(starts$);
+    };
+    if (!this.userId) await firstValueFrom(merge(look(), fromEvent(window, 'pagehide')));
     return Boolean(this.userId);
   }
 

@@ -24,7 +24,10 @@ test('on a device that knows its user, a message waits for the sign-in where a r
   expect(send.mock.calls.map(([, how]) => how)).toEqual([{ isPending: true }, { isPending: false }]);
 });
 
-test('all that was written before the sign-in failed is back in the composer, and files are waited for', async () => {
+test.each([
+  ['the sign-in failed', ({ session }: Services) => session.ready$.fail('No token')],
+  ['the page ended', () => window.dispatchEvent(new Event('pagehide'))],
+])('all that was written before %s is back in the composer, and files are waited for', async (_, end) => {
   vi.spyOn(console, 'info').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const services = new Services();
@@ -39,7 +42,7 @@ test('all that was written before the sign-in failed is back in the composer, an
     if (text === 'Two') composer.files.add([new File(['2'], 'two.txt')]);
     if (text !== 'Three') await composer.sendButtonClicked();
   }
-  services.session.ready$.fail('No token');
+  end(services);
   await vi.waitFor(() => expect(composer.text).toBe('Three\nOne\nTwo'));
   // Who is writing meanwhile goes on.
   await userEvent.keyboard(', four');
