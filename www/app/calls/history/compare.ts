@@ -13,9 +13,7 @@ function cutOff(now = new Date()): number {
   return new Date(now.getFullYear(), now.getMonth() - 2, 1).getTime();
 }
 
-/**
- * Sorted by time, not by date text: a server's local time goes back in autumn. Calls of the same time keep their order.
- */
+/** Calls of the same time keep their order. */
 export function newestFirst<Call extends Dated>(calls: readonly Call[]): Call[] {
   return calls.toSorted((a, b) => (b.time || 0) - (a.time || 0));
 }
