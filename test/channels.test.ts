@@ -281,10 +281,10 @@ test.each(['came while her computer slept', 'came a moment before the service kn
   async (how) => {
     const { actions, arrivals, company: all, troubles } = company.servers;
     const grace = all.names.get('grace')!;
-    const page = await openAs(company, browser, 'grace', { prepare: (opened) => opened.clock.install() });
-    // After so many refusals, she asks only once an hour.
     const token = 'POST /kvt/rest/api/v1/channels/token';
     const before = arrivals.of(token).length;
+    const page = await openAs(company, browser, 'grace', { prepare: (opened) => opened.clock.install() });
+    // After so many refusals, she asks only once an hour.
     const requests = () => arrivals.of(token).length - before;
     await expect.poll(() => page.clock.runFor(300_000).then(requests)).toBe(9);
 
