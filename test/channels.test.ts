@@ -257,7 +257,7 @@ test('after a long outage, opening the channels fetches them at once', async () 
   const page = await openAs(company, browser, 'ann', { prepare: (opened) => opened.clock.install() });
   const before = arrivals.all.length;
   const tries = () => arrivals.all.slice(before).filter(({ name }) => name.endsWith('channels/token')).length;
-  await expect.poll(() => page.clock.runFor(60_000).then(tries)).toBeGreaterThan(6);
+  await expect.poll(() => page.clock.fastForward(60_000).then(tries)).toBeGreaterThan(6);
   actions.setChannelFaults({ refusesTokens: false });
   const ann = channelsOf(page);
   // The categories still can't be read.
@@ -286,7 +286,7 @@ test.each(['came while her computer slept', 'came a moment before the service kn
     const page = await openAs(company, browser, 'grace', { prepare: (opened) => opened.clock.install() });
     // After so many refusals, she asks only once an hour.
     const requests = () => arrivals.of(token).length - before;
-    await expect.poll(() => page.clock.runFor(300_000).then(requests)).toBe(9);
+    await expect.poll(() => page.clock.fastForward(300_000).then(requests)).toBe(9);
 
     const channel = channelNamed('Sales')!;
     addMember(channel, grace, 'BOARD_INVITED');
@@ -318,7 +318,7 @@ test('a guest has channels from her first invitation, and can neither make one n
     company.servers.arrivals.all.filter(
       ({ name, status }) => name.endsWith('channels/token') && status === 403,
     ).length;
-  await expect.poll(() => page.clock.runFor(60_000).then(refusals)).toBeGreaterThan(6);
+  await expect.poll(() => page.clock.fastForward(60_000).then(refusals)).toBeGreaterThan(6);
   expect(await page.evaluate('DAVAVA.isAccessible()')).toBe(false);
 
   const guest = JSON.stringify([{ unique_id: company.servers.company.names.get('grace')!.address }]);
