@@ -287,6 +287,8 @@ test.each(['came while her computer slept', 'came a moment before the service kn
     // After so many refusals, she asks only once an hour.
     const requests = () => arrivals.of(token).length - before;
     await expect.poll(() => page.clock.fastForward(300_000).then(requests)).toBe(9);
+    // The last request's refusal has reached her when the token she asks for here is refused.
+    await page.evaluate('DAVAVASERVICE.refreshOauthToken().catch(() => {})');
 
     const channel = channelNamed('Sales')!;
     addMember(channel, grace, 'BOARD_INVITED');
