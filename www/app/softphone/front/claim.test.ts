@@ -161,8 +161,7 @@ test.each<[number, Answer[], string, number]>([
 ])('a window in use, in state %i and answered with %j: %s', async (state, answers, expected, after) => {
   app.front.claim = state;
   app.answers.push(...answers);
-  // One question at a time.
-  await Promise.all([app.PSP.lookForLine(), app.PSP.lookForLine()]);
+  await app.PSP.lookForLine();
   await vi.advanceTimersByTimeAsync(0);
   expect([app.done.join(' '), app.front.claim]).toEqual([expected, after]);
 });

@@ -157,14 +157,10 @@ async function startOnceAnswered(): Promise<void> {
   }
 }
 
-/** Whether the server is being asked for the line. */
-let isLooking = false;
-
 /** Takes the line if no device has it any more: a browser that is closed doesn't give it back. */
 export async function lookForLine(): Promise<void> {
   const isWanted = () => front.claim === CS_ClaimedElsewhere && SETTINGS.get('general.use_softphone');
-  if (isLooking || !isWanted() || kivo.app.launchedWithoutServer) return;
-  isLooking = true;
+  if (!isWanted() || kivo.app.launchedWithoutServer) return;
   try {
     const { val } = await sendClaimRegistration('RECLAIM');
     if (!isWanted() || (val && val !== claimId)) return;
@@ -173,8 +169,6 @@ export async function lookForLine(): Promise<void> {
     enablePSPStack().catch(nullFunc);
   } catch (error) {
     LOG.w('PSP', `lookForLine() without an answer: ${error}`);
-  } finally {
-    isLooking = false;
   }
 }
 
