@@ -18,6 +18,7 @@ test('a colleague’s call is announced without taking the focus, and is ignored
   const ann = callScreens(page);
   await switchSoftphoneOn(page);
   await expect.poll(() => [...all.sessions].some(({ services }) => services.has('callNotif'))).toBe(true);
+  await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
   // Shows the banner at once, and for as long as the test needs it.
   await page.evaluate(`{
     USER.account.notificationDelayTime = 0;

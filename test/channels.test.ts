@@ -39,6 +39,9 @@ function channelsOf(page: Page) {
   };
 }
 
+/** Waits until the answer to a request for a token has reached the page, too. Here it asks for one that is refused. */
+const hearsRefusal = (page: Page) => page.evaluate('DAVAVASERVICE.refreshOauthToken().catch(() => {})');
+
 async function openChannels(login: string) {
   const page = await openAs(company, browser, login, { viewport: { width: 1440, height: 900 } });
   await expect.poll(() => page.evaluate('DAVAVA.isSyncSuccess() && CONTACTS.isSyncDone()')).toBe(true);
@@ -258,6 +261,7 @@ test('after a long outage, opening the channels fetches them at once', async () 
   const before = arrivals.all.length;
   const tries = () => arrivals.all.slice(before).filter(({ name }) => name.endsWith('channels/token')).length;
   await expect.poll(() => page.clock.fastForward(60_000).then(tries)).toBeGreaterThan(6);
+  await hearsRefusal(page);
   actions.setChannelFaults({ refusesTokens: false });
   const ann = channelsOf(page);
   // The categories still can't be read.
@@ -287,8 +291,7 @@ test.each(['came while her computer slept', 'came a moment before the service kn
     // After so many refusals, she asks only once an hour.
     const requests = () => arrivals.of(token).length - before;
     await expect.poll(() => page.clock.fastForward(300_000).then(requests)).toBe(9);
-    // The last request's refusal has reached her when the token she asks for here is refused.
-    await page.evaluate('DAVAVASERVICE.refreshOauthToken().catch(() => {})');
+    await hearsRefusal(page);
 
     const channel = channelNamed('Sales')!;
     addMember(channel, grace, 'BOARD_INVITED');

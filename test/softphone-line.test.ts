@@ -119,6 +119,10 @@ test('who dials with a softphone that can’t connect chooses another phone, or 
   troubles.make({ at: 'sip', cut: true });
   actions.cutSoftphones({ person: 'ann' });
   await until('PSP.isPSPReady()', false);
+  // Only the softphone can show a picture.
+  await page.evaluate(`void PHONE_UI.overridePSPVideoCall('2003')`);
+  await dismiss('Call Error');
+
   const chooser = page.getByRole('dialog', { name: 'Place Call With:' });
   await page.evaluate(`void PHONE_UI.makePhoneCall('2002')`);
   await chooser.getByRole('option', { name: 'Softphone (82001) - Not available', disabled: true }).waitFor();
@@ -126,10 +130,6 @@ test('who dials with a softphone that can’t connect chooses another phone, or 
   await press(chooser.getByRole('option', { name: 'Desk (2001)' }));
   await expect.poll(() => legs().map(({ phone }) => phone.number)).toContain('2001');
   actions.hangUp({ person: 'ann' });
-
-  // Only the softphone can show a picture.
-  await page.evaluate(`void PHONE_UI.overridePSPVideoCall('2002')`);
-  await dismiss('Call Error');
 });
 
 test('the tone of a failed call ends when another one begins', async () => {
