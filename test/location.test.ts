@@ -156,7 +156,7 @@ test('an emergency call leaves without a microphone, in the middle of a consulta
   await page.evaluate(`void PHONE_UI.makePhoneCall('2002')`);
   await expect.poll(() => switchboard.calls.size).toBe(1);
   actions.answer({ person: 'bob' });
-  await expect.poll(() => page.evaluate('PSP.isAnsweredCall()')).toBe(true);
+  await expect.poll(() => page.evaluate('CALLS.isConsultAllowed(CALLS.currentCalls[0])')).toBe(true);
   await page.evaluate(`void CALL_UI.doConsultation(CALLS.currentCalls[0], '2004')`);
   await expect.poll(() => page.evaluate('Object.keys(PSP.allCalls).length')).toBe(2);
   const before = report().calls.length;

@@ -192,11 +192,14 @@ test('who dials while the softphone is still registering calls with it', async (
 });
 
 test('a call that starts the app and is answered before the page is there goes on in it', async () => {
-  const { actions, troubles } = company.servers;
+  const { actions, company: all, troubles } = company.servers;
   const page = await openApp('elin');
   await until(page, 'PSP.isPSPReady()');
   const release = troubles.make({ at: 'getAccountInfo', hold: true });
+  const registered = () => [...all.phones.get(all.names.get('elin')!)!];
+  const before = registered();
   await Promise.all([page.waitForEvent('load'), page.evaluate('void shell.hands.softphone.startByCall()')]);
+  await expect.poll(() => registered().some((phone) => !before.includes(phone))).toBe(true);
   actions.call({ from: 'bob', to: 'elin' });
   await until(page, 'shell.hands.systemCalls.list().length === 1');
   await page.evaluate(`shell.hands.systemCalls.press('Accept')`);

@@ -127,6 +127,8 @@ test('a call outlives a lost socket, and is held and ended as ever', threeCalls,
     await ann.page.evaluate(`void PHONE_UI.makePhoneCall('2002')`);
     await bob.answer();
     await Promise.all([ann.hears('bob'), bob.hears('ann')]);
+    // Sound may come before the answer.
+    await expect.poll(() => ann.page.evaluate('PSP.isAnsweredCall()')).toBe(true);
   };
   /** Breaks Ann's socket, and gives the function that allows the next one. */
   const loseSocket = async () => {
