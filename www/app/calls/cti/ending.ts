@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { endCtiCall } from '../control/ending.ts';
+import { tryMergeAllCalls } from '../merge/partner.ts';
 import { removeCallAction } from '../model/actions.ts';
 import { CALL_ACTION, CALL_STATE, TAG } from '../model/constants.ts';
 import { broadcastCallEvent } from '../model/events.ts';
@@ -47,4 +48,5 @@ export function onCallTransferred({ call, session }: Occurrence): void {
   const isHandOff = removeCallAction(call, CALL_ACTION.HANDOFF);
   const callTransferred = !call.hasAction(CALL_ACTION.END_CALL);
   announceRemoval(call, removeSession(call, session), { callTransferred, isHandOff });
+  tryMergeAllCalls('onCallTransferred');
 }

@@ -84,7 +84,7 @@ export function mergeWithServer(
   );
 }
 
-/** A call that has lost its softphone part may belong to another one. */
+/** A call that has lost its softphone part or its server's may belong to another one. */
 export function tryMergeAllCalls(reason = 'tryMergeAllCalls'): void {
   const servers = calls.currentCtiCalls.toReversed();
   const pairs = calls.currentPspCalls.flatMap((record) => servers.map((cti) => pairOf(record, cti)));
