@@ -177,7 +177,10 @@ export class CallPages {
     const { inCall } = this;
     settleScreen(inCall.container);
     // A screen that covers nothing, or lies beside the list, leaves the focus where the user types.
-    if (minimised !== inCall.minimised) inCall.toggleMinimise(minimised, minimised || METRICS.STATIC_LAYOUT);
+    if (minimised !== inCall.minimised) {
+      if (this.showsInCall) changes(inCall.container);
+      inCall.toggleMinimise(minimised, minimised || METRICS.STATIC_LAYOUT);
+    }
     if (this.showsInCall) return;
     this.showsInCall = true;
     // A ringing call gets other buttons here. In a window that is only a phone, people wait for them.
