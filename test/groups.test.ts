@@ -170,10 +170,10 @@ test('a card is there before its full record, follows presence, and shows what w
   await expect.poll(() => ann.pane.locator('.activity-list li').first().innerText()).toContain('(1:05)');
   const numbers = await ann.pane.locator('.activity-texts > :first-child').allInnerTexts();
   expect(new Set(numbers)).toEqual(new Set(['2002']));
-  actions.callIn({ to: 'ann', number: '+491715550188' });
-  actions.hangUp({ person: 'ann' });
   await open('Elin Strand');
   await ann.tab('Activity');
+  actions.callIn({ to: 'ann', number: '+491715550188' });
+  actions.hangUp({ person: 'ann' });
   await ann.pane.locator('.activity-list').getByText('+491715550188').waitFor();
 
   await open('Grace Okoro');

@@ -67,6 +67,7 @@ test('no message is lost when the server crashes, and a dead link is replaced un
   await expect.poll(heard, { timeout: 10_000 }).toContain('groupPresenceUpdated');
   const notable = (await heard()).filter((name) => typeof name === 'number' || /^(pbx|groupP)/.test(name));
   expect(notable).toEqual([1, -3, 1, 'pbxFailure', 'groupPresenceUpdated']);
+  await acknowledged();
 
   // After a change of the network, the link looks open, but nothing arrives.
   for (const { link } of company.servers.company.sessions) if (link) link.send = () => {};
