@@ -178,7 +178,7 @@ export class CallPages {
     settleScreen(inCall.container);
     // A screen that covers nothing, or lies beside the list, leaves the focus where the user types.
     if (minimised !== inCall.minimised) {
-      if (this.showsInCall) changes(inCall.container);
+      if (this.showsInCall) changes(inCall.container.querySelector('.call-stage')!);
       inCall.toggleMinimise(minimised, minimised || METRICS.STATIC_LAYOUT);
     }
     if (this.showsInCall) return;
