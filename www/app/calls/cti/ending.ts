@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
 import { endCtiCall } from '../control/ending.ts';
+import { isOnLine } from '../merge/pair.ts';
 import { tryMergeAllCalls } from '../merge/partner.ts';
 import { removeCallAction } from '../model/actions.ts';
 import { CALL_ACTION, CALL_STATE, TAG } from '../model/constants.ts';
@@ -48,5 +49,6 @@ export function onCallTransferred({ call, session }: Occurrence): void {
   const isHandOff = removeCallAction(call, CALL_ACTION.HANDOFF);
   const callTransferred = !call.hasAction(CALL_ACTION.END_CALL);
   announceRemoval(call, removeSession(call, session), { callTransferred, isHandOff });
-  tryMergeAllCalls('onCallTransferred');
+  // The softphone may have taken this call from the desk phone, and have been quicker than the server's report.
+  tryMergeAllCalls('onCallTransferred', isOnLine);
 }

@@ -216,6 +216,15 @@ test('a call that the softphone takes from the desk phone stays one call, whoeve
   expect(pairs()).toEqual(['72+1']);
 });
 
+test('a call that the softphone gives to the desk phone rings there on its own', () => {
+  serverSays('Established 71_1 ACTIVE', '2002');
+  const call = softphoneSays('2002', { callState: 4 });
+  serverSays('Received 72_1 RING', '2002', { THIS_DEVICE_NUM: desk.number });
+  serverSays('Transferred 71_1 NONE', '2002');
+  stage.CALLS.handlePspCallUpdate({ ...call, isUserTerminated: true }, null, true);
+  expect(stage.calls()).toEqual(['72 RINGING']);
+});
+
 test('of two calls with the same person, the softphone’s is the one on its line', () => {
   serverSays('Received 72_1 RING', '2002');
   serverSays('Received 71_1 RING', '2002', { THIS_DEVICE_NUM: desk.number });

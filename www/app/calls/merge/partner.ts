@@ -84,13 +84,15 @@ export function mergeWithServer(
   );
 }
 
-/** A call that has lost its softphone part or its server's may belong to another one. */
-export function tryMergeAllCalls(reason = 'tryMergeAllCalls'): void {
+/** A call that has lost its softphone part or its server's may belong to another one that `mayMerge` admits. */
+export function tryMergeAllCalls(reason = 'tryMergeAllCalls', mayMerge = (_pair: Pair) => true): void {
   const servers = calls.currentCtiCalls.toReversed();
-  const pairs = calls.currentPspCalls.flatMap((record) => servers.map((cti) => pairOf(record, cti)));
+  const pairs = calls.currentPspCalls.flatMap((record) =>
+    servers.flatMap((cti) => pairOf(record, cti) ?? []),
+  );
   const lookup: CallLookup = {};
-  const call = join(pairs, reason, lookup);
+  const call = join(pairs.filter(mayMerge), reason, lookup);
   if (!call) return;
   broadcastCallEvent('callMerged', call, { isPspEvent: true, mergedFrom: lookup.mergedFrom });
-  tryMergeAllCalls(reason);
+  tryMergeAllCalls(reason, mayMerge);
 }
