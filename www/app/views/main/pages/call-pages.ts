@@ -178,7 +178,8 @@ export class CallPages {
     settleScreen(inCall.container);
     // A screen that covers nothing, or lies beside the list, leaves the focus where the user types.
     if (minimised !== inCall.minimised) {
-      if (this.showsInCall) changes(inCall.container.querySelector('.call-stage')!);
+      // On a phone it also makes way by itself, as soon as the softphone's part of a call has ended.
+      if (this.showsInCall && !METRICS.STATIC_LAYOUT) changes(inCall.container.querySelector('.call-stage')!);
       inCall.toggleMinimise(minimised, minimised || METRICS.STATIC_LAYOUT);
     }
     if (this.showsInCall) return;
