@@ -2,9 +2,6 @@
 export const PROVIDER_WZ_AUTH = 'Ferrun';
 export const PROVIDER_ZAM_AUTH = 'ZAM';
 
-/** The app's registered name at the cloud platform. */
-export const CLIENT_ID = 'b81f0a6c29e7d3544cfa07e6215b9d3c';
-
 // Times in seconds.
 
 /** A token is renewed after this time. One that is older counts as failed. */
