@@ -4,23 +4,6 @@ import type { USER } from '../server/user/index.ts';
 type Account = typeof USER.account;
 type Line = { type?: string | undefined; number?: string | undefined; zrgSipUserName?: string | undefined };
 
-/** What the location component calls the app's languages, where that differs. */
-const locales = new Map([
-  ...'da en fi nl no pl pt zh'.split(' ').map((language) => [language, language] as const),
-  ['de', 'de-DE'],
-  ['es', 'es-ES'],
-  ['es_mx', 'es-MX'],
-  ['fr', 'fr-FR'],
-  ['fr_ca', 'fr-CA'],
-  ['it', 'it-IT'],
-  ['pt_br', 'pt-BR'],
-  ['ru', 'ru-RU'],
-  ['sv', 'sv-SE'],
-  ['zh_tw', 'zh-TW'],
-]);
-
-export const localeOf = (language: string): string | undefined => locales.get(language);
-
 export const isVirtual = (account: Account): boolean => account.virtualEnvironment === 'enabled';
 
 /**

@@ -5,33 +5,8 @@ import { get as getSetting } from '../../../../core/settings/lookup.ts';
 import { METRICS } from '../../../../core/view/metrics.ts';
 import { isMeetingAppActivated } from '../../../../server/user/rights.ts';
 
-/** The element's names of the app's languages. */
-const locales = new Map(
-  Object.entries({
-    da: 'da',
-    de: 'de-DE',
-    es: 'es-ES',
-    es_mx: 'es-MX',
-    fi: 'fi',
-    fr_ca: 'fr-CA',
-    fr: 'fr-FR',
-    it: 'it-IT',
-    nl: 'nl',
-    no: 'no',
-    pl: 'pl',
-    pt_br: 'pt-BR',
-    pt: 'pt',
-    ru: 'ru-RU',
-    sv: 'sv-SE',
-    zh: 'zh',
-    zh_tw: 'zh-TW',
-  }),
-);
-
 /** In pixels, as in the app's own headers. */
 const TITLE_SIZE = 20;
-
-export const localeOf = (appLanguage = ''): string => locales.get(appLanguage) ?? 'en';
 
 /** Without a font for them, reactions would be empty boxes. Such a font ignores the ink, which is black here. */
 function drawsEmoji(): boolean {
