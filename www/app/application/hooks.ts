@@ -27,7 +27,7 @@ function keepBackButton(app: App): void {
   // The entry outlives a reload. A new one at each reload would need one more press of Back.
   if (!history.state) {
     const { href } = location;
-    // The login removes a link's secrets from the app's own entry only, so the entry before that loses them here.
+    // This entry stays below the app's own, which is the only one from which the login removes a link's secrets.
     history.replaceState(null, '', addressWithoutSecrets(location));
     history.pushState({ page: 1 }, '', href);
   }

@@ -37,7 +37,7 @@ export function repairStatuses(devices: readonly CtiDevice[]): void {
   }
 }
 
-/** The status, its device and the ringing device at the last repeated save, which must not happen again for them. */
+/** The status, its device and the ringing one when a status was last saved again. Once for each is enough. */
 let toldAgain = '';
 
 /** Whether the call server rings another device than the current status says. Saving the status again corrects that. */
