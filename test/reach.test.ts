@@ -85,7 +85,6 @@ describe('in the browser', () => {
     await elin.tab('Locations');
     await isOn(page, 'Berlin office', false);
     await press(toggle(page, 'Berlin office'));
-    await press(elin.dialog.getByRole('option', { name: 'In office' }));
     await isOn(page, 'Berlin office');
     await press(toggle(page, 'Berlin office'));
     await isOn(page, 'Berlin office', false);

@@ -41,10 +41,6 @@ const FOOT = 0.3048;
 
 export const isCorporate = ({ id }: { id: number }): boolean => id > PERSONAL_ID_LIMIT;
 
-/** Whether arriving or leaving changes anything. A place that does neither isn't worth switching on. */
-export const setsStatus = ({ entryStatus, exitStatus }: Partial<StatusLocation>): boolean =>
-  Boolean(entryStatus || exitStatus);
-
 export const usableRadius = (radius: unknown): number =>
   typeof radius === 'number' && radius >= 1 ? radius : USUAL_RADIUS;
 
