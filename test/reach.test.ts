@@ -54,12 +54,11 @@ describe('in the browser', () => {
     await press(ann.button('Done'));
     await page.locator('.sched-clock').waitFor({ state: 'detached' });
 
+    await page.locator('.sched-item').getByText('Off').waitFor();
     troubles.make({ at: 'editStatusAlarm', times: 1, answer: refusal() });
-    await page.getByText('Your new schedule is still off').waitFor();
-    await ann.answer('Yes');
+    await press(toggle(page, 'Weekdays at'));
     await ann.hears('could not be changed');
     await isOn(page, 'Weekdays at', false);
-    await page.locator('.sched-item').getByText('Off').waitFor();
     await press(toggle(page, 'Weekdays at'));
     await page.locator('.sched-item').getByText('Off').waitFor({ state: 'hidden' });
     // A schedule stays switched on when it is changed.

@@ -1978,7 +1978,6 @@ export const texts = translation({
     ScheduleDays: 'Gentag på',
     ScheduleNotSaved: 'Tidsplanen kunne ikke ændres. Prøv igen senere.',
     InNoGroup: 'Du er ikke medlem af nogen gruppe.',
-    NewScheduleIsOff: 'Din nye tidsplan er stadig slået fra. Vil du slå den til nu?',
     SchedulesHint: 'Din status kan skifte automatisk på et bestemt klokkeslæt.',
     ZoomIn: 'Zoom ind',
     ZoomOut: 'Zoom ud',

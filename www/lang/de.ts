@@ -2107,7 +2107,6 @@ export const texts = translation({
     ScheduleDays: 'Wiederholen am',
     ScheduleNotSaved: 'Der Zeitplan konnte nicht geändert werden. Bitte versuchen Sie es später erneut.',
     InNoGroup: 'Sie gehören keiner Gruppe an.',
-    NewScheduleIsOff: 'Ihr neuer Zeitplan ist noch ausgeschaltet. Jetzt einschalten?',
     SchedulesHint: 'Ihr Status kann sich zu einer bestimmten Uhrzeit von selbst ändern.',
     ZoomIn: 'Vergrößern',
     ZoomOut: 'Verkleinern',

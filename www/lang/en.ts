@@ -71,7 +71,6 @@ const further = {
   ScheduleDays: 'Repeat on',
   ScheduleNotSaved: 'The schedule could not be changed. Please try again later.',
   InNoGroup: 'You are not a member of any group.',
-  NewScheduleIsOff: 'Your new schedule is still off. Switch it on now?',
   SchedulesHint: 'Your status can change by itself at a time of day.',
   ZoomIn: 'Zoom in',
   ZoomOut: 'Zoom out',

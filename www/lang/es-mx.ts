@@ -2011,7 +2011,6 @@ export const texts = translation({
     ScheduleDays: 'Repetir los días',
     ScheduleNotSaved: 'No se pudo cambiar el horario. Intente más tarde.',
     InNoGroup: 'No pertenece a ningún grupo.',
-    NewScheduleIsOff: 'Su nuevo horario sigue desactivado. ¿Desea activarlo ahora?',
     SchedulesHint: 'Su estado puede cambiar automáticamente a cierta hora del día.',
     ZoomIn: 'Acercar',
     ZoomOut: 'Alejar',

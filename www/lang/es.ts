@@ -2031,7 +2031,6 @@ export const texts = translation({
     ScheduleDays: 'Días de repetición',
     ScheduleNotSaved: 'No se ha podido cambiar la programación. Inténtelo de nuevo más tarde.',
     InNoGroup: 'No pertenece a ningún grupo.',
-    NewScheduleIsOff: 'Su nueva programación sigue desactivada. ¿Desea activarla ahora?',
     SchedulesHint: 'Su estado puede cambiar automáticamente a una hora determinada.',
     ZoomIn: 'Acercar',
     ZoomOut: 'Alejar',

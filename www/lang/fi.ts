@@ -2003,7 +2003,6 @@ export const texts = translation({
     ScheduleDays: 'Toistopäivät',
     ScheduleNotSaved: 'Aikataulua ei voitu muuttaa. Yritä myöhemmin uudelleen.',
     InNoGroup: 'Et kuulu mihinkään ryhmään.',
-    NewScheduleIsOff: 'Uusi aikataulusi on vielä pois käytöstä. Otetaanko se käyttöön nyt?',
     SchedulesHint: 'Tilasi voi vaihtua itsestään tiettyyn kellonaikaan.',
     ZoomIn: 'Lähennä',
     ZoomOut: 'Loitonna',

@@ -2059,7 +2059,6 @@ export const texts = translation({
     ScheduleDays: 'Répéter le',
     ScheduleNotSaved: 'L’horaire n’a pas pu être modifié. Veuillez réessayer plus tard.',
     InNoGroup: 'Vous ne faites partie d’aucun groupe.',
-    NewScheduleIsOff: 'Votre nouvel horaire est encore désactivé. L’activer maintenant?',
     SchedulesHint: 'Votre statut peut changer de lui-même à une heure donnée.',
     ZoomIn: 'Zoom avant',
     ZoomOut: 'Zoom arrière',

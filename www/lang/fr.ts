@@ -2056,7 +2056,6 @@ export const texts = translation({
     ScheduleDays: 'Jours de répétition',
     ScheduleNotSaved: 'Impossible de modifier la programmation. Veuillez réessayer plus tard.',
     InNoGroup: "Vous n'êtes membre d'aucun groupe.",
-    NewScheduleIsOff: "Votre nouvelle programmation est encore désactivée. L'activer maintenant ?",
     SchedulesHint: 'Votre statut peut changer automatiquement à une heure donnée.',
     ZoomIn: 'Zoom avant',
     ZoomOut: 'Zoom arrière',

@@ -2010,7 +2010,6 @@ export const texts = translation({
     ScheduleDays: 'Ripeti ogni',
     ScheduleNotSaved: 'Impossibile modificare la pianificazione. Riprova più tardi.',
     InNoGroup: 'Non fai parte di alcun gruppo.',
-    NewScheduleIsOff: 'La nuova pianificazione è ancora disattivata. Attivarla ora?',
     SchedulesHint: 'Il tuo stato può cambiare da solo a una certa ora.',
     ZoomIn: 'Ingrandisci',
     ZoomOut: 'Riduci',

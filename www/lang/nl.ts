@@ -2020,7 +2020,6 @@ export const texts = translation({
     ScheduleDays: 'Herhalen op',
     ScheduleNotSaved: 'Het schema kon niet worden gewijzigd. Probeer het later opnieuw.',
     InNoGroup: 'U bent van geen enkele groep lid.',
-    NewScheduleIsOff: 'Uw nieuwe schema staat nog uit. Nu inschakelen?',
     SchedulesHint: 'Uw status kan op een bepaald tijdstip vanzelf veranderen.',
     ZoomIn: 'Inzoomen',
     ZoomOut: 'Uitzoomen',

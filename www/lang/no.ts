@@ -1966,7 +1966,6 @@ export const texts = translation({
     ScheduleDays: 'Gjenta på',
     ScheduleNotSaved: 'Kunne ikke endre tidsplanen. Prøv igjen senere.',
     InNoGroup: 'Du er ikke medlem av noen gruppe.',
-    NewScheduleIsOff: 'Den nye tidsplanen er fortsatt slått av. Vil du slå den på nå?',
     SchedulesHint: 'Statusen din kan endres automatisk på et bestemt klokkeslett.',
     ZoomIn: 'Zoom inn',
     ZoomOut: 'Zoom ut',

@@ -1991,7 +1991,6 @@ export const texts = translation({
     ScheduleDays: 'Powtarzaj w dni',
     ScheduleNotSaved: 'Nie udało się zmienić harmonogramu. Spróbuj ponownie później.',
     InNoGroup: 'Nie należysz do żadnej grupy.',
-    NewScheduleIsOff: 'Nowy harmonogram jest nadal wyłączony. Włączyć go teraz?',
     SchedulesHint: 'Twój status może zmieniać się sam o określonej godzinie.',
     ZoomIn: 'Powiększ',
     ZoomOut: 'Pomniejsz',

@@ -2013,7 +2013,6 @@ export const texts = translation({
     ScheduleDays: 'Repetir em',
     ScheduleNotSaved: 'Não foi possível alterar a programação. Tente novamente mais tarde.',
     InNoGroup: 'Você não faz parte de nenhum grupo.',
-    NewScheduleIsOff: 'Sua nova programação ainda está desativada. Ativar agora?',
     SchedulesHint: 'Seu status pode mudar sozinho em um horário do dia.',
     ZoomIn: 'Ampliar',
     ZoomOut: 'Reduzir',

@@ -2012,7 +2012,6 @@ export const texts = translation({
     ScheduleDays: 'Dias de repetição',
     ScheduleNotSaved: 'Não foi possível alterar o agendamento. Tente novamente mais tarde.',
     InNoGroup: 'Não pertence a nenhum grupo.',
-    NewScheduleIsOff: 'O novo agendamento ainda está desativado. Ativá-lo agora?',
     SchedulesHint: 'O seu estado pode mudar automaticamente a uma hora definida.',
     ZoomIn: 'Ampliar',
     ZoomOut: 'Reduzir',

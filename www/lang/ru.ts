@@ -1993,7 +1993,6 @@ export const texts = translation({
     ScheduleDays: 'Дни повтора',
     ScheduleNotSaved: 'Не удалось изменить расписание. Повторите попытку позже.',
     InNoGroup: 'Вы не входите ни в одну группу.',
-    NewScheduleIsOff: 'Новое расписание ещё выключено. Включить его сейчас?',
     SchedulesHint: 'Статус может меняться сам в заданное время.',
     ZoomIn: 'Увеличить',
     ZoomOut: 'Уменьшить',

@@ -1976,7 +1976,6 @@ export const texts = translation({
     ScheduleDays: 'Upprepa på',
     ScheduleNotSaved: 'Schemat kunde inte ändras. Försök igen senare.',
     InNoGroup: 'Du är inte medlem i någon grupp.',
-    NewScheduleIsOff: 'Ditt nya schema är fortfarande av. Vill du slå på det nu?',
     SchedulesHint: 'Din status kan ändras automatiskt vid ett visst klockslag.',
     ZoomIn: 'Zooma in',
     ZoomOut: 'Zooma ut',

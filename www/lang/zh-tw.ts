@@ -1877,7 +1877,6 @@ export const texts = translation({
     ScheduleDays: '重複於',
     ScheduleNotSaved: '無法變更排程，請稍後再試。',
     InNoGroup: '您不是任何群組的成員。',
-    NewScheduleIsOff: '新排程仍為關閉狀態。要現在開啟嗎？',
     SchedulesHint: '您的狀態可以在指定的時間自動變更。',
     ZoomIn: '放大',
     ZoomOut: '縮小',

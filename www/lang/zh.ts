@@ -1857,7 +1857,6 @@ export const texts = translation({
     ScheduleDays: '重复日期',
     ScheduleNotSaved: '无法更改计划，请稍后重试。',
     InNoGroup: '您不是任何组的成员。',
-    NewScheduleIsOff: '新计划仍处于关闭状态。要现在开启吗？',
     SchedulesHint: '您的状态可以在指定时间自动更改。',
     ZoomIn: '放大',
     ZoomOut: '缩小',
