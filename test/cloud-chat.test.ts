@@ -79,6 +79,7 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   await ann.pick('Bob Hale');
   await ann.heading('Bob Hale').waitFor();
   await ann.write('Hello <img src=x>');
+  await ann.row('Bob Hale - In office').waitFor();
   await expect.poll(() => bob.menuItem.innerText()).toContain('1');
   await press(bob.menuItem);
   await bob.message('Hello <img src=x>').waitFor();

@@ -35,7 +35,6 @@ function contentWith(text: string): BaseContentInterface {
     hasCategory: () => true,
     getCategory: async () => text,
     getParticipantName: () => text,
-    getLastActivityDate: () => undefined,
   });
 }
 
