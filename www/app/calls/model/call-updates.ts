@@ -182,7 +182,7 @@ function takePspCaller(call: CallV2, { displayNumber, displayLabel }: PspCall, c
 
 /** The server has called the softphone back, and holds it until the other side picks up. */
 function isCallback(call: CallV2, pspCall: PspCall): boolean {
-  const isWaiting = call.state === CONNECTING && call.holdState === NO_HOLD;
+  const isWaiting = (call.state === CONNECTING || !pspCall.isOutgoing) && call.holdState === NO_HOLD;
   const isHeld = pspCall.callState === ACTIVE && pspCall.holdState === REMOTE_HOLD;
   return isWaiting && isHeld && call.getFirstSession()?.state === CALLING;
 }
