@@ -119,9 +119,6 @@ test('digits go out in order and stay out of the log; a consultation ends in a t
 
   await ann.more('Transfer');
   await expect.poll(() => states('ann')).toEqual(['held']);
-  await ann.picker.getByRole('textbox').fill('2001');
-  await ann.use(ann.picker.getByRole('button', { name: 'Blind Transfer' }));
-  await press(page.getByRole('alertdialog', { name: 'Call Error' }).getByRole('button', { name: 'OK' }));
   await ann.pick('Dev Patel');
   await ann.use(ann.picker.getByRole('button', { name: 'Consultation Call' }));
   await ann.row('Dev Patel - Engineering').getByText('Dialing...').waitFor();
@@ -134,11 +131,13 @@ test('digits go out in order and stay out of the log; a consultation ends in a t
   company.servers.actions.hangUp({ person: 'bob' });
   await talkToBob();
   await ann.more('Transfer');
-  await ann.pick('Elin Strand');
+  // She has to leave, and goes on with her mobile.
+  const { mobile } = company.servers.company.names.get('ann')!;
+  await ann.picker.getByRole('textbox').fill(mobile);
   await ann.use(ann.picker.getByRole('button', { name: 'Blind Transfer' }));
   // Ann's part ends before anybody has answered.
   await ann.gone();
-  expect(talksTo('elin')).toEqual(['bob', 'elin']);
+  expect(legs('bob')[0]?.party.call.parties.at(-1)?.number).toBe(mobile);
 
   const log = await page.evaluate<string[]>('lines');
   expect(log.join('\n')).toContain('handleCallUiEvent()');

@@ -1,5 +1,4 @@
 import type { Person } from '../../items/records.ts';
-import { USER } from '../../server/user/index.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 
@@ -26,8 +25,4 @@ export async function findTargets(text: string, show: (people: Person[]) => void
   const onDevice = await CONTACTS.getDeviceContacts(text, 0, MOST).catch(() => []);
   clearTimeout(slow);
   showWith(onDevice);
-}
-
-export function isOwnNumber(number: string): boolean {
-  return Boolean(USER.destinations?.some((own) => own.number === number || own.prgDN === number));
 }

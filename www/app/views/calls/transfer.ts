@@ -24,9 +24,8 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { Chooser } from '../../widgets/dialogs/chooser.ts';
 import type { ModalDialog } from '../../widgets/dialogs/modal-dialog.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
-import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { Tooltip } from '../../widgets/notices/tooltip.ts';
-import { findTargets, isOwnNumber } from './transfer-targets.ts';
+import { findTargets } from './transfer-targets.ts';
 
 interface TransferInit {
   consultType: ConsultType;
@@ -223,7 +222,6 @@ class TransferPage {
 
   private start(type: ConsultType): void {
     if (!this.number) return;
-    if (isOwnNumber(this.number)) return void showToast(Locale.S.ChatCallSelfErr, Locale.S.CallError);
     LOG.i('Transfer', `Starting a ${type} with ${this.picked?.id ?? 'a typed number'}`);
     CALL_UI.doExecutePendingConsultFeature(this.number, this.picked, type);
     this.init.done(true);
