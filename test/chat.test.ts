@@ -52,7 +52,9 @@ test('two people write to each other and in a group, through a cut link, a lost 
   await bob.page.evaluate('CHATMODEL.sendTypingIndicator(1, true)');
   await ann.page.getByText('Bob Hale is typing').waitFor();
   await bob.field.fill('Hi Ann');
-  await bob.field.press('Enter');
+  // Who presses twice goes on writing, too.
+  await bob.page.getByRole('button', { name: 'Send', exact: true }).dblclick();
+  expect(await bob.field.evaluate((field) => field.matches(':focus'))).toBe(true);
   await ann.bubble('Hi Ann').waitFor();
   await ann.page.getByText('Bob Hale is typing').waitFor({ state: 'hidden' });
   await news.waitFor({ state: 'detached' });
