@@ -118,6 +118,8 @@ describe('on a Mac, where the settings are a dialog', () => {
     const { page, settings } = await openCredentials();
     await page.getByLabel('Enter Email or Login ID').press('Enter');
     const password = settings.field('Password');
+    await password.waitFor();
+    expect(await password.inputValue()).toBe('pw1');
     await password.fill('wrong');
     await password.press('Enter');
     await page.getByText('The username or password is incorrect').waitFor();
