@@ -46,6 +46,11 @@ test('a Mac’s menu opens the settings in a window of their own', async () => {
   const page = await alone.newPage();
   await page.goto(server.url);
   await page.getByLabel('Enter Authentication Key').waitFor();
+  // Before the login there are none. The text that says so has no button: a click on it is enough.
+  await page.evaluate('kivo.onNativeMenuItem(1000)');
+  const notice = page.getByText('Please login to see preferences');
+  await notice.click();
+  await notice.waitFor({ state: 'detached' });
   await page.evaluate('kivo.app.showMainView()');
   await page.getByRole('heading', { name: 'Inbox' }).waitFor();
   await page.evaluate('kivo.onNativeMenuItem(1000)');
