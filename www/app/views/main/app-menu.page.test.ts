@@ -137,3 +137,17 @@ test('a guest has no menu, and on a phone no button for the search that guests l
   Object.assign(build, { android: false });
   expect(leave).toHaveBeenCalled();
 });
+
+test('in a client that is a phone only, the ways home lead to the calls', async () => {
+  main = await openFrame();
+  const phoneOnly = (on: boolean) => {
+    Object.assign(build, { win10: on });
+    Object.assign(kivo.app, { launchedWithoutServer: on });
+    settings.to_flag = on;
+  };
+  phoneOnly(true);
+  send({ name: 'showPage', pageName: 'notifications' });
+  await moments();
+  phoneOnly(false);
+  expect(kivo.app.pages.currentPage).toBe('phonecallhistory');
+});

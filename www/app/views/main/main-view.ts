@@ -15,7 +15,7 @@ import { isInputFocused } from '../../core/utils/page.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { isGuestUser } from '../../server/user/rights.ts';
+import { isGuestUser, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
 import { drawEmptyPage } from '../parts/empty-page.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
@@ -183,7 +183,10 @@ export class MainView extends PageHost {
 
   private nameOf(pageName: string): string {
     if (pageName === 'conference') return 'zebcreate';
-    return pageName === 'notifications' && isGuestUser() ? 'davavahome' : pageName;
+    if (pageName !== 'notifications') return pageName;
+    // A client that is a phone only has no home page.
+    if (isTelephonyOnlyMode()) return 'phonecallhistory';
+    return isGuestUser() ? 'davavahome' : pageName;
   }
 
   private openPage(name: string, title: string, request: PageRequest): void {
