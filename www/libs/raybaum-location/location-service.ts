@@ -129,9 +129,6 @@ class LocationService {
       return true;
     } catch (failure) {
       if (signal.aborted) return false;
-      // The last answer about this place holds until it expires. Without one, hosts are told that there is no
-      // location.
-      if (!current.location) current.publish(undefined, signal);
       throw failure;
     } finally {
       if (this.#request === request) this.#endRequest();
