@@ -139,12 +139,13 @@ function storedRing(
   remotes: Option[],
 ): StoredRing {
   if (!status) return { options, chosen: undefined };
+  const rung = withId(options, ringing(status)[0]);
+  // A device rings by way of the desk phone, which may be in the ring group.
+  if (account.hasOneNumber && status.unconditionalCtiDeviceId)
+    return storedLine(account, status, options, remotes, rung);
   if (memberOptions(account).some(({ id }) => ringing(status).some((each) => isSameId(each, id)))) {
     return { options, chosen: withId(options, RING_GROUP) };
   }
-  const rung = withId(options, ringing(status)[0]);
-  if (account.hasOneNumber && status.unconditionalCtiDeviceId)
-    return storedLine(account, status, options, remotes, rung);
   const chosen = rung ?? options.find(isAllDevices);
   return { options: chosen || !account.hasAdminSettings ? options : [pbxDefault(), ...options], chosen };
 }
