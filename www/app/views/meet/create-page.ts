@@ -1,4 +1,3 @@
-import { build } from '../../core/build.ts';
 import { send } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -25,7 +24,6 @@ export function viewzebcreate(
   }
   function onStarted(isShown: boolean): void {
     if (view.viewRemoved || !isShown) return;
-    if (build.osx) kivo.app.onBack();
     reset();
     kivo.logCheckpoint(alt.checkpoint.AdhocStartedFromView);
   }
