@@ -153,8 +153,13 @@ test('the dial pad corrects in the middle, dials, and brings the number back', a
   await expect.poll(() => all.calls.size).toBe(0);
   await open();
   await shows('');
-  await press(pad.getByRole('button', { name: 'Call' }));
+  const call = pad.getByRole('button', { name: 'Call' });
+  await press(call);
   await shows('2002');
+
+  await page.setViewportSize({ width: 932, height: 430 });
+  const bottom = () => call.evaluate((button) => button.getBoundingClientRect().bottom);
+  await expect.poll(bottom).toBeLessThan(430);
 });
 
 test('whoever types a name goes on, however often the phone on the desk rings', async () => {
