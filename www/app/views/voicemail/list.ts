@@ -132,6 +132,7 @@ export class VoicemailList {
     if (text === this.query) return;
     this.query = text;
     this.deleteMode.cancel();
+    this.rows.showStart();
     this.draw();
   }
 
