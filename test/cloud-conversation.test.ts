@@ -105,6 +105,24 @@ test('whoever selects a line up to below the message’s bar gets its words', as
   expect(await page.evaluate(() => String(getSelection()))).toBe('A line');
 });
 
+test('the message’s bar covers no words, and a straight way leads to each button', async () => {
+  const room = newStream();
+  post(room, 'bob', 'Long '.repeat(40));
+  post(room, 'bob', 'Short');
+  const page = await open('ann', room);
+  const long = page.getByText('Long');
+  await long.hover();
+  const { y, height } = (await page.getByRole('toolbar').boundingBox())!;
+  expect(y + height).toBeLessThan((await long.boundingBox())!.y + 1);
+
+  await page.getByText('Short').hover();
+  const button = page.getByRole('button', { name: 'Thumbs up' });
+  const place = (await button.boundingBox())!;
+  // Slowly, so that the pointer could come to the message above.
+  await page.mouse.move(place.x + place.width / 2, place.y + place.height / 2, { steps: 20 });
+  expect(await button.evaluate((element) => element.matches(':hover'))).toBe(true);
+});
+
 test('whoever scrolls back misses nothing, and a long text stays whole where pages and excerpts end', async () => {
   const room = newStream();
   for (let at = 0; at < 60; at++) post(room, 'bob', `Before ${at}`);

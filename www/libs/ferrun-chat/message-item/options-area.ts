@@ -2,7 +2,10 @@ import { changes } from '../../../app/core/input/late-press.ts';
 import { keepBeside, type Placing } from '../ui-kit/placing.ts';
 import type { ChatItem } from './chat-item.ts';
 
-/** How many pixels the bar reaches into its item. Where a finger opens it, it must not cover the words. */
+/**
+ * How many pixels the bar reaches into its item. For a mouse it is half the bar: whoever goes straight to a button then
+ * doesn't leave the item on the way.
+ */
 const overlap = { mouse: 20, finger: 4 };
 const steps: Partial<Record<string, number>> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
 
@@ -100,8 +103,8 @@ export class OptionsArea {
       this.#placed.delete(element);
     }
     for (const element of floating.filter((each) => !this.#placed.has(each))) {
-      const [anchor, placing] = this.#placingOf(element);
       element.showPopover();
+      const [anchor, placing] = this.#placingOf(element);
       this.#placed.set(
         element,
         keepBeside(anchor, element, { ...placing, boundary: this.#owner.view?.maincontent }),
@@ -112,8 +115,18 @@ export class OptionsArea {
   #placingOf(element: HTMLElement): [Element, Placing] {
     const more = element.matches('.more-options') && this.#owner.querySelector('#message-options-more');
     if (more) return [more, { placements: ['bottom-end', 'top-end', 'left'] }];
-    const gap = -(matchMedia('(pointer: fine)').matches ? overlap.mouse : overlap.finger);
+    const gap = -Math.min(
+      matchMedia('(pointer: fine)').matches ? overlap.mouse : overlap.finger,
+      this.#roomFor(element),
+    );
     return [this.#owner, { placements: ['top-end', 'bottom-end'], gap, staysInside: true }];
+  }
+
+  /** How many pixels lie above the words that the bar could cover. */
+  #roomFor(bar: HTMLElement): number {
+    const words = this.#owner.querySelector('.text-content, .html-content')?.getBoundingClientRect();
+    const { top, right } = this.#owner.getBoundingClientRect();
+    return words && words.right > right - bar.offsetWidth ? words.top - top : Infinity;
   }
 
   #floating(): HTMLElement[] {
