@@ -206,8 +206,11 @@ test('an Adaptive Card is drawn under the page’s policy and changes when it is
     text: 'A trap',
     selectAction: { type: 'Action.OpenUrl', url: 'javascript:alert(1)' },
   };
+  const actions = ['Approve it now', 'Ask somebody else', 'Postpone to Monday', 'Give it to Carla'].map(
+    (title) => ({ type: 'Action.Submit', title }),
+  );
   for (const body of [
-    { type: 'AdaptiveCard', version: '1.4', body: [{ type: 'RichTextBlock', inlines: [link] }] },
+    { type: 'AdaptiveCard', version: '1.4', body: [{ type: 'RichTextBlock', inlines: [link] }], actions },
     'no JSON',
   ])
     company.servers.actions.postRaw({ ...where(room), contentType: adaptive, body });
@@ -216,6 +219,9 @@ test('an Adaptive Card is drawn under the page’s policy and changes when it is
   const page = await open('ann', room);
   await page.getByText('A trap').waitFor();
   await page.getByText(fallback).waitFor();
+  // Buttons that don't fit beside each other are not cut off.
+  const buttons = page.locator('.ac-actionSet').last();
+  expect(await buttons.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
   await press(page, 'Approve');
   await page.getByText('Approved by Ann').waitFor();
   expect(await page.locator('a[href^=javascript], button:text("Decline")').count()).toBe(0);
