@@ -82,9 +82,9 @@ export class Editor {
     openEditors.delete(view);
     ended.abort();
     this.#owner.detectChanges();
+    if (hadFocus) view.focusComposer();
     // A mouse that already rests on the message raises no event that would open the bar.
     if (matchMedia('(hover: hover)').matches && this.#owner.matches(':hover')) this.#owner.options.open();
-    if (hadFocus) view.focusComposer();
   }
 
   #begin(view: ItemView, text: string): void {
