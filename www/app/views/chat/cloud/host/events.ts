@@ -64,7 +64,6 @@ export function chatHandlers(host: Host): Handlers {
     onInfoLog: ({ detail }) => LOG.i(TAG, lineOf(detail, String)),
     onErrorLog: ({ detail }) => LOG.e(TAG, lineOf(detail, stringifyError)),
     click: openLink,
-    ...(build.ios && { tap: clickLink }),
     ...((build.osx || build.ios) && { onWindowOpen: openWindow }),
     ...(build.android && { onShareLocation: ({ detail }) => detail && checkLocationSharing(detail) }),
   };
@@ -134,12 +133,6 @@ function openLink(click: Event): void {
   if (!link || click.defaultPrevented) return;
   click.preventDefault();
   kivo.externalUrl(link.href);
-}
-
-function clickLink(tap: Event): void {
-  const link = linkAt(tap);
-  if (link) tap.preventDefault();
-  link?.click();
 }
 
 /** Opens a web page, or dials a number. */
