@@ -138,7 +138,6 @@ export function refusesMeet(): boolean {
 export function showMeetTab(channel: ChannelRecord, el: Origin = kivo.app.pages.originEl): void {
   const request = { name: 'showSubPage', view: 'davavazebmeet', msg: { channel } } as const;
   if (!useJsSdk()) return Messenger.postBroadcastMessage(request);
-  send('showStreamPage', { show: false });
   Messenger.sendBroadcastMessage({ ...request, flushSubPageStack: false, options: { origin: { el } } });
 }
 
