@@ -3,6 +3,8 @@ import { isDesktopHost } from '../bridge/shell.ts';
 const LOCK = 'dravix.mainWindow';
 /** In ms: how long to wait for the lock. While a page reloads, the old page still holds it for a moment. */
 const PATIENCE_MS = 2000;
+/** In ms: how long a tab that is being closed may still hold the lock when this one is already on top. */
+const CLOSING_MS = 500;
 
 let isMain = false;
 let isElsewhere = false;
@@ -18,20 +20,17 @@ export const WindowStateManager = {
   /** Takes over if the other tab has been closed since the claim. Answers whether it did. */
   async inheritMainWindow(): Promise<boolean> {
     if (await lastClaim) return false;
-    lastClaim = hold({ ifAvailable: true });
-    isMain = await lastClaim;
-    isElsewhere = !isMain;
-    return isMain;
+    return (lastClaim = claimMainWindow(CLOSING_MS));
   },
 };
 
 /** Makes this tab the app's until it is closed, unless another one is. Answers whether it succeeded. */
-async function claimMainWindow(): Promise<boolean> {
+async function claimMainWindow(patience = PATIENCE_MS): Promise<boolean> {
   // The desktop's host opens no second window. Without locks, as in a page over plain http, tabs can't agree.
   isMain ||= isDesktopHost() || !(navigator as Partial<Navigator>).locks;
   const isFree = isMain || (await hold({ ifAvailable: true }));
   isElsewhere = !isFree;
-  const isOurs = isFree || (await hold({ signal: AbortSignal.timeout(PATIENCE_MS) }));
+  const isOurs = isFree || (await hold({ signal: AbortSignal.timeout(patience) }));
   // Another claim of this tab may have succeeded in the meantime.
   isMain ||= isOurs;
   isElsewhere = !isMain;
