@@ -24,6 +24,10 @@ test('a colleague goes into the phone’s address book, without the number that 
   await expect.poll(() => page.evaluate(numbers)).toEqual(['2007', '+49305552007']);
   await press(ann.pane.getByRole('button', { name: 'More', exact: true }));
   await page.getByRole('menuitem', { name: 'Add to Personal', disabled: true }).waitFor();
+
+  // An unknown caller.
+  await page.evaluate(`kivo.app.addContactToDeviceContacts({ phones: { phone: [{ number: '0171 555' }] } })`);
+  await page.getByText('0171 555 has been added to your personal contacts').waitFor();
 });
 
 test('with the system’s font at 200 %, names and labels are read whole, and no press slides the page', async () => {
