@@ -264,7 +264,10 @@ describe('in the browser', () => {
       // If only the answer is lost, the change is made, and no failure is reported.
       for (const at of ['updateGlobalGroupPresence', 'updateGroupPresence'])
         troubles.make({ at, times: 1, after: true, answer: { status: 504 } });
+      const goOn = troubles.make({ at: 'updateGlobalGroupPresence', hold: true });
       await press(toggle(page, 'Ring Groups'));
+      await page.locator('.ring-group').getByText('ABSENT').waitFor();
+      goOn();
       await expect.poll(presence).toEqual([false, false, false]);
       for (const state of [true, false]) {
         await press(toggle(page, 'Sales'));
