@@ -12,6 +12,7 @@ import {
   type BannerOptions,
 } from './banners.ts';
 import { dialogBase } from '../dialogs/dialog-base.ts';
+import { dropdown } from '../menus/dropdown.ts';
 
 const shown = () =>
   Array.from(document.querySelectorAll('.notif-display .notif-title'), (title) => title.textContent);
@@ -118,14 +119,16 @@ test('with “do not disturb”, no banner appears', () => {
   facts.isDND = () => false;
 });
 
-test('its buttons work over an open dialog', async () => {
+test('its buttons work over an open dialog, and close a list that would lie over what they open', async () => {
   vi.useRealTimers();
   const dialog = new dialogBase('Dialog', 1);
+  const list = new dropdown('Status', dialog.addBlock());
+  list.showSlider();
   const callback = vi.fn();
   createNotificationDialog({ title: 'Meeting', goText: 'Join', callback, dismissButton: true });
   await vi.waitFor(() => expect(shown()).toEqual(['Meeting']), 20_000);
   await userEvent.click(document.querySelector('.notif-ok-button')!);
-  expect([callback.mock.calls.length, shown()]).toEqual([1, []]);
+  expect([callback.mock.calls.length, shown(), list.sliderShown]).toEqual([1, [], false]);
   dialog.dismiss();
   await vi.waitFor(() => expect(document.querySelector('.notif-dialog')).toBeNull(), 20_000);
   vi.useFakeTimers();

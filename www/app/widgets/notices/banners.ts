@@ -6,6 +6,7 @@ import { changes, unasked } from '../../core/input/late-press.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { shortText } from '../../core/text/long-text.ts';
+import { closeMenus } from '../../core/view/overlays.ts';
 import { iconElement, type Icon } from '../icon.ts';
 import { removeFromTop, showOnTop } from '../layers.ts';
 
@@ -132,6 +133,7 @@ export class NotificationDialog {
   private go({ callback }: BannerOptions): void {
     LOG.d('notif', 'Firing notificationDialog callback');
     this.dismiss(true);
+    closeMenus();
     callback?.();
   }
 
