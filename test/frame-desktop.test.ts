@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import { json } from '../dev/servers/front/messages.ts';
 import { servePage } from '../dev/page-server.ts';
 import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
-import { skipTour } from './visit.ts';
+import { openAs, skipTour } from './visit.ts';
 
 const company = useCompany({ platform: 'win10' });
 const browser = useBrowser(company.browserArgs);
@@ -39,6 +40,25 @@ test('a Windows desktop is offered the newer version of its server, and installs
   expect(await page.evaluate('downloaded')).toBe('https://uc.test/updates/dravix.msi');
   await page.getByRole('button', { name: 'Cancel' }).click();
   await progress.waitFor({ state: 'detached' });
+});
+
+test('a video that fills the call’s screen makes room for who rings', async () => {
+  const page = await openAs(company, browser);
+  await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(true);
+  await page.evaluate(`{
+    PSP.isVideoSupported = () => true;
+    CALLS.handlePspCallUpdate({
+      callId: 1, callState: CALLS.CALL_STATE.ACTIVE, displayNumber: '2002', updateRemoteInformationFromCTI() {},
+      getAudioPath: () => 1, getVideoSource: () => 1, getVideoSources: () => [1],
+    }, null);
+    CALLS.handlePspVideoStateChange(2);
+  }`);
+  await page.locator('.incall.video-showing').waitFor();
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'psp', type: 'pspVideoTapped' })`);
+  await page.locator('.incall.video-full-screen').waitFor();
+  company.servers.actions.call({ from: 'dev', to: 'ann' });
+  await callScreens(page).row('Dev Patel').waitFor();
+  await page.locator('.incall:not(.video-full-screen)').waitFor();
 });
 
 test('a Mac’s menu opens the settings in a window of their own', async () => {

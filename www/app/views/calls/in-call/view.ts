@@ -41,7 +41,7 @@ export function runCallScreen(screen: InCallScreen, further: Handlers = {}): voi
 function callMessages(screen: InCallScreen): Handlers {
   const { controls, video, proximity } = screen;
   const onLive = () => {
-    video.layer.isFullScreen = false;
+    video.makeRoom();
     video.layer.create();
     proximity.update();
     kivo.disableSleep(1);
