@@ -155,6 +155,22 @@ test('on a new device, a chat can be answered although its room arrived before t
   await page.close();
 });
 
+test('Enter chooses the best match, also when others were known to be reachable before', async () => {
+  company.servers.actions.changePerson({ person: 'bob', now: { signedIn: true } });
+  const { page, menuItem } = await arrive('ann');
+  const person = (name: string) => page.locator('.subpage').getByRole('option', { name, disabled: false });
+  await press(menuItem);
+  await press(page.getByRole('button', { name: 'New', exact: true }));
+  await person('Bob Hale').waitFor();
+  // Matches his title, too.
+  await page.keyboard.type('ac');
+  await person('Grace Okoro').waitFor();
+  await page.keyboard.press('Enter');
+  await press(page.getByRole('button', { name: 'Done' }));
+  await page.getByRole('heading', { name: 'Grace Okoro' }).waitFor();
+  await page.close();
+});
+
 test('a draft for a new conversation without a room yet outlasts a change of page', async () => {
   const { page, menuItem, field, pick } = await arrive('ann');
   const begin = async () => {
