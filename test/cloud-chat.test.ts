@@ -117,6 +117,14 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   await expect.poll(ann.draft).toBe('Another');
   await search.fill('');
   await search.press('Escape');
+  // One that finds nothing, as for a number to dial, closes the conversation only until it is over.
+  await expect.poll(ann.titles).toEqual(['Bob & Elin', 'Bob Hale']);
+  await press(ann.row('Bob Hale'));
+  await search.fill('0305550142');
+  await ann.element.waitFor({ state: 'hidden' });
+  await search.fill('');
+  await ann.page.getByRole('option', { name: 'Bob Hale', selected: true }).waitFor();
+  await search.press('Escape');
 
   await press(bob.tab('Streams'));
   await press(ann.tab('Streams'));

@@ -106,9 +106,13 @@ export class ConversationList extends RowList<ConversationContent> {
     return this.items.findIndex(({ id }) => String(id) === String(convId));
   }
 
-  /** The place of the conversation that is open on top of the other pages. */
+  /** The id of the conversation that is open on top of the other pages. */
+  get openId(): unknown {
+    return kivo.app.pages.topView?.()?.msg.chatConvId;
+  }
+
   get openPlace(): number {
-    return this.placeOf(kivo.app.pages.topView?.()?.msg.chatConvId);
+    return this.placeOf(this.openId);
   }
 
   updateConversation(convId: unknown, withPicture = false): void {
@@ -131,8 +135,9 @@ export class ConversationList extends RowList<ConversationContent> {
     this.chooser.multiselect((index) => this.chooser.elements[index] === element);
   }
 
-  /** Opens the conversation that was open last, or else the first. */
-  openLikeliest(): void {
-    this.select(Math.max(0, this.items.findIndex(this.source.isActive)));
+  /** Opens the conversation that was open last, or else the one with this id, or the first. */
+  openLikeliest(other?: unknown): void {
+    const active = this.items.findIndex(this.source.isActive);
+    this.select(Math.max(0, active < 0 ? this.placeOf(other) : active));
   }
 }
