@@ -23,6 +23,7 @@ import { onKeyboardShowing } from '../../../core/view/menu-visibility.ts';
 import { coverMain, focusCoveringPage } from './focus.ts';
 import { addActivePageHighlight, markRowOf, removeActivePageHighlight, setOriginElement } from './origin.ts';
 import {
+  fillsPlace,
   keepsOrigin,
   recordOf,
   replacesTop,
@@ -128,6 +129,8 @@ export abstract class PageHost extends View {
       shown.page.classList.remove('behind-call');
       this.cover();
       send('nativeUiChange');
+      // Who comes back to a half-written text goes on with it.
+      if (!fillsPlace(request)) shown.subView.sendMessage({ name: 'chosenAgain' });
     }
     if (shown && shown === this.activePage()) {
       if (origin) setOriginElement(origin);
