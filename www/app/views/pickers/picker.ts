@@ -14,6 +14,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { isComposing } from '../../core/input/composing.ts';
+import { changes } from '../../core/input/late-press.ts';
 import { button } from '../../widgets/button.ts';
 import { noteChoice } from '../../widgets/dialogs/half-filled.ts';
 import { icon } from '../../widgets/icon.ts';
@@ -158,6 +159,8 @@ export class Picker<Item> {
     this.frame.chips.hidden = this.chosen.size === 0;
     noteChoice(this.frame.chips, this.chosen.size > 0);
     this.done.enable(this.chosen.size > 0);
+    // The chips move the list, which then shows others: a double click must not choose one of them, too.
+    changes(this.frame.page);
     this.onChange?.();
   }
 
