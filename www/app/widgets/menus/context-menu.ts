@@ -60,9 +60,9 @@ export class CustomContextMenu {
       event.preventDefault();
       if (event.target === this.menuBlocker) this.passOn('contextmenu', pointOf(event));
     });
-    // A mouse closes the menu at once. A finger closes it by its tap, or it would also press what lies below.
-    handleEvent(this.menuBlocker, 'pointerdown', ({ target, pointerType, button }) => {
-      if (target === this.menuBlocker && pointerType === 'mouse' && button === 0) this.close();
+    // A mouse closes the menu at once. This event doesn't come for the second click of the double click that opens it.
+    handleEvent(this.menuBlocker, 'mousedown', ({ target, button }) => {
+      if (target === this.menuBlocker && button === 0) this.close();
     });
   }
 

@@ -210,6 +210,13 @@ test.each([
   expect(heardAll()).toEqual(['menu']);
 });
 
+test('a double click on the button that opens the menu leaves it open', async () => {
+  const menu = contextMenu();
+  handleClick(row, (event) => menu.show(event));
+  await userEvent.dblClick(row);
+  expect(menu.closed).toBe(false);
+});
+
 test('arrows go through both groups; a new page closes the menu', async () => {
   const menu = contextMenu();
   row.focus();
