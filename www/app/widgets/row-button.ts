@@ -1,5 +1,6 @@
 import { addClass, ce } from '../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../core/dom/events.ts';
+import { changes } from '../core/input/late-press.ts';
 import { Locale } from '../core/locale.ts';
 import { iconElement } from './icon.ts';
 
@@ -35,6 +36,8 @@ export function rowCross(name: string | null, remove: () => void): HTMLElement {
     const row = cross.closest('[role=option]');
     const neighbour = row?.nextElementSibling ?? row?.previousElementSibling;
     if (row?.matches(':focus-within') && neighbour instanceof HTMLElement) neighbour.focus();
+    // The next cross moves up to where this one was: a double click must not press it, too.
+    if (row?.parentElement) changes(row.parentElement);
     remove();
   });
   return cross;
