@@ -105,6 +105,19 @@ test('whoever selects a line up to below the message’s bar gets its words', as
   expect(await page.evaluate(() => String(getSelection()))).toBe('A line');
 });
 
+test('whoever selects several messages of one person gets their words, not the time beside the last one', async () => {
+  const room = newStream();
+  for (const text of ['One', 'Two']) post(room, 'bob', text);
+  const page = await open('ann', room);
+  const [one, two] = await Promise.all(['One', 'Two'].map((text) => page.getByText(text).boundingBox()));
+  await page.mouse.move(one!.x, one!.y + 8);
+  await page.mouse.down();
+  await page.mouse.move(two!.x + two!.width, two!.y + 8, { steps: 5 });
+  await page.mouse.up();
+  await page.locator('time.date-hover').and(page.locator(':visible')).waitFor();
+  expect(await page.evaluate(() => String(getSelection()))).toBe('One\nTwo');
+});
+
 test('the message’s bar covers no words, and a straight way leads to each button', async () => {
   const room = newStream();
   post(room, 'bob', 'Long '.repeat(40));
