@@ -1,3 +1,4 @@
+import type { Placement } from '@floating-ui/dom';
 import { changes } from '../../../app/core/input/late-press.ts';
 import { keepBeside, type Placing } from '../ui-kit/placing.ts';
 import type { ChatItem } from './chat-item.ts';
@@ -115,18 +116,17 @@ export class OptionsArea {
   #placingOf(element: HTMLElement): [Element, Placing] {
     const more = element.matches('.more-options') && this.#owner.querySelector('#message-options-more');
     if (more) return [more, { placements: ['bottom-end', 'top-end', 'left'] }];
-    const gap = -Math.min(
-      matchMedia('(pointer: fine)').matches ? overlap.mouse : overlap.finger,
-      this.#roomFor(element),
-    );
+    const most = matchMedia('(pointer: fine)').matches ? overlap.mouse : overlap.finger;
+    const gap = (placement: Placement) => -Math.min(most, this.#roomFor(element, placement));
     return [this.#owner, { placements: ['top-end', 'bottom-end'], gap, staysInside: true }];
   }
 
-  /** How many pixels lie above the words that the bar could cover. */
-  #roomFor(bar: HTMLElement): number {
+  /** How many pixels lie between the item's edge on the bar's side and the words that the bar could cover. */
+  #roomFor(bar: HTMLElement, placement: Placement): number {
     const words = this.#owner.querySelector('.text-content, .html-content')?.getBoundingClientRect();
-    const { top, right } = this.#owner.getBoundingClientRect();
-    return words && words.right > right - bar.offsetWidth ? words.top - top : Infinity;
+    const { top, right, bottom } = this.#owner.getBoundingClientRect();
+    if (!words || words.right <= right - bar.offsetWidth) return Infinity;
+    return placement === 'top-end' ? words.top - top : bottom - words.bottom;
   }
 
   #floating(): HTMLElement[] {

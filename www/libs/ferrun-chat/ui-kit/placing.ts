@@ -13,7 +13,7 @@ export interface Placing {
   placements?: readonly Placement[];
   /** The element whose edges the floating one doesn't cross; without it, the window. */
   boundary?: Element | undefined;
-  gap?: number;
+  gap?: number | ((placement: Placement) => number);
   /** Whether the floating element rather covers its anchor than leaves the boundary. */
   staysInside?: boolean;
 }
@@ -27,7 +27,7 @@ export function keepBeside(
   const { placements: [placement, ...others] = ['top'], boundary, gap = 4 } = placing;
   const inside = { boundary: boundary ?? ('clippingAncestors' as const), padding: 4 };
   const middleware = [
-    offset(gap),
+    offset(typeof gap === 'number' ? gap : ({ placement: side }) => gap(side)),
     flip({ ...inside, ...(others.length && { fallbackPlacements: others }) }),
     shift({ ...inside, crossAxis: placing.staysInside ?? false }),
   ];
