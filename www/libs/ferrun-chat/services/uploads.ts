@@ -131,7 +131,7 @@ export class Uploads {
     // The announcement may come before the answer, or be lost while the connection is down.
     const began = Date.now();
     const bytes = sumBy([...this.#running], ({ content }) => content.size);
-    const mayBeMissed = () => !hub.hasListenedSince(began);
+    const mayBeMissed = () => hub.isOffline() || !hub.hasListenedSince(began);
     const over$ = new Subject<void>();
     const own$ = hub.attachmentsChanged$.pipe(
       filter((changed) => changed.name === attachmentId),
@@ -174,13 +174,16 @@ export class Uploads {
     }
     return withRetries(
       `[chat.component.handleAttachments()] - updateAttachmentMeta ${conversationId} ${attachmentId}`,
-      () =>
-        hub.chat.updateAttachmentMeta({
+      async () => {
+        // A stored file has no other way into the conversation, however long the network is away.
+        if (hub.isOffline()) await firstValueFrom(hub.online$.pipe(filter(Boolean)));
+        return hub.chat.updateAttachmentMeta({
           conversationId,
           attachmentId,
           body: { displayName: name },
           options: { timeoutMilliseconds: answerTime },
-        }),
+        });
+      },
       // The service may know the new file only a moment later.
       { retryOnCut: true, retryOn404: true },
     ).then(

@@ -115,8 +115,6 @@ class ConversationPage {
         return this.end();
       case 'shortcutsChanged':
         return WZ_CHAT_VIEW.updateConversation(this.conversation);
-      case 'networkStateChanged':
-        return WZ_CHAT_VIEW.setHeaderButtons(Ferrun.is_clientoffline());
       case 'getLocationStarted':
       case 'getLocationEnded':
         return WZ_CHAT_VIEW.showSpinner(message.name === 'getLocationStarted');
