@@ -213,7 +213,7 @@ test.each([
 test('a double click on the button that opens the menu leaves it open', async () => {
   const menu = contextMenu();
   handleClick(row, (event) => menu.show(event));
-  await userEvent.dblClick(row);
+  await userEvent.dblClick(row, { delay: 50 });
   expect(menu.closed).toBe(false);
 });
 
