@@ -5,6 +5,7 @@ import { on, send } from '../../../core/bus.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
 import type { View } from '../../../core/view/view.ts';
+import { isCovered } from '../../parts/behind-call.ts';
 
 /**
  * After these messages the user may see the page again. "setBackButton" follows every change of the page stack, and
@@ -34,8 +35,8 @@ export class Reader {
   }
 
   private get isSeen(): boolean {
-    const isBehindCall = this.view.container.closest('[inert], .behind-call') !== null;
-    return !kivo.backgrounded && !document.hidden && kivo.app.isTopView(this.view) && !isBehindCall;
+    const { view } = this;
+    return !kivo.backgrounded && !document.hidden && kivo.app.isTopView(view) && !isCovered(view.container);
   }
 
   /**
