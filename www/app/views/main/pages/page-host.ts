@@ -128,6 +128,7 @@ export abstract class PageHost extends View {
     if (shown?.page.matches('.behind-call')) {
       shown.page.classList.remove('behind-call');
       this.cover();
+      changes(shown.page);
       send('nativeUiChange');
       // Who comes back to a half-written text goes on with it.
       if (!fillsPlace(request)) shown.subView.sendMessage({ name: 'chosenAgain' });
