@@ -136,9 +136,9 @@ export class ConversationList extends RowList<ConversationContent> {
     this.chooser.multiselect((index) => this.chooser.elements[index] === element);
   }
 
-  /** Opens the conversation that was open last, or else the one with this id, or the first. */
-  openLikeliest(other?: unknown): void {
+  /** Opens the conversation that still counts as open, or else the one with this id, or the first. */
+  openLikeliest(last: unknown): void {
     const active = this.items.findIndex(this.source.isActive);
-    this.select(Math.max(0, active < 0 ? this.placeOf(other) : active));
+    this.select(Math.max(0, active < 0 ? this.placeOf(last) : active));
   }
 }
