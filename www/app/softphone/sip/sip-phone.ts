@@ -206,6 +206,7 @@ export class SoftPhone {
     const { host } = JsSIP.URI.parse(String(agent.contact.uri));
     const marks = instanceId ? [host, instanceId] : [host];
     socket.onText = (text) => {
+      registration.onMessage();
       const seconds = grantedTime(text, marks, registerExpires);
       if (seconds !== undefined) registration.onGranted(seconds);
     };
