@@ -121,7 +121,8 @@ class ChannelEditor {
     this.showCover(pictureAddress(this.channel?.binder.thumbnail_uri));
     choose.ariaLabel = choose.title = DavavaCreateChannelAddPicture;
     handleClick(choose, () => new ImageSelect((picture) => this.showCover((this.cover = picture))));
-    if (METRICS.STATIC_LAYOUT) setTimeout(() => name.focus({ preventScroll: true }));
+    // Who has come to invite somebody would write into the name of an existing channel.
+    if (METRICS.STATIC_LAYOUT && !this.channel) setTimeout(() => name.focus({ preventScroll: true }));
   }
 
   private showCover(address: string): void {
