@@ -24,7 +24,7 @@ export class ViewRoot extends PageHost {
     setClass(container, 'page-root', true);
     const dialog = container.closest('dialog');
     if (dialog) nameBy(dialog, this.header.titleElem);
-    leaveByEscape(this, container);
+    leaveByEscape(this, container, dialog);
     handleEvent(container, 'keydown', (event) => this.keepForm(event), { signal: this.signal });
     this.onSize();
   }
