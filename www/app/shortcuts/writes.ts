@@ -153,7 +153,8 @@ export async function deleteShortcutsAndUpdateIndices(entries: readonly Shortcut
   };
   await change(async () => {
     await Promise.all(entries.map((entry) => remove(entry).catch(refused)));
-    await all(closingGaps(state.list).map(move));
+    const gone = entries.filter(({ key }) => !state.list.some((other) => other.key === key));
+    await all(closingGaps(state.list, gone).map(move));
   }).catch(logFailure);
   return areGone;
 }
