@@ -4,7 +4,7 @@ import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { cutLabels } from './cut-labels.ts';
 import { listsOf, refusal } from './lists.ts';
-import { openAs, press, textsFor } from './visit.ts';
+import { openAs, press, pressBack, textsFor } from './visit.ts';
 
 const company = useCompany({ platform: 'android', shell: true });
 const browser = useBrowser(company.browserArgs);
@@ -28,6 +28,26 @@ test('a colleague goes into the phone’s address book, without the number that 
   // An unknown caller.
   await page.evaluate(`kivo.app.addContactToDeviceContacts({ phones: { phone: [{ number: '0171 555' }] } })`);
   await page.getByText('0171 555 has been added to your personal contacts').waitFor();
+
+  // Somebody of another company, and a colleague who leaves, go on as what the address book has of them.
+  await page.evaluate(`kivo.app.addContactToDeviceContacts({
+    isExternal: true, id: 'External_ev_#0', firstName: 'Eve', lastName: 'Lund', phones: [{ number: '0171556' }],
+  })`);
+  company.servers.actions.removePerson({ person: 'grace' });
+  await page.evaluate('CONTACTS.synchronizeContacts()');
+  const ids = `CONTACTS.getDeviceContacts().then((people) => people.map(({ id }) => id).join())`;
+  await expect.poll(() => page.evaluate(ids)).toMatch(/^(Personal_\d+,?)+$/);
+  // Out of the menu, the card and the group.
+  for (let layer = 0; layer < 3; layer++) await pressBack(page);
+  await ann.tab('Personal');
+  for (const [name, number] of [
+    ['Eve Lund', '0171556'],
+    ['Grace Okoro', '2007'],
+  ]) {
+    await press(ann.row(name!));
+    await ann.pane.getByText(number!).first().waitFor();
+    await pressBack(page);
+  }
 });
 
 test('with the system’s font at 200 %, names and labels are read whole, and no press slides the page', async () => {

@@ -11,8 +11,9 @@ import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
+import { startDeviceSync } from '../contacts/device.ts';
 import { DATASTORE } from '../datastore.ts';
-import { corporate, countFailedWrites, fullyLoadDefer } from './directory.ts';
+import { corporate, countFailedWrites, fullyLoadDefer, personal } from './directory.ts';
 import { takeDirectoryFile } from './file-sync.ts';
 import { isLoadBroken, loaded } from './load.ts';
 import { askForChanges, idsOf, pull, type ChangeList } from './pull.ts';
@@ -260,4 +261,6 @@ async function removeGone(
   if (!gone.length) return;
   await DATASTORE.deleteContacts(gone);
   cache.deleteContacts(gone);
+  // In the address book, the phone's own entries now stand for them.
+  if (gone.some((id) => personal().get(id))) void startDeviceSync();
 }
