@@ -219,6 +219,15 @@ test('without a floater the window does it all; with one, a busy number and a lo
   await inFloater.waitFor({ state: 'detached' });
   await screen.getByText(loss).waitFor({ state: 'hidden' });
   await knowsCalls(app, 1);
+  // On a low screen, the button that ends one of two calls is above the taskbar.
+  await dev.page.setViewportSize({ width: 1280, height: 600 });
+  actions.call({ from: 'farid', to: 'dev' });
+  await knowsCalls(app, 2);
+  await dev.use('Accept');
+  await expect.poll(async () => (await dev.button('End Call').boundingBox())?.y).toBeLessThan(500);
+  actions.hangUp({ person: 'elin' });
+  await knowsCalls(app, 1);
+  await dev.page.setViewportSize(SCREEN);
   await dev.use('Collapse');
   await dev.inFloater('End call');
   await dev.rests();
