@@ -150,6 +150,12 @@ test('a call goes from the floater into the narrow window, past the app and back
   await ann.windowIs(USUAL_PLACE);
   await app.getByRole('button', { name: 'Return To Call' }).click();
   await ann.windowIs({ width: 320, height: 600 });
+  // After a failed transfer, she still has the caller.
+  await app.evaluate(`shell.hands.softphone.refuseNext(3008)`);
+  await app.evaluate(`CALLS.currentCalls[0].pspCall.blindTransfer('2004')`);
+  await app.locator('.popup-outer-to-dial-error').getByText('Call transfer failed!').waitFor();
+  await confirm(app);
+  await ann.windowIs({ width: 320, height: 600 });
   await ann.use('Collapse');
   await ann.windowIsAway();
   await ann.inFloater('Expand');
