@@ -2,7 +2,7 @@
  * Danish. The reader is "du". Values stand in straight quotes. Names join compounds with a hyphen.
  *
  * call                    opkald; ringe
- * hold, retrieve          parkere; hente tilbage
+ * hold, resume            parkere; genoptage
  * transfer                omstille (blind: blind omstilling)
  * consultation            forespørgselsopkald
  * conference              konference
@@ -1565,7 +1565,7 @@ export const texts = translation({
     RestrictSimpleContainWord: '- Må ikke være for simpelt eller indeholde et ord fra ordbogen',
     RestrictUpperLowerDigit:
       '- Skal indeholde et stort bogstav, et lille bogstav, et ciffer og et specialtegn',
-    Retrieve: 'Hent tilbage',
+    Retrieve: 'Træk ind',
     RetrieveLocMsg: 'Henter aktuel placering...',
     Retry: 'Prøv igen',
     ReturnKeyForChatMsg: 'Enter-tasten sender chatbeskeder',

@@ -2,7 +2,7 @@
 // between straight quotation marks. Compounds with a product's name take a hyphen.
 //
 // call                    Anruf, anrufen
-// hold / retrieve         Halten / Zurückholen
+// hold / resume           Halten / Fortsetzen
 // transfer                Übergabe, übergeben
 // blind transfer          Direktübergabe
 // consultation            Rückfrage
@@ -1669,7 +1669,7 @@ export const texts = translation({
     RestrictSimpleContainWord: '- Darf nicht zu einfach sein und kein Wort aus dem Wörterbuch enthalten',
     RestrictUpperLowerDigit:
       '- Muss einen Großbuchstaben, einen Kleinbuchstaben, eine Ziffer und ein Sonderzeichen enthalten',
-    Retrieve: 'Zurückholen',
+    Retrieve: 'Übernehmen',
     RetrieveLocMsg: 'Aktueller Standort wird ermittelt...',
     Retry: 'Erneut versuchen',
     ReturnKeyForChatMsg: 'Eingabetaste sendet Chatnachrichten',

@@ -1582,6 +1582,7 @@ export const en = {
     RestrictOldPasswordLogin: '- Must not contain your old password or your login name',
     RestrictSimpleContainWord: '- Must not be too simple or contain a dictionary word',
     RestrictUpperLowerDigit: '- Must contain an upper-case letter, a lower-case letter, a digit and a symbol',
+    // Takes a colleague's call that rings.
     Retrieve: 'Retrieve',
     RetrieveLocMsg: 'Retrieving Current Location..',
     Retry: 'Retry',

@@ -5,7 +5,7 @@
  * Regional words: agregar, ingresar, presionar, celular, computadora, configuración, comuníquese con.
  *
  * call                    llamada, llamar
- * hold, retrieve          poner en espera, recuperar
+ * hold, resume            poner en espera, reanudar
  * transfer                transferencia (directa, con consulta)
  * conference              conferencia
  * handoff                 traspaso
@@ -1576,7 +1576,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- No debe contener su contraseña anterior ni su nombre de usuario',
     RestrictSimpleContainWord: '- No debe ser demasiado simple ni contener una palabra del diccionario',
     RestrictUpperLowerDigit: '- Debe contener una mayúscula, una minúscula, un dígito y un símbolo',
-    Retrieve: 'Recuperar',
+    Retrieve: 'Capturar',
     RetrieveLocMsg: 'Obteniendo la ubicación actual...',
     Retry: 'Reintentar',
     ReturnKeyForChatMsg: 'La tecla Enter envía los mensajes de chat',

@@ -2,7 +2,7 @@
 // straight quotation marks. Questions and exclamations open with ¿ and ¡. The emergency number is 112.
 //
 // call                    llamada, llamar
-// hold / retrieve         retener / recuperar
+// hold / resume           retener / reanudar
 // transfer                transferencia, transferir
 // blind transfer          transferencia directa
 // consultation            consulta
@@ -1591,7 +1591,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- No debe contener su contraseña anterior ni su nombre de usuario',
     RestrictSimpleContainWord: '- No debe ser demasiado sencilla ni contener palabras del diccionario',
     RestrictUpperLowerDigit: '- Debe contener una mayúscula, una minúscula, un dígito y un símbolo',
-    Retrieve: 'Recuperar',
+    Retrieve: 'Capturar',
     RetrieveLocMsg: 'Obteniendo la ubicación actual...',
     Retry: 'Reintentar',
     ReturnKeyForChatMsg: 'La tecla Intro envía los mensajes',

@@ -4,7 +4,7 @@
  * noun before it takes the case ("ryhmään {0}").
  *
  * call                    puhelu; soittaa
- * hold, retrieve          pito; palauta
+ * hold, resume            pito; jatka
  * transfer                siirto (blind: suora siirto)
  * consultation            välipuhelu
  * conference              neuvottelu
@@ -1574,7 +1574,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '– Ei saa sisältää vanhaa salasanaasi tai käyttäjätunnustasi',
     RestrictSimpleContainWord: '– Ei saa olla liian yksinkertainen eikä sisältää sanakirjan sanaa',
     RestrictUpperLowerDigit: '– On sisällettävä iso kirjain, pieni kirjain, numero ja erikoismerkki',
-    Retrieve: 'Palauta',
+    Retrieve: 'Poimi',
     RetrieveLocMsg: 'Haetaan nykyistä sijaintia...',
     Retry: 'Yritä uudelleen',
     ReturnKeyForChatMsg: 'Enter lähettää chat-viestin',

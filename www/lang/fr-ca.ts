@@ -6,7 +6,7 @@
  * Regional words: clavardage, courriel, NIP, télécopie, téléverser, cellulaire, boîte vocale, répartiteur.
  *
  * call                    appel, appeler
- * hold, retrieve          mettre en garde, reprendre
+ * hold, resume            mettre en garde, reprendre
  * transfer                transfert (direct, avec consultation)
  * conference              conférence
  * handoff                 basculement
@@ -1614,7 +1614,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- Ne doit contenir ni votre ancien mot de passe ni votre identifiant',
     RestrictSimpleContainWord: '- Ne doit pas être trop simple ni contenir un mot du dictionnaire',
     RestrictUpperLowerDigit: '- Doit contenir une majuscule, une minuscule, un chiffre et un symbole',
-    Retrieve: 'Reprendre',
+    Retrieve: 'Prendre l’appel',
     RetrieveLocMsg: 'Recherche de l’emplacement actuel...',
     Retry: 'Réessayer',
     ReturnKeyForChatMsg: 'La touche Entrée envoie les messages',

@@ -2,7 +2,7 @@
 // straight quotation marks. A no-break space stands before ? ! : and inside "code QR" and its like.
 //
 // call                    appel, appeler
-// hold / retrieve         mettre en attente / reprendre
+// hold / resume           mettre en attente / reprendre
 // transfer                transfert, transférer
 // blind transfer          transfert direct
 // consultation            consultation
@@ -1612,7 +1612,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '-\u00A0Ne doit contenir ni votre ancien mot de passe ni votre identifiant',
     RestrictSimpleContainWord: '-\u00A0Ne doit pas être trop simple ni contenir un mot du dictionnaire',
     RestrictUpperLowerDigit: '-\u00A0Doit contenir une majuscule, une minuscule, un chiffre et un symbole',
-    Retrieve: 'Reprendre',
+    Retrieve: 'Intercepter',
     RetrieveLocMsg: 'Recherche de la position actuelle...',
     Retry: 'Réessayer',
     ReturnKeyForChatMsg: 'La touche Entrée envoie les messages',

@@ -2,7 +2,7 @@
 // quotation marks. English loans take no plural ending.
 //
 // call                    chiamata, chiamare
-// hold / retrieve         attesa / riprendi
+// hold / resume           attesa / riprendi
 // transfer                trasferimento, trasferire
 // blind transfer          trasferimento diretto
 // consultation            consultazione
@@ -1580,7 +1580,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- Non deve contenere la vecchia password né il nome di accesso',
     RestrictSimpleContainWord: '- Non deve essere troppo semplice né contenere parole del dizionario',
     RestrictUpperLowerDigit: '- Deve contenere una maiuscola, una minuscola, una cifra e un simbolo',
-    Retrieve: 'Riprendi',
+    Retrieve: 'Rispondi',
     RetrieveLocMsg: 'Rilevamento della posizione attuale...',
     Retry: 'Riprova',
     ReturnKeyForChatMsg: 'Il tasto Invio invia i messaggi',

@@ -3,7 +3,7 @@
  * with a hyphen (Dravix-cliënt).
  *
  * call                    oproep, gesprek; bellen
- * hold, retrieve          in de wacht; terugnemen
+ * hold, resume            in de wacht; hervatten
  * transfer                doorverbinden (blind: blind)
  * consultation            ruggespraak
  * conference              conferentie
@@ -1587,7 +1587,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- Mag uw oude wachtwoord of uw inlognaam niet bevatten',
     RestrictSimpleContainWord: '- Mag niet te eenvoudig zijn of een woord uit het woordenboek bevatten',
     RestrictUpperLowerDigit: '- Moet een hoofdletter, een kleine letter, een cijfer en een symbool bevatten',
-    Retrieve: 'Terugnemen',
+    Retrieve: 'Overnemen',
     RetrieveLocMsg: 'Huidige locatie ophalen...',
     Retry: 'Opnieuw proberen',
     ReturnKeyForChatMsg: 'Enter verzendt chatberichten',

@@ -2,7 +2,7 @@
  * Norwegian (Bokmål). The reader is "du". Quotation marks: «…». Names join compounds with a hyphen.
  *
  * call                    anrop, samtale; ringe
- * hold, retrieve          sette på vent; hente tilbake
+ * hold, resume            sette på vent; gjenoppta
  * transfer                sette over (blind: direkte)
  * consultation            spørreanrop
  * conference              konferanse
@@ -1543,7 +1543,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- Kan ikke inneholde det gamle passordet eller påloggingsnavnet ditt',
     RestrictSimpleContainWord: '- Kan ikke være for enkelt eller inneholde et ord fra ordlisten',
     RestrictUpperLowerDigit: '- Må inneholde en stor bokstav, en liten bokstav, et siffer og et spesialtegn',
-    Retrieve: 'Hent tilbake',
+    Retrieve: 'Hent inn',
     RetrieveLocMsg: 'Henter posisjonen...',
     Retry: 'Prøv igjen',
     ReturnKeyForChatMsg: 'Enter-tasten sender chatmeldinger',

@@ -3,7 +3,7 @@
 // text serves every number.
 //
 // call                    połączenie, zadzwoń
-// hold / retrieve         zawieś / wznów
+// hold / resume           zawieś / wznów
 // transfer                przekazanie, przekaż
 // blind transfer          przekazanie bez konsultacji
 // consultation            konsultacja
@@ -1558,7 +1558,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- Nie może zawierać starego hasła ani loginu',
     RestrictSimpleContainWord: '- Nie może być zbyt proste ani zawierać słowa ze słownika',
     RestrictUpperLowerDigit: '- Musi zawierać wielką literę, małą literę, cyfrę i symbol',
-    Retrieve: 'Wznów',
+    Retrieve: 'Przechwyć',
     RetrieveLocMsg: 'Ustalanie bieżącej lokalizacji...',
     Retry: 'Ponów',
     ReturnKeyForChatMsg: 'Klawisz Enter wysyła wiadomości',

@@ -5,7 +5,7 @@
  * Regional words: senha, contato, arquivo, usuário, celular, tela, aplicativo, excluir, salvar, configurações.
  *
  * call                    chamada, ligar
- * hold, retrieve          colocar em espera, retomar
+ * hold, resume            colocar em espera, retomar
  * transfer                transferência (direta, com consulta)
  * conference              conferência
  * handoff                 mover a chamada
@@ -1576,7 +1576,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- Não deve conter sua senha antiga nem seu nome de usuário',
     RestrictSimpleContainWord: '- Não deve ser muito simples nem conter uma palavra do dicionário',
     RestrictUpperLowerDigit: '- Deve conter uma letra maiúscula, uma minúscula, um número e um símbolo',
-    Retrieve: 'Retomar',
+    Retrieve: 'Capturar',
     RetrieveLocMsg: 'Obtendo a localização atual...',
     Retry: 'Tentar novamente',
     ReturnKeyForChatMsg: 'A tecla Enter envia as mensagens de chat',

@@ -2,7 +2,7 @@
 // open with "Pretende". Names and values stand between straight quotation marks.
 //
 // call                    chamada, ligar
-// hold / retrieve         em espera / retomar
+// hold / resume           em espera / retomar
 // transfer                transferência, transferir
 // blind transfer          transferência direta
 // consultation            consulta
@@ -1573,7 +1573,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- Não deve conter a palavra-passe antiga nem o nome de utilizador',
     RestrictSimpleContainWord: '- Não deve ser demasiado simples nem conter palavras do dicionário',
     RestrictUpperLowerDigit: '- Deve conter uma maiúscula, uma minúscula, um algarismo e um símbolo',
-    Retrieve: 'Retomar',
+    Retrieve: 'Capturar',
     RetrieveLocMsg: 'A obter a localização atual...',
     Retry: 'Repetir',
     ReturnKeyForChatMsg: 'A tecla Enter envia as mensagens',

@@ -3,7 +3,7 @@
 // carries the feminine ending in brackets.
 //
 // call                    вызов, позвонить
-// hold / retrieve         удержать / вернуть
+// hold / resume           удержать / продолжить
 // transfer                перевод, перевести
 // blind transfer          прямой перевод
 // consultation            консультация
@@ -1561,7 +1561,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- Не должен содержать старый пароль или логин',
     RestrictSimpleContainWord: '- Не должен быть слишком простым или содержать словарное слово',
     RestrictUpperLowerDigit: '- Должен содержать прописную и строчную буквы, цифру и специальный символ',
-    Retrieve: 'Вернуть',
+    Retrieve: 'Перехватить',
     RetrieveLocMsg: 'Определение местоположения...',
     Retry: 'Повторить',
     ReturnKeyForChatMsg: 'Отправлять сообщения клавишей ввода',

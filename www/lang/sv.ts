@@ -2,7 +2,7 @@
  * Swedish. The reader is "du". Quotation marks: ”…”. Names join compounds with a hyphen (Dravix-klienten).
  *
  * call                    samtal; ringa
- * hold, retrieve          parkera; återta
+ * hold, resume            parkera; återuppta
  * transfer                koppla (blind: direktkoppling)
  * consultation            förfrågningssamtal
  * conference              konferens
@@ -1550,7 +1550,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- Får inte innehålla ditt gamla lösenord eller ditt inloggningsnamn',
     RestrictSimpleContainWord: '- Får inte vara för enkelt eller innehålla ett ord ur ordlistan',
     RestrictUpperLowerDigit: '- Måste innehålla en versal, en gemen, en siffra och ett specialtecken',
-    Retrieve: 'Återta',
+    Retrieve: 'Hämta samtal',
     RetrieveLocMsg: 'Hämtar aktuell plats...',
     Retry: 'Försök igen',
     ReturnKeyForChatMsg: 'Returtangenten skickar chattmeddelanden',

@@ -3,7 +3,7 @@
 // a number or a placeholder has a blank on either side.
 //
 // call                    撥號，通話
-// hold / retrieve         保留 / 接回
+// hold / resume           保留 / 繼續
 // transfer                轉接
 // blind transfer          直接轉接
 // consultation            諮詢通話
@@ -1473,7 +1473,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- 不可包含舊密碼或登入名稱',
     RestrictSimpleContainWord: '- 不可過於簡單或包含字典中的單字',
     RestrictUpperLowerDigit: '- 必須包含大寫字母、小寫字母、數字和符號',
-    Retrieve: '接回',
+    Retrieve: '代接',
     RetrieveLocMsg: '正在取得目前的位置...',
     Retry: '重試',
     ReturnKeyForChatMsg: '按 Return 鍵傳送聊天訊息',

@@ -2,7 +2,7 @@
 // settings and values stand in “ ”. A Latin word, a number or a placeholder has a blank on either side.
 //
 // call                    呼叫，通话
-// hold / retrieve         保持 / 恢复
+// hold / resume           保持 / 恢复
 // transfer                转接
 // blind transfer          直接转接
 // consultation            咨询呼叫
@@ -1453,7 +1453,7 @@ export const texts = translation({
     RestrictOldPasswordLogin: '- 不得包含旧密码或登录名',
     RestrictSimpleContainWord: '- 不得过于简单或包含字典中的单词',
     RestrictUpperLowerDigit: '- 必须包含大写字母、小写字母、数字和符号',
-    Retrieve: '恢复',
+    Retrieve: '代接',
     RetrieveLocMsg: '正在获取当前位置...',
     Retry: '重试',
     ReturnKeyForChatMsg: '按回车键发送聊天消息',
