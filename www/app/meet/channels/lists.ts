@@ -5,7 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { isDavavaGuest } from '../../server/user/rights.ts';
+import { isDavavaGuest, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { compareChannelLists, countUnread } from './compare.ts';
@@ -33,20 +33,26 @@ export async function getMe(force = false): Promise<ServiceUser> {
   return model.me;
 }
 
+/**
+ * Whether the lists are kept up to date: once a sync has succeeded. That the client is a phone only may become known
+ * later, and nobody is told of channels then.
+ */
+const isListing = (): boolean => model.sync === 'succeeded' && !isTelephonyOnlyMode();
+
 /** Empty until a sync has succeeded. */
 export async function getChannelList(force = false): Promise<readonly ChannelRecord[]> {
-  if (model.sync !== 'succeeded') return [];
+  if (!isListing()) return [];
   if (model.channels && !force) return model.channels;
   return channelRefresh.ask();
 }
 
 /** Brings the list up to date after a change. Like the next one, it never rejects. */
 export async function refreshChannels(): Promise<void> {
-  if (model.sync === 'succeeded') await channelRefresh.askAnew().catch(nullFunc);
+  if (isListing()) await channelRefresh.askAnew().catch(nullFunc);
 }
 
 export async function refreshCategories(): Promise<void> {
-  if (model.sync === 'succeeded') await categoryRefresh.askAnew().catch(nullFunc);
+  if (isListing()) await categoryRefresh.askAnew().catch(nullFunc);
 }
 
 /** For a change that the service has just made: its lists don't show it at once. */
@@ -137,7 +143,7 @@ export function setUnreadCountToZero(id: string): void {
 
 /** Empty until a sync has succeeded. */
 export async function getCategoryList(force = false): Promise<readonly CategoryRecord[]> {
-  if (model.sync !== 'succeeded') return [];
+  if (!isListing()) return [];
   if (model.categories && !force) return model.categories;
   return categoryRefresh.ask();
 }
