@@ -5,6 +5,7 @@ import { LOG } from '../../../core/log.ts';
 import { dialStringIn } from '../../../core/text/phone-text.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
+import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
 import { ModalDialog } from '../../../widgets/dialogs/modal-dialog.ts';
 import { CALLS } from '../../index.ts';
 import type { CallV2 } from '../../model/call.ts';
@@ -74,7 +75,8 @@ export function doExecutePendingFeature(noted?: string | null, contact?: Target)
   switch (feature) {
     case PENDING_FEATURE.CONSULT:
       if (pending.consultType === CONSULT_TYPE.BLIND_TRANSFER) doBlindTransfer(call, number, contact);
-      else doConsultation(call, number, contact);
+      else if (!doConsultation(call, number, contact))
+        DialogUtils.autoDismissToast(Locale.S.CallConsultationFailed);
       return picker?.dismiss(true);
     case PENDING_FEATURE.BLIND_TRANSFER:
       return void doBlindTransfer(call, number, contact);
