@@ -104,11 +104,15 @@ export async function enterCode(
   await page.keyboard.press('Enter');
 }
 
-/** Taps on a touch screen, otherwise clicks. Waits until no page is moving, as presses are ignored before. */
+/**
+ * Taps on a touch screen, otherwise clicks. Waits until no page is moving, as presses are ignored before, and until
+ * somebody could have seen where a list's rows have moved.
+ */
 export async function press(what: Locator, position?: { x: number; y: number }): Promise<void> {
   await what.waitFor();
   const page = what.page();
   await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
+  await expect.poll(() => what.evaluate((element) => element.closest('[data-moved]'))).toBe(null);
   if (await page.evaluate('navigator.maxTouchPoints')) await what.tap({ position });
   else await what.click({ position });
 }

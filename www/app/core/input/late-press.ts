@@ -1,7 +1,7 @@
 /** In ms. A press so soon after a change was probably meant for what was there before. */
 const LATE = 500;
 /** In ms. The shortest time in which somebody can notice a change and press there on purpose. */
-const SEEN = 350;
+export const SEEN = 350;
 /** In ms. No press lasts longer, so older changes are forgotten. */
 const LONGEST = 10_000;
 /** In ms. What changes within this time after a press may be its result, even from a slow server. */

@@ -18,6 +18,7 @@ export class ChannelRows extends RowList<Row> {
   constructor(view: View, container: HTMLElement) {
     super(view, container, {
       label: Locale.S.ClassicStreams,
+      hasNews: true,
       keyOf: (row) => (isChannel(row) ? row.binder.id : `meet ${row.meetId}`),
       makeRow: (row) => (isChannel(row) ? new ChannelRow(row) : makeContent(row, 'MEET', 'LINE')),
       updateRow(drawn, row, before) {

@@ -41,6 +41,7 @@ export class CallHistoryList {
     this.filterName = filterName;
     this.rows = new RowList<CallLogItem>(view, container, {
       label: filterName ? Locale.S.Missed : Locale.S.All,
+      hasNews: true,
       observer: `callLogPresences${filterName ?? ''}`,
       keyOf,
       makeRow: (call) => makeContent(call, 'CALL', 'LINE'),

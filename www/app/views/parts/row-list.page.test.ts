@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { middleOf, swipe } from '../../../../test/fingers.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { startGestures } from '../../core/input/recogniser.ts';
@@ -11,6 +11,7 @@ function makeList(onSelect?: (letter: string) => void): RowList<string> {
   onTestFinished(() => ending.abort());
   return new RowList<string>({ signal: ending.signal } as View, document.body, {
     label: 'Letters',
+    hasNews: true,
     keyOf: (letter) => letter,
     makeRow(letter) {
       const createUI = (row: HTMLElement) =>
@@ -31,6 +32,43 @@ test('items that arrive during a press are drawn after it', async () => {
   await swipe(middleOf(list.chooser.elements[1]!));
   await expect.poll(() => opened).toEqual(['b']);
   await expect.poll(letters).toBe('cab');
+});
+
+test('what arrives while the mouse is on its way to a row is drawn a moment later', async () => {
+  const list = makeList();
+  const letters = () => list.chooser.el.textContent;
+  const move = () =>
+    list.chooser.el.dispatchEvent(new PointerEvent('pointermove', { pointerType: 'mouse', bubbles: true }));
+  list.show(['a', 'b']);
+  move();
+  list.show(['c', 'a', 'b']);
+  expect(letters()).toBe('ab');
+  await expect.poll(letters).toBe('cab');
+
+  move();
+  list.show(['c', 'b']);
+  expect(letters()).toBe('cb');
+});
+
+test.each([
+  ['the row that lay there', 340, 'b'],
+  ['the one that is there, once that can be seen', 360, 'a'],
+])('a press just after rows have moved opens %s', (_, ms, meant) => {
+  const opened: string[] = [];
+  const list = makeList((letter) => opened.push(letter));
+  let time = performance.now();
+  vi.spyOn(performance, 'now').mockImplementation(() => time);
+  onTestFinished(() => void vi.restoreAllMocks());
+  list.show(['a', 'b']);
+  time += 1000;
+  list.show(['c', 'a', 'b']);
+  const row = list.chooser.elements[1]!;
+  const { x, y } = middleOf(row);
+  for (const name of ['pointerdown', 'pointerup', 'click']) {
+    const event = new PointerEvent(name, { clientX: x, clientY: y, detail: 1, bubbles: true });
+    row.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: time + ms }));
+  }
+  expect(opened).toEqual([meant]);
 });
 
 test('an empty list only says so when the last answer has come', async () => {

@@ -50,6 +50,7 @@ export class VoicemailList {
     drawOneThing(frame.enterPIN, 'lock', Locale.S.VMPinPrompt, Locale.S.EnterPIN, askForPin);
     this.rows = new RowList<VoicemailEntry>(view, frame.listDiv, {
       label: Locale.S.Voicemail,
+      hasNews: true,
       observer: 'voicemail',
       keyOf,
       makeRow: (entry) => makeContent(entry, 'VM', 'LINE'),

@@ -82,6 +82,7 @@ export class ConversationList extends RowList<ConversationContent> {
   constructor(view: View, container: HTMLElement, source: ChatSource) {
     super(view, container, {
       label: source.words().label,
+      hasNews: true,
       observer: `${source.key}list`,
       keyOf: (chat) => chat,
       makeRow: (chat) => new ChatRow(chat),
