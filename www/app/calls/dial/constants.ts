@@ -4,10 +4,6 @@ import type { Destination } from '../../server/user/numbers/destination-record.t
 export const NO_ZAM = 102;
 export const PROMPT = 103;
 
-/** The types of a call. Only the softphone tells them apart. */
-export const PSP_AUDIO = 1;
-export const PSP_VIDEO = 0;
-
 /** The bus message of `PHONE`, and its types. */
 export const CHANGE_MESSAGE = 'phoneModel' as const;
 export const CALL_WITH_CHANGED = 'callWith' as const;
