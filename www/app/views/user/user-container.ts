@@ -10,7 +10,7 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { showInitials } from '../../items/containers/picture.ts';
 import type { ContactContent } from '../../items/person/contact-content.ts';
 import { imageBlock } from '../../items/person/image-block.ts';
-import type { PresenceNotification } from '../../items/person/presence-class.ts';
+import type { PresenceNotification } from '../../presence/record.ts';
 import type { PresenceEvent } from '../../items/records.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { button } from '../../widgets/button.ts';
