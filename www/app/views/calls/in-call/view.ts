@@ -107,7 +107,7 @@ function layoutMessages(screen: InCallScreen): Handlers {
     toggleCallMinimise: () => CALL_UI.showView(CALL_VIEW.ACTIVE),
     meetViewShowing() {
       if (CALLS.currentCalls.length === 0) return;
-      CALL_UI.showView(CALL_VIEW.MAIN, false, false, true);
+      CALL_UI.leaveCallScreen();
       banner.show(CALL_BANNER.RETURN);
     },
   };

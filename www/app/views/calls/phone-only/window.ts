@@ -120,7 +120,7 @@ export class PhoneWindow {
       restorePlace();
       setCloseButton(true, true);
       this.floater.showDravixFloaterReset();
-      CALL_UI.showView(CALL_VIEW.MAIN, false, false, true);
+      CALL_UI.leaveCallScreen();
     } else hideWindow();
     setToTopMost('mainwindow', false);
   }
