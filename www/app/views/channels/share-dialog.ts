@@ -21,5 +21,5 @@ export function showShareDialog(link: string): void {
     };
     const copy = dialog.addButton(Copy, null, press, true);
   }
-  dialog.addButton(Done, null, null, false, true);
+  dialog.addMainButton(Done);
 }
