@@ -2,7 +2,12 @@ import { isDesktopHost } from '../../core/bridge/shell.ts';
 import { isPlainPage } from '../../core/build.ts';
 
 /** The address of the account's client service server, and the Authorization value for it. Empty before a login. */
-export const server = { host: '', auth: '' };
+export const server = {
+  host: '',
+  auth: '',
+  /** When something last came from there, in ms since 1970. */
+  answeredAt: 0,
+};
 
 /** In a browser, a debug page that was loaded over http also asks over http. */
 function scheme(): string {
