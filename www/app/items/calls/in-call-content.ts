@@ -1,6 +1,5 @@
 import { CALL_PUBLISH_STATE, CALL_STATE, HOLD_STATE } from '../../calls/model/constants.ts';
 import type { CallV2 } from '../../calls/model/call.ts';
-import { unattended } from '../../calls/ui/actions/selection.ts';
 import { CONSULT_TYPE, type ConsultType } from '../../calls/ui/constants.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { isDialling, isRinging } from '../../calls/ui/list/primary.ts';
@@ -152,14 +151,14 @@ export class InCallContent extends ContactRelatedContent {
   override requiresConferenceButton(): boolean {
     return Boolean(this.item.fConference) && this.completes(CONSULT_TYPE.CONFERENCE);
   }
-  override doTransfer(): void {
+  override doTransfer(): unknown {
     const { callV2: call } = this;
     // A page's own softphone knows blind transfers only.
-    if (build.browser && call?.pspCall && !PSP.isUsingWebPSP()) CALL_UI.doBlindTransfer(call);
-    else if (call?.hasLinkedCall()) unattended(CALL_UI.doTransfer(call));
+    if (build.browser && call?.pspCall && !PSP.isUsingWebPSP()) return CALL_UI.doBlindTransfer(call);
+    return call?.hasLinkedCall() && CALL_UI.doTransfer(call);
   }
-  override doConference(): void {
-    if (this.callV2?.hasLinkedCall()) unattended(CALL_UI.doConference(this.callV2));
+  override doConference(): unknown {
+    return this.callV2?.hasLinkedCall() && CALL_UI.doConference(this.callV2);
   }
 
   override isConferenceHeader(): boolean {

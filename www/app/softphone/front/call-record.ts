@@ -108,15 +108,15 @@ export class PSPCall {
     withNumber(number, (dialled) => engine()?.conferenceCall(this.callId, dialled));
   }
 
-  forceTransfer(): void {
+  forceTransfer(): unknown {
     note('PSPForceTransfer');
     this.isUserTerminated = true;
-    engine()?.forceCompleteTransferCall(this.callId);
+    return engine()?.forceCompleteTransferCall(this.callId);
   }
 
-  forceConference(): void {
+  forceConference(): unknown {
     note('PSPForceConference');
-    engine()?.forceCompleteConferenceCall(this.callId);
+    return engine()?.forceCompleteConferenceCall(this.callId);
   }
 
   completeTransfer(): void {

@@ -26,8 +26,9 @@ export interface Engine {
   blindTransferCall(id: number, number: string): void;
   attendedTransferCall?(id: number, number: string): void;
   conferenceCall(id: number, number: string): void;
-  forceCompleteTransferCall(id: number): void;
-  forceCompleteConferenceCall(id: number): void;
+  /** These two may give a promise that settles with the answer. */
+  forceCompleteTransferCall(id: number): unknown;
+  forceCompleteConferenceCall(id: number): unknown;
   completeTransferCall?(id: number): void;
   cancelTransferCall?(id: number, unholdFirst: boolean): void;
   holdCall(id: number, on: boolean): void;

@@ -115,12 +115,12 @@ export function conferenceCall(id: number, number: string): void {
   });
 }
 
-export function forceCompleteTransferCall(id: number): void {
-  attempt(id, messages.CALL_TRANSFER_FAILED, (call, otherId) => call.transfer(otherId));
+export function forceCompleteTransferCall(id: number): unknown {
+  return attempt(id, messages.CALL_TRANSFER_FAILED, (call, otherId) => call.transfer(otherId));
 }
 
-export function forceCompleteConferenceCall(id: number): void {
-  attempt(id, messages.CALL_CONFERENCE_FAILED, (call, otherId) => call.conference(otherId));
+export function forceCompleteConferenceCall(id: number): unknown {
+  return attempt(id, messages.CALL_CONFERENCE_FAILED, (call, otherId) => call.conference(otherId));
 }
 
 /** After a refusal the call is the user's again. */
@@ -128,10 +128,10 @@ function attempt(
   id: number,
   failure: CallRefusal,
   request: (call: SipCall, otherId: number) => Promise<void>,
-): void {
+): Promise<void> | undefined {
   const [call, record] = [callOf(id), front.allCalls[id]];
-  if (!call || !record) return;
-  request(call, record.relatedCall).catch((error) => {
+  if (!call || !record) return undefined;
+  return request(call, record.relatedCall).catch((error) => {
     LOG.e('WebPSP', `${failure} for call ${id}: ${error}`);
     record.isUserTerminated = false;
     broadcast({ type: failure, call: record });

@@ -114,9 +114,14 @@ function roundButton(image: IconName, label: string, press: () => unknown): HTML
   made.ariaLabel = label;
   made.title = label;
   handlePress(made, () => {
+    if (made.ariaBusy) return;
     // The row may disappear with the press. A double click must not hit the one that takes its place.
     changes(made);
-    press();
+    const answer = press();
+    made.ariaBusy = 'true';
+    const done = () => (made.ariaBusy = null);
+    // Its request has told the user of a failure.
+    Promise.resolve(answer).then(done, done);
   });
   return made;
 }
