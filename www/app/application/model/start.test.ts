@@ -46,6 +46,7 @@ beforeEach(async () => {
     onStart: async () => {},
     currentTimeZone: async () => '',
     is24HourFormat: async () => true,
+    mayReadContacts: () => false,
   };
   Object.assign(slots.PLATFORM_PLUGIN!, plugin);
   Object.assign(app.USER, { onStart: model('USER').onStart });
