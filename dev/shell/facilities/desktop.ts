@@ -17,6 +17,7 @@ export const desktopWindows: Facility = {
     provide('zamPlugin', {
       hideMainWindow: () => mainWindow.show(false),
       foregroundApp: () => mainWindow.show(true),
+      showClient: () => mainWindow.show(true),
       setMainWindowStyle: mainWindow.maximise,
       setMainWindowCloseButton: (_name: string, mayClose: boolean) => mainWindow.allowClosing(mayClose),
       setShowDravixOption: desktop.offerTrayEntry,
