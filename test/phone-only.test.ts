@@ -235,6 +235,7 @@ test('without a floater the window does it all; with one, a busy number and a lo
   await knowsCalls(app, 1);
   await dev.page.setViewportSize(SCREEN);
   await dev.use('Collapse');
+  await floater.getByText('Farid Amini').waitFor();
   await dev.inFloater('End call');
   await dev.rests();
 
