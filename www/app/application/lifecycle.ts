@@ -79,9 +79,9 @@ function onPause(user?: boolean): void {
     });
     hasToldTray = true;
   }
-  if (!PSP.isActiveCall()) return;
-  if (isTelephonyOnly) slots.FLOATER?.showActive(true);
-  else slots.FLOATER?.backgrounded(true);
+  // A client that is a phone only has no other window for a desk phone's call.
+  if (isTelephonyOnly && CALL_UI.showCallViews()) slots.FLOATER?.showActive(true);
+  if (!isTelephonyOnly && PSP.isActiveCall()) slots.FLOATER?.backgrounded(true);
 }
 
 function onResume(): void {
