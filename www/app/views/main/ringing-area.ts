@@ -28,7 +28,7 @@ export class RingingArea {
     const showing = isIncoming ? 'incoming' : 'dialled';
     if (this.showing === showing) return false;
     this.showing = showing;
-    const isCovered = isIncoming && document.querySelector('dialog:modal') !== null;
+    const isCovered = isIncoming && document.querySelector('dialog:modal, :fullscreen') !== null;
     const isTyping = METRICS.STATIC_LAYOUT && isInputFocused(true);
     const takesFocus = isCovered || !isTyping;
     // As a dialog without the focus, it would make screen readers take typed letters for their own commands.
