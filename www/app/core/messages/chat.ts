@@ -1,6 +1,7 @@
 import type { ChatNews } from '../../chat/state.ts';
 import type { CloudNews } from '../../cloud/state.ts';
 import type { People } from '../../chat/participants.ts';
+import type { Messaging } from '../../views/main/chat-kinds.ts';
 import type { Bare } from './index.ts';
 
 /** Chat with the company's server and on the cloud. */
@@ -32,8 +33,8 @@ export interface ChatMessages {
   /** Between the page of messages and its tabs. */
   composeMessage: { viewName: string | undefined; ferrun: boolean | undefined };
   showComposeMessage: { viewName: string };
-  /** A guest was let into a channel, so there is now a tab for channels. */
-  channelsAvailable: Bare;
+  /** The user has another kind of messages: team channels start late, and some have no chat before the first text. */
+  messagingAvailable: { views: Messaging };
   /** After an outage, the open conversation has to subscribe again. */
   ChatComponentSubRefresh: Bare;
   onAddParticipantsClicked: { view?: string };

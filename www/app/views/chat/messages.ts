@@ -38,15 +38,6 @@ interface Tab {
   count(): number;
 }
 
-const channelsTab: Tab = {
-  key: 'davavahome',
-  page: 'davavahome',
-  flag: 'isDavavaStreamEnabled',
-  label: () => Locale.S.ClassicStreams,
-  isAskedFor: ({ showTab, preselectBinderId }) => showTab === 'davavahome' || Boolean(preselectBinderId),
-  count: () => DAVAVA.getUnreadChannelCount() + MEET_MODEL.getNumberOfMeets(),
-};
-
 const tabs: readonly Tab[] = [
   {
     key: 'wzchat',
@@ -74,7 +65,14 @@ const tabs: readonly Tab[] = [
     isAskedFor: ({ showTab, ferrun }) => showTab === 'chat' && !ferrun,
     count: () => CHATMODEL.getUnreadChatCount(),
   },
-  channelsTab,
+  {
+    key: 'davavahome',
+    page: 'davavahome',
+    flag: 'isDavavaStreamEnabled',
+    label: () => Locale.S.ClassicStreams,
+    isAskedFor: ({ showTab, preselectBinderId }) => showTab === 'davavahome' || Boolean(preselectBinderId),
+    count: () => DAVAVA.getUnreadChannelCount() + MEET_MODEL.getNumberOfMeets(),
+  },
 ];
 
 /** Every kind of message that the user has, each behind a tab. */
@@ -98,13 +96,13 @@ export function viewquillo(view: JSView, init: MessagesInit = {}): void {
   });
   const showCompose = () => (compose.hidden = !composers.has(current?.key ?? ''));
   const count = () => present.forEach((tab, index) => page.tabs.updateBadgeCount(index, tab.count()));
-  const load = (tab: Tab) =>
-    page.addSubView(view, tab.label(views), tab.page, { ...(tab === askedFor && init), ferrun: tab.ferrun });
+  const load = (tab: Tab, all = views) =>
+    page.addSubView(view, tab.label(all), tab.page, { ...(tab === askedFor && init), ferrun: tab.ferrun });
 
-  function addChannels(): void {
-    if (present.includes(channelsTab)) return;
-    present.push(channelsTab);
-    load(channelsTab);
+  function addTabs(all: Messaging): void {
+    const added = tabs.filter((tab) => all[tab.flag] && !present.includes(tab));
+    present.push(...added);
+    for (const tab of added) load(tab, all);
     page.tabs.show();
     page.tabs.chooser.multiselect((index) => present[index] === current);
     count();
@@ -112,12 +110,12 @@ export function viewquillo(view: JSView, init: MessagesInit = {}): void {
 
   view.handleMessage((message) => {
     if (message.name === 'messageBadgeUpdated') count();
-    if (message.name === 'channelsAvailable') addChannels();
+    if (message.name === 'messagingAvailable') addTabs(message.views);
     if (message.name !== 'showComposeMessage') return;
     composers.add(message.viewName);
     showCompose();
   });
-  present.forEach(load);
+  for (const tab of present) load(tab);
   void DAVAVA.syncAgain();
   page.tabs.show(current && present.indexOf(current));
   count();

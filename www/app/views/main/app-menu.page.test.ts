@@ -8,6 +8,7 @@ import { Ferrun } from '../../cloud/index.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { USER } from '../../server/user/index.ts';
+import { held } from '../../server/user/state.ts';
 import { useDatastore, type DataStore } from '../../store/datastore.ts';
 import { moments, openFrame, prepareFrame, send } from './frame.fixture.ts';
 import type { MainView } from './main-view.ts';
@@ -17,6 +18,12 @@ let main: MainView;
 let chats: Deferred<object>;
 let signedIn: Deferred<unknown>;
 let isCloudOn: boolean;
+
+function settled(answer: object): Deferred<object> {
+  const made = new Deferred<object>();
+  made.resolve(answer);
+  return made;
+}
 
 const shown = () =>
   [...main.container.querySelectorAll('.menu-item-text')].map(({ textContent }) => textContent).join(' ');
@@ -46,6 +53,7 @@ afterEach(() => {
   main.unload();
   vi.restoreAllMocks();
   USER.account = {};
+  held.rights = undefined;
   delete settings.currentServerVersion;
 });
 
@@ -109,16 +117,27 @@ test('a start that asks for the team channels opens them once the kinds of messa
   await expect.poll(chosen).toBe('Classic Streams');
 });
 
-test('team channels that start late get their tab, and the page of messages stays', async () => {
+test.each<[string, typeof held.rights, () => unknown]>([
+  ['team channels start late', {}, () => vi.spyOn(DAVAVA, 'isAccessible').mockReturnValue(true)],
+  [
+    'the first text comes to somebody who can’t begin chats',
+    { DefaultFeatureProfile: true },
+    () => (chats = settled({ 1: {} })),
+  ],
+])('when %s, that gets its tab, and the page of messages stays', async (_name, rights, bring) => {
+  held.rights = rights;
+  isCloudOn = true;
   chats.resolve({});
   main = await openFrame();
   await moments(3);
   send({ name: 'showPage', pageName: 'quillo', initMsg: { views: main.menu.messaging } });
   await moments();
-  vi.spyOn(DAVAVA, 'isAccessible').mockReturnValue(true);
-  await main.menu.insertChatMenuItem();
   const tabs = () => [...main.container.querySelectorAll('.tabs-header [role=tab]')];
-  await expect.poll(() => tabs().map(({ ariaSelected }) => ariaSelected === 'true')).toEqual([true, false]);
+  const before = tabs();
+  bring();
+  send({ name: 'newChatMessage' });
+  const isChosen = () => tabs().map(({ ariaSelected }) => ariaSelected === 'true');
+  await expect.poll(isChosen).toEqual([true, ...before.map(() => false)]);
   expect(kivo.app.pages.currentPage).toBe('quillo');
 });
 

@@ -160,11 +160,8 @@ export class AppMenu {
     else this.drawerList[place] = entry;
     this.setOptions();
     if (place < 0 || isEqual(before, this.messaging) || this.view.currentPage !== 'quillo') return;
-    // Team channels start late. They must not close an open conversation.
-    const isOnlyChannels = isEqual({ ...before, isDavavaStreamEnabled: true }, this.messaging);
-    Messenger.postBroadcastMessage(
-      isOnlyChannels ? { name: 'channelsAvailable' } : page({ pageName: 'notifications' }),
-    );
+    // The page gets one more tab. An open conversation stays.
+    Messenger.postBroadcastMessage({ name: 'messagingAvailable', views: this.messaging });
   });
 
   /** Adds the meetings app, conferences or neither, as account and server have it. */
