@@ -10,46 +10,6 @@ const company = useCompany({ platform: 'android', shell: true });
 const browser = useBrowser(company.browserArgs);
 afterEach(() => company.servers.troubles.end());
 
-test('a colleague goes into the phone’s address book, without the number that she keeps private', async () => {
-  const page = await openAs(company, browser);
-  const ann = listsOf(page);
-  await ann.go('Contacts');
-  await ann.row('Lunch').waitFor();
-  await press(ann.row('Lunch'));
-  await ann.pane.getByRole('option', { name: 'Grace Okoro' }).waitFor();
-  await press(ann.pane.getByRole('option', { name: 'Grace Okoro' }));
-  await ann.pane.getByText('Organisation').waitFor();
-  await ann.fromPaneMenu('Add to Personal');
-  const numbers = 'shell.hands.addressBook.entries().at(-1).phoneNumbers.map(({ value }) => value)';
-  await expect.poll(() => page.evaluate(numbers)).toEqual(['2007', '+49305552007']);
-  await press(ann.pane.getByRole('button', { name: 'More', exact: true }));
-  await page.getByRole('menuitem', { name: 'Add to Personal', disabled: true }).waitFor();
-
-  // An unknown caller.
-  await page.evaluate(`kivo.app.addContactToDeviceContacts({ phones: { phone: [{ number: '0171 555' }] } })`);
-  await page.getByText('0171 555 has been added to your personal contacts').waitFor();
-
-  // Somebody of another company, and a colleague who leaves, go on as what the address book has of them.
-  await page.evaluate(`kivo.app.addContactToDeviceContacts({
-    isExternal: true, id: 'External_ev_#0', firstName: 'Eve', lastName: 'Lund', phones: [{ number: '0171556' }],
-  })`);
-  company.servers.actions.removePerson({ person: 'grace' });
-  await page.evaluate('CONTACTS.synchronizeContacts()');
-  const ids = `CONTACTS.getDeviceContacts().then((people) => people.map(({ id }) => id).join())`;
-  await expect.poll(() => page.evaluate(ids)).toMatch(/^(Personal_\d+,?)+$/);
-  // Out of the menu, the card and the group.
-  for (let layer = 0; layer < 3; layer++) await pressBack(page);
-  await ann.tab('Personal');
-  for (const [name, number] of [
-    ['Eve Lund', '0171556'],
-    ['Grace Okoro', '2007'],
-  ]) {
-    await press(ann.row(name!));
-    await ann.pane.getByText(number!).first().waitFor();
-    await pressBack(page);
-  }
-});
-
 test('with the system’s font at 200 %, names and labels are read whole, and no press slides the page', async () => {
   const page = await openAs(company, browser, 'ann', {
     viewport: { width: 360, height: 780 },
@@ -128,4 +88,45 @@ test('groups, calls and messages are there without a server, also after a list h
   await ann.tab('Voicemail');
   await expect.poll(() => ann.rows().count()).toBe(6);
   expect(await ann.list.locator('.unread').count()).toBe(1);
+});
+
+// The last one here, as Grace leaves the company.
+test('a colleague goes into the phone’s address book, without the number that she keeps private', async () => {
+  const page = await openAs(company, browser);
+  const ann = listsOf(page);
+  await ann.go('Contacts');
+  await ann.row('Lunch').waitFor();
+  await press(ann.row('Lunch'));
+  await ann.pane.getByRole('option', { name: 'Grace Okoro' }).waitFor();
+  await press(ann.pane.getByRole('option', { name: 'Grace Okoro' }));
+  await ann.pane.getByText('Organisation').waitFor();
+  await ann.fromPaneMenu('Add to Personal');
+  const numbers = 'shell.hands.addressBook.entries().at(-1).phoneNumbers.map(({ value }) => value)';
+  await expect.poll(() => page.evaluate(numbers)).toEqual(['2007', '+49305552007']);
+  await press(ann.pane.getByRole('button', { name: 'More', exact: true }));
+  await page.getByRole('menuitem', { name: 'Add to Personal', disabled: true }).waitFor();
+
+  // An unknown caller.
+  await page.evaluate(`kivo.app.addContactToDeviceContacts({ phones: { phone: [{ number: '0171 555' }] } })`);
+  await page.getByText('0171 555 has been added to your personal contacts').waitFor();
+
+  // Somebody of another company, and a colleague who leaves, go on as what the address book has of them.
+  await page.evaluate(`kivo.app.addContactToDeviceContacts({
+    isExternal: true, id: 'External_ev_#0', firstName: 'Eve', lastName: 'Lund', phones: [{ number: '0171556' }],
+  })`);
+  company.servers.actions.removePerson({ person: 'grace' });
+  await page.evaluate('CONTACTS.synchronizeContacts()');
+  const ids = `CONTACTS.getDeviceContacts().then((people) => people.map(({ id }) => id).join())`;
+  await expect.poll(() => page.evaluate(ids)).toMatch(/^(Personal_\d+,?)+$/);
+  // Out of the menu, the card and the group.
+  for (let layer = 0; layer < 3; layer++) await pressBack(page);
+  await ann.tab('Personal');
+  for (const [name, number] of [
+    ['Eve Lund', '0171556'],
+    ['Grace Okoro', '2007'],
+  ]) {
+    await press(ann.row(name!));
+    await ann.pane.getByText(number!).first().waitFor();
+    await pressBack(page);
+  }
 });

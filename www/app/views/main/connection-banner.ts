@@ -12,6 +12,7 @@ import { WSP } from '../../server/socket/index.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { icon } from '../../widgets/icon.ts';
 import { readOut } from '../../widgets/layers.ts';
+import { pagesMove } from './pages/page-host.ts';
 import { releaseWebPhone, stopWebPhone } from './web-phone.ts';
 import { PSP } from '../../softphone/index.ts';
 
@@ -62,7 +63,8 @@ export class ConnectionBanner {
     this.keepClosed = true;
   }
 
-  private show(isShown: boolean): void {
+  private show(isShown: boolean, isNews = false): void {
+    if (this.element.hidden === isShown) pagesMove(this.element.parentElement!, isNews);
     this.element.hidden = !isShown;
     if (!isShown) this.isConnecting = false;
     COMMS.serverConnectionBannerShowing = isShown;
@@ -82,7 +84,7 @@ export class ConnectionBanner {
     LOG.i('Main', `handleConnectionUpdate: ${status}, was: ${this.lastStatus}`);
     this.lastStatus = status;
     if (status === WSP.WSP_Success) {
-      if (!this.isConnecting) this.show(false);
+      if (!this.isConnecting) this.show(false, true);
       this.keepClosed = false;
       releaseWebPhone();
       return;
@@ -110,7 +112,7 @@ export class ConnectionBanner {
     if (this.lastStatus === WSP.WSP_Success || this.keepClosed) return;
     this.isConnecting = false;
     this.setText(build.win10 ? knownNetwork() : network);
-    this.show(true);
+    this.show(true, true);
   }
 
   /** Says what is missing. The network may go while the server is gone already, and come back before it. */

@@ -29,6 +29,7 @@ import { RingingCard } from '../ringing-card.ts';
 import { RingingLine } from '../ringing-line.ts';
 import { focusCoveringPage } from './focus.ts';
 import { animateScreen, settleScreen } from './screen-slide.ts';
+import { pagesMove } from './page-host.ts';
 
 const isSplit = () => !isTelephonyOnlyMode() && (METRICS.isSplitScreen() || METRICS.isSplitScreenWithCall());
 
@@ -220,6 +221,7 @@ export class CallPages {
     const layout = `${this.hasBanner} ${this.inCall.minimised} ${this.isScreenInFront} ${METRICS.isSplitScreenWithCall()}`;
     if (layout === this.layout) return;
     this.layout = layout;
+    if (!METRICS.STATIC_LAYOUT) pagesMove(this.main.pageDiv);
     this.keepListInSight(METRICS.isSplitScreenWithCall() && this.isScreenInFront);
     send('nativeUiChange');
     send('resize', { fromBanner: true });

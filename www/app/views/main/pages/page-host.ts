@@ -59,6 +59,15 @@ export interface Removal {
 /** In ms: how long a page that the user hasn't closed stays to be seen. */
 const REMOVAL_DELAY = 1000;
 
+/**
+ * Call this when a strip above the pages comes or goes. It moves them, and a press would hit the row beside the one that
+ * is meant. The menu stays where it is.
+ */
+export function pagesMove(pageDiv: HTMLElement, isNews = false): void {
+  for (const part of pageDiv.children)
+    if (!part.matches('.menu-background')) changes(part, { isNews, stays: true });
+}
+
 /** A place for one page, and for any number of sub-pages that slide in over it. */
 export abstract class PageHost extends View {
   /** The pages, from the bottom to the top. */
