@@ -37,6 +37,12 @@ export function hasClient(company: Company, person: Person): boolean {
   return [...company.sessions].some((session) => session.person === person);
 }
 
+/** Whether the person's chats arrive. A client that has its chat on the cloud alone takes none from the server. */
+function isReachable(company: Company, person: Person): boolean {
+  const isElsewhere = company.chat === 'cloud' && !person.isOffCloud && hasClient(company, person);
+  return person.now.signedIn && !isElsewhere;
+}
+
 /** How the server names somebody: in capitals, which mean the same. */
 const nameOf = ({ address }: Person) => address.toUpperCase();
 
@@ -91,14 +97,14 @@ function addRoom(company: Company, members: Person[]): Room {
 }
 
 /**
- * Opens a room for the person and the people whom they have named. People who aren't signed in are left out. If
+ * Opens a room for the person and the people whom they have named. People who can't be reached are left out. If
  * nobody is left, it is refused.
  */
 export function openRoom(company: Company, person: Person, corrId: number, to: string): void {
   const others = to
     .split(',')
     .map((login) => findPerson(company, login))
-    .filter((other) => other?.now.signedIn && other !== person) as Person[];
+    .filter((other) => other && isReachable(company, other) && other !== person) as Person[];
   if (!others.length)
     return tell(company, person, 'chatRoomRemoved', { roomId: String(nextNumber()), corrId });
   const room = addRoom(company, [person, ...others]);
@@ -109,7 +115,7 @@ export function openRoom(company: Company, person: Person, corrId: number, to: s
 }
 
 export function join(company: Company, room: Room, person: Person): void {
-  if (!person.now.signedIn || room.members.has(person)) return;
+  if (!isReachable(company, person) || room.members.has(person)) return;
   for (const member of room.members) {
     tell(company, member, 'addChatRoomParticipant', { roomId: room.id, user: nameOf(person) });
   }
@@ -136,7 +142,7 @@ export function endRoom(company: Company, room: Room): void {
  */
 export function say(company: Company, room: Room, author: Person, message: ChatMessage): void {
   const others = othersIn(room, author);
-  if (!others.some(({ now }) => now.signedIn)) return endRoom(company, room);
+  if (!others.some((other) => isReachable(company, other))) return endRoom(company, room);
   room.last = { from: author, time: Date.now(), text: message.message };
   let isTold = false;
   const onArrival = () => {
@@ -180,8 +186,8 @@ export function roomsOf(company: Company, people: Person[]): Room[] {
 
 /** The author's room with these people, or a new one. */
 export function roomWith(company: Company, author: Person, readers: Person[]): Room {
-  const absent = readers.find(({ now }) => !now.signedIn);
-  if (absent) throw new Error(`${absent.firstName} isn't signed in`);
+  const absent = readers.find((reader) => !isReachable(company, reader));
+  if (absent) throw new Error(`${absent.firstName} can't be reached by the server's chat`);
   const known = roomsOf(company, [author, ...readers]).at(-1);
   if (!known) openRoom(company, author, nextNumber(), readers.map(({ address }) => address).join());
   const room = roomsOf(company, [author, ...readers]).at(-1);

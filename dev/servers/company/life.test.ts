@@ -69,3 +69,13 @@ test('a colleague answers a message, once', () => {
   vi.advanceTimersByTime(20_000);
   expect(room!.last!.time).toBe(time);
 });
+
+test('an app that has its chat on the cloud alone is in no room, and whoever asks for one is refused', () => {
+  const [hugo, bob] = [company.names.get('hugo')!, company.names.get('bob')!];
+  ann.now.signedIn = true;
+  company.chat = 'cloud';
+  openRoom(company, hugo, 1, ann.address);
+  expect(company.rooms.size).toBe(0);
+  openRoom(company, hugo, 2, `${ann.address},${bob.address}`);
+  expect([...company.rooms.values()].map(({ members }) => [...members])).toEqual([[hugo, bob]]);
+});
