@@ -15,13 +15,15 @@ import { msSince } from '../../core/utils/waiting.ts';
 import { isBusy, takeBusyLock } from './busy-lock.ts';
 import { callUsing } from './call-using.ts';
 import { dialWithDialog, showNoDevices } from './chooser.ts';
-import { NO_CHOICE, PROMPT, TAG, type Dialable, type DialOptions } from './constants.ts';
+import { NO_CHOICE, NO_ZAM, PROMPT, TAG, type Dialable, type DialOptions } from './constants.ts';
 import { isClientInConsultState, selectForTransfer } from './consult-selection.ts';
 import { findCandidates, getDialableForCall } from './device-choice.ts';
+import { findDestination, isSoftphoneHere } from './dialables.ts';
 import { splitDialString, type Callee } from './dialer.ts';
 import { isEmergencyNumber } from './emergency.ts';
 import { callForHelp, untilHelp } from './help.ts';
 import { makeCallWith } from './roads.ts';
+import { softphoneStarted } from './softphone-trouble.ts';
 
 /** The same number again within this time is a double press. */
 const REPEAT_MS = 1000;
@@ -65,8 +67,12 @@ async function decide(dial: Dial): Promise<void> {
     return void DialogUtils.showToast(Locale.S.MicPermMsg, Locale.S.PermError);
   }
   dial.signal.throwIfAborted();
-  const usual = options.forcePrompt ? PROMPT : callUsing();
-  if (isRepeat(number, options.preselected?.id ?? usual)) return;
+  const phone = options.preselected?.id ?? (options.forcePrompt ? PROMPT : callUsing());
+  if (isRepeat(number, phone)) return;
+  // Soon after the app's start, the softphone would be missing among the phones.
+  const chosen = findDestination(phone);
+  if (phone !== NO_ZAM && (!chosen || isSoftphoneHere(chosen))) await softphoneStarted();
+  dial.signal.throwIfAborted();
   LOG.i(
     TAG,
     `makePhoneCall(${dialStringForLog(number)}) prompt: ${options.forcePrompt}, type: ${options.type}`,

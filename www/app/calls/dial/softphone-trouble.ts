@@ -1,6 +1,8 @@
 import { Locale } from '../../core/locale.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';
+import { isUsedFor, PspUseFlags } from '../../softphone/front/state.ts';
 import { PSP } from '../../softphone/index.ts';
 import type { Dialable } from './constants.ts';
 
@@ -8,6 +10,20 @@ import type { Dialable } from './constants.ts';
 export function isSoftphoneWanted(): boolean {
   const isElsewhere = PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere;
   return USER.isPspEnabled() && Boolean(SETTINGS.get('general.use_softphone')) && !isElsewhere;
+}
+
+/** In ms. */
+const LONGEST_START = 10_000;
+
+/** Settles once the softphone can be chosen, if it is just starting. */
+export async function softphoneStarted(): Promise<void> {
+  const isStarting = () =>
+    isSoftphoneWanted() &&
+    isUsedFor(PspUseFlags.registration) &&
+    !PSP.isPSPActive() &&
+    PSP.getStackState() >= PSP.PSP_Uninitialized;
+  const end = performance.now() + LONGEST_START;
+  while (isStarting() && performance.now() < end) await pause(20);
 }
 
 interface Trouble {
