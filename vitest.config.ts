@@ -13,7 +13,7 @@ const setupFiles = ['test/setup.ts'];
 const patience = {
   testTimeout: 30_000,
   hookTimeout: 30_000,
-  expect: { poll: { timeout: 20_000 } },
+  expect: { poll: { timeout: process.env.DRAVIX_LATE ? 60_000 : 20_000 } },
 };
 /** A journey is many waits, and each of them has its own limit. */
 const journeyPatience = { ...patience, testTimeout: 300_000, hookTimeout: 120_000 };

@@ -2,8 +2,8 @@ import { chromium, type Browser, type BrowserContextOptions, type Page } from 'p
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { findChromium, findLightChromium, lean } from '../tools/chromium.ts';
 
-/** The longest wait, in ms. */
-const PATIENCE = 30_000;
+/** The longest wait, in ms. With late answers, a login alone may take half a minute. */
+const PATIENCE = process.env.DRAVIX_LATE ? 120_000 : 30_000;
 
 /**
  * Opens a browser for the test file. Each page has a profile of its own, and fails the test if it has an uncaught

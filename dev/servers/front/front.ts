@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
-import type { Duplex } from 'node:stream';
+import type { Duplex, Writable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
 import { generate } from 'selfsigned';
 import { WebSocketServer, type WebSocket } from 'ws';
@@ -53,6 +53,9 @@ interface FrontOptions {
 
 const maxBody = 32 * 2 ** 20;
 
+/** How late each answer arrives, and each message on a web socket, in ms. The page's own files come at once. */
+const lateness = Number(process.env.DRAVIX_LATE ?? 0);
+
 const crossOrigin = {
   'Access-Control-Allow-Methods': 'GET, POST, PUT, DELETE',
   'Access-Control-Allow-Headers':
@@ -74,7 +77,9 @@ export async function openFront(options: FrontOptions) {
   });
 
   listener.on('request', (request: IncomingMessage, response: ServerResponse) => {
-    const served = neighbour.owns(request) ? neighbour.handle(request, response) : serve(request, response);
+    const isNeighbours = neighbour.owns(request);
+    if (isNeighbours && request.method !== 'OPTIONS') sendLate(response);
+    const served = isNeighbours ? neighbour.handle(request, response) : serve(request, response);
     void served.catch((error: unknown) => {
       log(`${request.method} ${request.url?.split('?')[0]}: ${String(error)}`);
       response.destroy();
@@ -97,6 +102,7 @@ export async function openFront(options: FrontOptions) {
       headers: request.headers,
       body: incoming.body,
     });
+    sendLate(response);
     const trouble = await troubles.meet(server!.name, operation.name);
     if (trouble?.silent) return;
     if (trouble?.cut) return void response.destroy();
@@ -133,6 +139,7 @@ export async function openFront(options: FrontOptions) {
   }
 
   listener.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
+    sendLate(stream);
     if (neighbour.owns(request)) return void neighbour.upgrade(request, stream, head);
     const incoming = read(request, secure);
     for (const server of servers) {
@@ -170,6 +177,22 @@ export async function openFront(options: FrontOptions) {
 
   await listen();
   return { port, listen, stop };
+}
+
+/** Has all that is written from now on leave late, in its order. */
+function sendLate(stream: Writable): void {
+  if (!lateness) return;
+  for (const name of ['write', 'end'] as const) {
+    const send = stream[name].bind(stream) as (...content: unknown[]) => unknown;
+    const sendLater = (...content: unknown[]) => {
+      // Told at once: who waits with the next piece for this one's end would have each arrive later than the last.
+      const written = typeof content.at(-1) === 'function' && (content.pop() as () => void);
+      if (written) setImmediate(written);
+      setTimeout(() => stream.destroyed || send(...content), lateness);
+      return true;
+    };
+    Object.assign(stream, { [name]: sendLater });
+  }
 }
 
 function read(request: IncomingMessage, secure: boolean, bytes = Buffer.alloc(0)): Incoming {
