@@ -3,14 +3,14 @@ import { useBrowser } from './browser.ts';
 import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { tile } from './tiles.ts';
-import { openAs, press } from './visit.ts';
+import { openAs, press, skipTour } from './visit.ts';
 import { giveVoice, switchSoftphoneOn, voiceArgs } from './voice.ts';
 
 const company = useCompany({ people: 20, softphones: true, channels: true });
 company.browserArgs.push(...voiceArgs);
 const browser = useBrowser(company.browserArgs);
 
-test('a call ends the tour; the footer mutes it, and switches the softphone and the phone to call with', async () => {
+test('the tour makes way for a call; the footer mutes it, and switches the softphone and the phone to call with', async () => {
   const page = await openAs(company, browser, 'ann', {
     keepsTour: true,
     prepare: (opened) => giveVoice(opened, 'ann'),
@@ -21,13 +21,14 @@ test('a call ends the tour; the footer mutes it, and switches the softphone and 
   await tour.waitFor();
   await switchSoftphoneOn(page);
   company.servers.actions.call({ from: 'bob', to: 'ann' });
-  await tour.waitFor({ state: 'detached' });
   await calls.answer();
   await press(footer.getByRole('button', { name: 'Mute', disabled: false }));
   await footer.getByRole('button', { name: 'Mute', pressed: true }).waitFor();
   // The call takes the place of the tiles, which move beside it.
   await page.getByRole('main').locator(tile(page, 'Carla')).waitFor();
   company.servers.actions.hangUp({ person: 'bob' });
+  await tour.waitFor();
+  await skipTour(page);
   await footer.getByRole('button', { name: 'Mute' }).waitFor({ state: 'detached' });
   await page.locator('.subpage').locator(tile(page, 'Carla')).waitFor();
 

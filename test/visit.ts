@@ -61,8 +61,7 @@ export async function openAs(
 export async function skipTour(page: Page): Promise<void> {
   await page.locator('.maindiv').first().waitFor();
   if (await page.evaluate('USER.isBasicUser()')) return;
-  // By an event on the tour itself: a question may lie over it and take the Escape key, or a call may already have
-  // ended it.
+  // By an event on the tour itself: a question may lie over it and take the Escape key, or a call may hide it.
   const skip = `document.querySelector('.wt-ftue')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))`;
   const isOver = () => page.evaluate(`${skip}; settings.ftueComplete && SETTINGS.get('seenWalkthrough.9_7')`);
   await expect.poll(isOver, { timeout: 30_000 }).toBeTruthy();

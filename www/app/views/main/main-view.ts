@@ -240,7 +240,7 @@ export class MainView extends PageHost {
         const pageName = this.currentPage;
         if (pageName && pageName !== 'settings' && look() !== before) this.showPage({ pageName });
       };
-      const options = { closeOnClick: true, onDismiss: forget };
+      const options = { closeOnClick: true, givesWay: true, onDismiss: forget };
       this.preferencesWindow = new dialogBase(Locale.S.Preferences, 0, '', null, options);
       this.preferencesWindow.addView({ pageName: 'settings', initMsg }, this);
     }

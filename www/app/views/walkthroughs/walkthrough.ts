@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit/html.js';
-import { on } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { addClass } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
@@ -8,9 +7,8 @@ import { draw } from '../../core/draw.ts';
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { overlayActive } from '../../core/view/overlays.ts';
 import { icon } from '../../widgets/icon.ts';
-import { openModal, type ModalLayer } from '../../widgets/layers.ts';
+import { givesWayToCalls, openModal, type ModalLayer } from '../../widgets/layers.ts';
 import { followSwipes } from './swipe.ts';
 
 export interface ShowOptions {
@@ -42,7 +40,7 @@ export abstract class Walkthrough {
   protected options: ShowOptions = {};
 
   private index = 0;
-  private open: { layer: ModalLayer; life: AbortController; end: Deferred } | undefined;
+  private open: { layer: ModalLayer; end: Deferred } | undefined;
 
   abstract getName(): string;
   protected abstract renderPages(): WalkthroughPage[];
@@ -52,20 +50,17 @@ export abstract class Walkthrough {
     this.options = options;
     this.pages = this.renderPages();
     this.index = 0;
-    const layer = openModal(`wt-blocker wt-${this.key}`, () => this.dismiss());
-    const life = new AbortController();
-    this.open = { layer, life, end: new Deferred() };
+    const layer = openModal(`wt-blocker wt-${this.key}`, () => this.dismiss(), this, 'walkthrough');
+    givesWayToCalls(layer);
+    this.open = { layer, end: new Deferred() };
     const { element } = layer;
     element.ariaLabel = this.getName();
     if (options.transition) addClass(element, 'blocker-in');
-    overlayActive('walkthrough', true, this);
     hearPresses();
     handleEvent(element, 'keydown', ({ key }) => {
       this.goToPage(this.index + Number(key === 'ArrowRight') - Number(key === 'ArrowLeft'));
     });
     followSwipes(element, (way) => this.goToPage(this.index + way));
-    // Nothing below a dialog can be pressed, and a call must be answered.
-    on('overlays', ({ overlays }) => overlays.inboundcall && this.finish(), life.signal);
     this.draw();
   }
 
@@ -91,9 +86,7 @@ export abstract class Walkthrough {
     const { open } = this;
     if (!open) return;
     this.open = undefined;
-    open.life.abort();
     open.layer.close();
-    overlayActive('walkthrough', false, this);
     open.end.resolve();
   }
 

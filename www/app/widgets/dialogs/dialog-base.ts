@@ -11,7 +11,6 @@ import type { PartsOf } from '../../core/markup.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { isInputFocused } from '../../core/utils/page.ts';
-import { overlayActive } from '../../core/view/overlays.ts';
 import { scrolling } from '../../core/dom/scrolling.ts';
 import { slots } from '../../core/slots.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
@@ -23,7 +22,7 @@ import type { SelectHandler } from './chooser.ts';
 import { bindKey, RETURN_KEY } from './default-key.ts';
 import { DialogLists } from './dialog-lists.ts';
 import type { Icon } from '../icon.ts';
-import { nameBy, openModal, type ModalLayer } from '../layers.ts';
+import { givesWayToCalls, nameBy, openModal, type ModalLayer } from '../layers.ts';
 
 export interface DialogOptions {
   /** A tap beside the box closes the dialog, and so does the Escape key. */
@@ -32,6 +31,8 @@ export interface DialogOptions {
   /** The dialog answers the desktop's hot-key service, where there is one. */
   enableHotkeys?: boolean;
   spinner?: boolean;
+  /** The dialog is a window to work in: it makes room for a call, and comes back after it. */
+  givesWay?: boolean;
 }
 
 /**
@@ -66,7 +67,7 @@ export class dialogBase extends DialogLists {
     super();
     this.options = options;
     this.onAutoDismiss = onAutoDismiss ?? undefined;
-    this.layer = openModal('popup-outer touch-scrolling unselectabletext', () => this.onEscape());
+    this.layer = openModal('popup-outer touch-scrolling unselectabletext', () => this.onEscape(), this);
     this.background = this.layer.element;
     this.controls = initElement(this.background, templates.dialog);
     if (build.ios) {
@@ -76,13 +77,13 @@ export class dialogBase extends DialogLists {
     }
     this.showTexts(title, text);
     if (columns > 0) this.resetButtons(columns);
-    overlayActive('dialog', true, this);
 
     handleClick(this.background, ({ target }) => {
       if (target === this.background && options.closeOnClick) this.dismiss();
     });
     handleEvent(this.background, 'keydown', (event) => this.onArrow(event), { capture: true });
     if (options.enableHotkeys) this.listenToHotkeys();
+    if (options.givesWay) givesWayToCalls(this.layer);
     // A dialog that the user hasn't asked for leaves the focus in a field where they are typing. The caller adds the
     // button only after this constructor.
     if (!isAsked()) queueMicrotask(() => isInputFocused(true) || this.cancelButton?.wrapper.focus());
@@ -193,9 +194,7 @@ export class dialogBase extends DialogLists {
 
   /** Hides the dialog while something more urgent is in front, or shows it again. Its content stays. */
   show(isShown: boolean): void {
-    if (!this.isOpen || isShown === this.background.open) return;
     this.layer.show(isShown);
-    overlayActive('dialog', isShown, this);
   }
 
   /** Closes the dialog. `automatic` says that the app does it, not the user. */
@@ -205,7 +204,6 @@ export class dialogBase extends DialogLists {
     if (this.messageListenerWrapper) slots.HOTKEY?.unregisterHotkeyHandler(this.messageListenerWrapper);
     this.keys.abort();
     this.layer.close();
-    overlayActive('dialog', false, this);
     // When one of these fails, the others run all the same.
     for (const then of [automatic && this.onAutoDismiss, this.options.onDismiss, this.viewCleanup]) {
       if (then) tryCall(then);

@@ -6,9 +6,8 @@ import { initElement } from '../../core/dom/frames.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
-import { overlayActive } from '../../core/view/overlays.ts';
 import { JSView, type View } from '../../core/view/view.ts';
-import { nameBy, openModal, type ModalLayer } from '../layers.ts';
+import { givesWayToCalls, nameBy, openModal, type ModalLayer } from '../layers.ts';
 
 interface ModalDialogOptions {
   /** A tap beside the box doesn't close it, nor does the Escape key. */
@@ -34,7 +33,8 @@ export class ModalDialog {
     const leave = () => {
       if (!options.disableBackDrop) this.dismiss();
     };
-    this.layer = openModal('popup-outer modal-outer touch-scrolling unselectabletext', leave);
+    this.layer = openModal('popup-outer modal-outer touch-scrolling unselectabletext', leave, this);
+    if (options.disableBackDrop) givesWayToCalls(this.layer);
     this.background = this.layer.element;
     this.controls = initElement(this.background, templates.modalDialog);
     const { back, close, closeIcon } = this.controls;
@@ -47,7 +47,6 @@ export class ModalDialog {
     handleClick(this.background, ({ target }) => target === this.background && leave());
     handleClick(close, () => this.dismiss());
     handleClick(back, () => this.goBack());
-    overlayActive('dialog', true, this);
   }
 
   setTitle(text: string, centred = false): void {
@@ -77,7 +76,6 @@ export class ModalDialog {
     if (!this.isOpen) return;
     this.isOpen = false;
     this.layer.close();
-    overlayActive('dialog', false, this);
     if (completed) this.end.resolve();
     else this.end.reject(new Error('The dialog was left'));
     if (this.view && this.parentView) this.parentView.removeSubView(this.view);

@@ -7,7 +7,7 @@ import { build } from '../../../core/build.ts';
 import { send } from '../../../core/bus.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../../core/dom/events.ts';
-import { newestDialog, returnFocus } from '../../../core/input/focus.ts';
+import { returnFocus } from '../../../core/input/focus.ts';
 import { changes } from '../../../core/input/late-press.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
@@ -19,7 +19,9 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import { overlayActive } from '../../../core/view/overlays.ts';
 import { ViewUtils } from '../../../core/view/view-utils.ts';
 import type { JSView } from '../../../core/view/view.ts';
+import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
+import { comeBackAfterCalls, giveWayToCall } from '../../../widgets/layers.ts';
 import { dismissAllDismissToast } from '../../../widgets/notices/notices.ts';
 import { WZ_CHAT_VIEW } from '../../chat/cloud/host/index.ts';
 import { ShownCall } from '../../calls/parts/shown-call.ts';
@@ -117,21 +119,18 @@ export class CallPages {
     queueMicrotask(() => this.ringingLine.follow(calls, this.introduced));
   }
 
-  /**
-   * Hides the Preferences window and what fills the screen, which would lie over a new call's buttons, and ends a voice
-   * note, which would record the call. After the last call, the user goes on in the window.
-   */
+  /** Clears what would lie over a new call's buttons, and ends a voice note, which would record the call. */
   private makeRoomFor(calls: readonly CallV2[]): void {
     const before = this.seenCalls;
     this.seenCalls = calls;
-    const { preferencesWindow } = this.main;
-    if (calls.some((call) => !before.includes(call))) {
-      preferencesWindow?.show(false);
-      leaveFullScreen();
+    const added = calls.filter((call) => !before.includes(call));
+    if (added.length > 0) {
       WZ_CHAT_VIEW.endCaptures();
+      giveWayToCall();
     }
-    const isIdle = !isInputFocused(true) && newestDialog() === document.body;
-    if (before.length > 0 && calls.length === 0 && isIdle) preferencesWindow?.show(true);
+    // A meeting's voice may come late. By then, the user looks at a shared screen.
+    if (!added.every(MEET_MODEL.callIsMeetCall)) leaveFullScreen();
+    if (before.length > 0 && calls.length === 0) void comeBackAfterCalls();
   }
 
   private showRinging(event: CallUiEvent, slides: boolean): void {
