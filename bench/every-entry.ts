@@ -1,11 +1,23 @@
 import { parseArgs } from 'node:util';
 import type { Platform } from '../dev/page-server.ts';
-import { allLegs, hangUp } from '../dev/servers/company/calls/index.ts';
+import { allLegs, hangUp, legsOf } from '../dev/servers/company/calls/index.ts';
 import type { CallServer } from '../dev/servers/company/company.ts';
+import { pick } from '../dev/servers/company/random.ts';
 import type { Bench } from '../tools/bench.ts';
 import { buildScript } from '../tools/build.ts';
 import { crawl } from '../tools/stress/crawl.ts';
-import { comesTrue, enter, faults, showPage, until, withDesk, type Desk } from '../tools/stress/desk.ts';
+import {
+  ADDRESS,
+  comesTrue,
+  enter,
+  faults,
+  showPage,
+  switchSoftphoneOn,
+  until,
+  withDesk,
+  type Desk,
+} from '../tools/stress/desk.ts';
+import { wander } from '../tools/stress/wander.ts';
 import { en } from '../www/lang/en.ts';
 
 const { values } = parseArgs({
@@ -18,6 +30,8 @@ const { values } = parseArgs({
     /** What goes on while everything is pressed. */
     during: { type: 'string', default: 'nothing' },
     'phone-only': { type: 'boolean', default: false },
+    /** Presses whatever is there while calls come and go, in an order that belongs to this number. */
+    'at-random': { type: 'string' },
     minutes: { type: 'string', default: '30' },
     /** Whether to print each press and its effect. */
     trace: { type: 'boolean', default: false },
@@ -87,6 +101,28 @@ const scenes: Record<string, (desk: Desk) => Promise<unknown> | void> = {
   },
 };
 
+const CALLERS = ['bob', 'dev', 'elin'];
+
+/** By chance, somebody calls Ann, her desk phone answers, or somebody hangs up. */
+function callsComeAndGo({ servers: { actions, company }, ann }: Desk, next: () => number): void {
+  const legs = legsOf(company, ann);
+  const chance = next();
+  const caller = CALLERS.find((login) => !legsOf(company, company.names.get(login)!).length);
+  if (caller && chance < (legs.length ? 0.05 : 0.4)) {
+    // A press may have switched "Do not disturb" on.
+    actions.changePerson({ person: 'ann', now: { statusId: 1 } });
+    actions.call({ from: caller, to: 'ann' });
+  } else if (legs.length && chance > 0.95) hangUp(company, pick(next, legs));
+  else if (legs.some(({ state }) => state === 'ringing') && chance > 0.9) actions.answer({ person: 'ann' });
+}
+
+/** On the desktop around the app: a button of the floater, of the window or of the tray. */
+async function pressOutside({ page }: Desk, next: () => number): Promise<void> {
+  const buttons = page.locator('#floater button, #close, #show').and(page.locator(':enabled:visible'));
+  const count = await buttons.count();
+  if (count) await buttons.nth(Math.floor(next() * count)).dispatchEvent('click');
+}
+
 const shorten = (effects: string[]) =>
   [...new Set([...effects.slice(0, 4), ...effects.slice(-2)])].join(' | ');
 
@@ -114,7 +150,39 @@ const bench: Bench = async () => {
     if (values['phone-only']) await page.reload();
     const names = [...company.people.values()].flatMap(({ firstName, lastName }) => [firstName, lastName]);
     let told = 0;
-    const isReady = () => page.evaluate(`${IS_UP} && presser.generalise(${JSON.stringify(names)})`);
+    const tell = (press: string, effects: string[] | undefined) => {
+      if (!values.trace) return;
+      while (told < uncaught.length) console.log(`uncaught: ${uncaught[told++]}`);
+      console.log(`${press} => ${effects ? shorten(effects) : 'not there'}`);
+    };
+    const ready = `${IS_UP} && presser.generalise(${JSON.stringify(names)})`;
+    const isReady = () => page.evaluate(ready);
+    const seed = values['at-random'];
+    if (seed !== undefined) {
+      let pictures = 0;
+      page.on(
+        'pageerror',
+        () => void page.screenshot({ path: `dist/dev/bench/${record}-${pictures++}.png` }),
+      );
+      if (record === 'browser') await switchSoftphoneOn(page);
+      if (record === 'win10') await page.goto(`${ADDRESS}desktop.html`);
+      const app = page.frame('MainWindow') ?? page;
+      const presses = await wander({
+        app,
+        minutes: Number(values.minutes),
+        seed: Number(seed),
+        exits: EXITS,
+        async restore(next) {
+          if (app === page && !(await isReady().catch(() => false))) await comeBack(desk);
+          await comesTrue(() => app.evaluate(ready));
+          if (app !== page && next() < 0.1) await pressOutside(desk, next);
+          callsComeAndGo(desk, next);
+        },
+        tell,
+      });
+      const name = `${record}${values['phone-only'] ? ', phone only' : ''}, ${presses} presses at random`;
+      return [faults(`${name}: uncaught errors`, uncaught)];
+    }
     const result = await crawl({
       page,
       minutes: Number(values.minutes),
@@ -127,11 +195,7 @@ const bench: Bench = async () => {
         }
         await scenes[during]!(desk);
       },
-      tell(press, effects) {
-        if (!values.trace) return;
-        while (told < uncaught.length) console.log(`uncaught: ${uncaught[told++]}`);
-        console.log(`${press} => ${effects ? shorten(effects) : 'not there'}`);
-      },
+      tell,
     });
     const what = `${user} user, ${record}`;
     console.log(`${what}: ${result.presses} kinds of things pressed, ${result.leftOut.length} left out`);

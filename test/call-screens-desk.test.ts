@@ -42,7 +42,8 @@ async function talkToBob(): Promise<void> {
 test('a call is answered over an open dialog, at the second try, and a second call knocks', async () => {
   const { actions, troubles } = company.servers;
   await page.evaluate(`{
-    const form = new dialogBase('Notes', 0);
+    const form = new dialogBase('Notes', 1);
+    form.addButton('Save');
     form.addBlock().append(Object.assign(document.createElement('input'), { ariaLabel: 'Note' }));
   }`);
   await page.getByLabel('Note', { exact: true }).fill('half a thou');

@@ -18,7 +18,7 @@ export function textsFor(locale = 'en') {
   return translation ? overEnglish(translation).S : en.S;
 }
 
-const phoneScreens: Partial<Record<Platform, BrowserContextOptions>> = {
+export const phoneScreens: Partial<Record<Platform, BrowserContextOptions>> = {
   android: phoneScreen,
   ios: { ...phoneScreen, userAgent: iphoneAgent },
 };

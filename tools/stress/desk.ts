@@ -3,7 +3,8 @@ import { chromium, type Page } from 'playwright-core';
 import { deploymentOf } from '../../dev/servers/company/company.ts';
 import type { Person } from '../../dev/servers/company/people.ts';
 import { fullCompany, startCompany, type Running, type StartOptions } from '../../dev/servers/start.ts';
-import { logIn, phoneScreen } from '../../test/visit.ts';
+import { watchCalls } from '../../test/calls-in-reach.ts';
+import { logIn, phoneScreens } from '../../test/visit.ts';
 import { voiceArgs } from '../../test/voice.ts';
 import type { globals } from '../../www/app/globals.ts';
 import type { Measurement } from '../bench.ts';
@@ -41,9 +42,10 @@ export async function withDesk<T>(options: StartOptions, use: (desk: Desk) => Pr
   const args = [...lean, ...voiceArgs, ...everyHostAt(servers.port)];
   const browser = await chromium.launch({ executablePath: await ensureChromium(), args });
   try {
-    const screen = options.platform === 'android' ? phoneScreen : { viewport: { width: 1440, height: 900 } };
+    const screen = phoneScreens[options.platform ?? 'browser'] ?? { viewport: { width: 1440, height: 900 } };
     const page = await browser.newPage({ ...screen, reducedMotion: 'reduce' });
     page.setDefaultTimeout(PATIENCE);
+    await watchCalls(page.context());
     const uncaught: string[] = [];
     page.on('pageerror', (error) => uncaught.push(error.stack || String(error)));
     // The compiler adds calls of `__name`, also in functions that are sent to the page.
