@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { allLegs, hangUp, legsOf } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
 import { callScreens, pressTwice, pressWhenAnotherCalls } from './call-screens.ts';
@@ -18,6 +18,9 @@ const talksTo = (login: string) =>
   legs(login)[0]
     ?.party.call.parties.map(({ person }) => person?.login)
     .sort();
+
+// Calls ring long enough not to go to the mailbox, however slow the machine is.
+beforeAll(() => void (company.servers.company.noAnswerAfter = 600_000));
 
 beforeEach(async () => {
   page = await openAs(company, browser);
@@ -200,6 +203,10 @@ test('whoever searches types on while a call rings, and the way back spares the 
   expect(states('ann')).toEqual(['ringing']);
   // The call was shown and gives way to the search. It can be answered all the same.
   await page.getByRole('search').getByRole('option', { name: 'Elin Strand' }).first().waitFor();
+  // However much is found, the call's buttons stay free.
+  await box.fill('e');
+  await page.getByRole('search').getByRole('option').nth(9).waitFor();
+  await ann.ringing.getByRole('button', { name: 'Decline' }).hover();
   await ann.answer();
   await results.waitFor({ state: 'detached' });
   await ann.button('Keypad').waitFor();
