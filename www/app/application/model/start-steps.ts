@@ -66,6 +66,8 @@ export const serverStart = (clean: boolean, throttle: boolean): Step[] => [
 
 /** The steps that ask the server what has changed, once the user is at work. */
 export const lateStartSteps = (clean: boolean, throttle: boolean): NamedStep[] => [
+  // First, as it waits for no answer: until then nobody can be written to.
+  step('presence', () => PRESENCE.startSync()),
   step('statuses', async () => {
     await STATUS.startSync();
     void PHONE.startSync();
@@ -76,7 +78,6 @@ export const lateStartSteps = (clean: boolean, throttle: boolean): NamedStep[] =
   step('schedules', () => SCHEDULES.startSync()),
   step('server version', () => SETTINGS.startSync()),
   step('call history', () => CALL_LOGS.startSync(throttle)),
-  step('presence', () => PRESENCE.startSync()),
   step('allowed list', () => WHITELIST.startSync(throttle)),
   step('ring groups', () => RINGGROUP.startSync()),
   // A clean start of the voicemail has asked already.

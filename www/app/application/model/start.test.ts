@@ -14,7 +14,7 @@ let broken: string;
 
 const models =
   'CHATMODEL SEARCHES LOCATIONS SCHEDULES STATUS DIALER DAVAVA MEET_MODEL ZEBCREATE_MODEL ' +
-  'WHITELIST RINGGROUP PHONE CALLS SHORTCUTS GROUPS CALL_LOGS VOICEMAIL';
+  'WHITELIST RINGGROUP PRESENCE PHONE CALLS SHORTCUTS GROUPS CALL_LOGS VOICEMAIL';
 
 /** A model that answers later, as each does. */
 const model = (name: string): Record<string, () => unknown> => {
@@ -157,7 +157,8 @@ test('on a slow server, a late start’s steps run one after another, and a fail
   expect(app.kivo.app.throttleStartupRequests).toBe(false);
   expect(MODEL.isLateStartFinished()).toBe(false);
   await end;
-  expect(asked.slice(0, 4)).toEqual([
+  expect(asked.slice(0, 5)).toEqual([
+    'PRESENCE.startSync',
     'STATUS.startSync',
     'PHONE.startSync',
     'GROUPS.startSync',
