@@ -1,7 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { en } from '../../../lang/en.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { CommsFailTimeout, ErrorResponseError } from '../../server/errors.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
@@ -25,6 +26,7 @@ function hearsOfFailure(): boolean {
 
 test.each<[what: string, answer: () => Promise<string[]>, reached: string | undefined, isKnown?: boolean]>([
   ['whom the server names', async () => ['eve'], 'bob@uc.test,eve@uc.test'],
+  ['who is new, from a slow server', () => pause(2500).then(() => ['eve']), 'bob@uc.test,eve@uc.test', true],
   ['who has left', () => ErrorResponseError.Reject({}), 'bob@uc.test'],
   ['of whom the server says nothing', () => CommsFailTimeout.Reject(), undefined],
   ['whom a complete directory lacks, too', () => CommsFailTimeout.Reject(), 'bob@uc.test', true],
@@ -42,7 +44,11 @@ test.each<[what: string, answer: () => Promise<string[]>, reached: string | unde
     retrieveContacts,
   });
   const group = new GroupContent({ id: 7, name: 'Team' });
-  await group.sendEmail();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const isSent = group.sendEmail();
+  await vi.advanceTimersByTimeAsync(2500);
+  await isSent;
   expect(sent.mock.calls[0]?.[0]).toBe(reached);
   await group.sendEmail();
   expect(retrieveContacts).toHaveBeenCalledTimes(reached ? 1 : 2);

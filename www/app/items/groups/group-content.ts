@@ -27,12 +27,8 @@ import { GroupNameDialog } from './group-name-dialog.ts';
 /** A group, or the value of its shortcut. */
 export type GroupRecord = ContactGroup | { group: Partial<ContactGroup> & { groupId?: number } };
 
-/**
- * In ms: how long a press waits for members that the directory lacks. The second time is for a directory that has been
- * complete.
- */
+/** How long a press waits for members that the directory lacks, in ms. */
 const PATIENCE = 5000;
-const LITTLE_PATIENCE = 1000;
 
 /** Members whom neither the directory nor the server has known. No further press waits for them. */
 const haveLeft = new Set<string>();
@@ -171,7 +167,7 @@ export class GroupContent extends BaseContentInterface {
     if (strangers.length === 0) return this.getContacts();
     const wasComplete = Boolean(await STORAGE.getContactsTimestamp().catch(nullFunc));
     try {
-      await within(wasComplete ? LITTLE_PATIENCE : PATIENCE, CONTACTS.retrieveContacts(strangers));
+      await within(PATIENCE, CONTACTS.retrieveContacts(strangers));
     } catch (error) {
       if (isOutOfReach(error) && !wasComplete) return void actions.tellFailure();
     }
