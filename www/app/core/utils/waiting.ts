@@ -24,7 +24,7 @@ export function pause(ms: number, signal?: AbortSignal): Promise<void> {
 }
 
 /** In ms: how long the notification of a change may take. It is awaited if the answer to the request was lost. */
-export const NEWS_TIME = 2000;
+export const NEWS_TIME = 3000;
 const LOOK = 100;
 
 /** Polls until the answer is yes, or until a notification would have arrived. */

@@ -1,5 +1,5 @@
 import { Deferred } from '../../core/deferred.ts';
-import { pause } from '../../core/utils/waiting.ts';
+import { NEWS_TIME, pause } from '../../core/utils/waiting.ts';
 import { isOutOfReach } from '../http/probe.ts';
 import { USER } from '../user/index.ts';
 
@@ -12,7 +12,7 @@ interface PhoneEvent {
   DIALED_DIGITS?: string;
 }
 
-/** The longest time between an answer and its event, in either order, in ms. */
+/** How long the answer may come after its event, in ms. */
 const GAP = 1000;
 /** Two numbers are the same if they agree in this many last digits. Call servers change what stands before them. */
 const ENDING = 5;
@@ -66,7 +66,7 @@ export async function phoneOutcome(
   try {
     return await Promise.race([answer, done.promise.then(() => pause(GAP))]);
   } catch (error) {
-    const end = pause(sign && isOutOfReach(error) ? GAP : 0);
+    const end = pause(sign && isOutOfReach(error) ? NEWS_TIME : 0);
     return await Promise.race([done.promise, end.then(() => Promise.reject(error))]);
   } finally {
     watches.delete(watch);

@@ -207,7 +207,7 @@ test.each<
   await vi.advanceTimersByTimeAsync(0);
   if (status === 409) tell();
   if (status) client.sent[0]!.answer(status);
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(2500);
   if (status !== 409) tell();
   await vi.advanceTimersByTimeAsync(1000);
   expect(await outcome).toBe(isDone);
