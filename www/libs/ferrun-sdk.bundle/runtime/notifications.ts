@@ -156,9 +156,10 @@ export class NotificationsService extends client<typeof common, NotificationsCal
   }
 
   async #connect(socket: MqttSocket, wanted: AbortSignal): Promise<unknown> {
+    const begin = performance.now();
     const { websocketUrl } = await inTime(this.createConnection({ body: { transport: 'websocket' } }));
     wanted.throwIfAborted();
-    return socket.connect({ url: websocketUrl });
+    return socket.connect({ url: websocketUrl, answerTime: performance.now() - begin });
   }
 
   /** Closes the connection and ends all attempts to make one. */
