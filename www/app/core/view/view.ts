@@ -19,6 +19,12 @@ interface Delivery {
 }
 
 /**
+ * Why a view's `signal` has ended. Left to itself, each signal would make an error of its own, whose stack holds the
+ * views that were at work: whoever still held one signal would keep all later pages in memory.
+ */
+const ENDED = new DOMException('The view has ended', 'AbortError');
+
+/**
  * A screen, or a piece of one with a life of its own: it draws in its container, hears every message of the bus,
  * and takes its sub-views with it when it ends.
  *
@@ -155,7 +161,7 @@ export class View {
     // The second time, the container may already belong to another view.
     if (this.signal.aborted) return;
     this.viewRemoved = true;
-    this.life.abort();
+    this.life.abort(ENDED);
     guarded(() => this.onUnload());
     View.rootViews = View.rootViews.filter((view) => view !== this);
     this.removeSubViews();
