@@ -1,7 +1,7 @@
 import { facts } from '../../core/facts.ts';
 import '../../../styles/app.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { en } from '../../../lang/en.ts';
 import { hearPresses } from '../../core/input/gestures.ts';
 import { Locale } from '../../core/locale.ts';
@@ -12,6 +12,7 @@ import {
   type BannerOptions,
 } from './banners.ts';
 import { dialogBase } from '../dialogs/dialog-base.ts';
+import { InfoDialog } from '../dialogs/dialogs.ts';
 import { dropdown } from '../menus/dropdown.ts';
 
 const shown = () =>
@@ -111,6 +112,21 @@ test.each([
     expect(parseInt(marginTop, 10)).toBeGreaterThan(middle);
   },
 );
+
+test('in a small window, it leaves a dialog’s buttons free, also during a call', async () => {
+  const usual = [innerWidth, innerHeight] as const;
+  await page.viewport(683, 384);
+  document.body.append(
+    Object.assign(document.createElement('div'), { className: 'static-layout incall-open' }),
+  );
+  const dialog = new InfoDialog('Busy', words(2));
+  createNotificationDialog({ title: 'Channel', text: words(2), goText: 'Open' });
+  const { offsetTop, offsetHeight } = document.querySelector<HTMLElement>('.notif-dialog')!;
+  const { top } = document.querySelector('.dialog button')!.getBoundingClientRect();
+  expect(offsetTop + offsetHeight).toBeLessThan(top);
+  dialog.dismiss();
+  await page.viewport(...usual);
+});
 
 test('with “do not disturb”, no banner appears', () => {
   facts.isDND = () => true;
