@@ -222,6 +222,15 @@ test('an Adaptive Card is drawn under the page’s policy and changes when it is
   // Buttons that don't fit beside each other are not cut off.
   const buttons = page.locator('.ac-actionSet').last();
   expect(await buttons.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
+  // In high contrast, their labels would not show on the renderer's white ground.
+  const ground = () =>
+    page
+      .locator('.ac-adaptiveCard')
+      .first()
+      .evaluate((card) => getComputedStyle(card).backgroundColor);
+  await page.emulateMedia({ forcedColors: 'active', colorScheme: 'dark' });
+  await expect.poll(ground).toBe('rgb(0, 0, 0)');
+  await page.emulateMedia({ forcedColors: null, colorScheme: null });
   await press(page, 'Approve');
   await page.getByText('Approved by Ann').waitFor();
   expect(await page.locator('a[href^=javascript], button:text("Decline")').count()).toBe(0);
