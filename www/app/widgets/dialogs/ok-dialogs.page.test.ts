@@ -1,7 +1,7 @@
 import { connectFloors } from '../../application/floors.ts';
 import '../../../styles/app.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { en } from '../../../lang/en.ts';
 import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
@@ -113,6 +113,18 @@ test('a notice over a dialog can be pressed and stays after the dialog; a toast 
   expect(document.querySelector('.toast-stack')!.matches(':popover-open')).toBe(true);
   showToast('Busy', 'Call');
   expect(notices()).toEqual([]);
+});
+
+test('in a small window, short notices leave the buttons and fields at its lower edge free', async () => {
+  const usual = [innerWidth, innerHeight] as const;
+  await page.viewport(683, 384);
+  const layout = createDiv(document.body, 'static-layout');
+  autoDismissToast('Copied', LONG);
+  const { bottom } = document.querySelector('.toast-dlg')!.getBoundingClientRect();
+  expect(bottom).toBeLessThan(innerHeight / 2);
+  closeOverlay('toast');
+  layout.remove();
+  await page.viewport(...usual);
 });
 
 test('Return answers the dialog in front: one that a button has opened, and then the one below', async () => {
