@@ -1335,6 +1335,8 @@ export const texts = translation({
     CallFromOtherPhone: 'Bitte rufen Sie mit einem anderen Telefon an.',
     UnheardOnEmergencyCall:
       'Man kann Sie nicht hören: Die App hat kein Mikrofon. Bleiben Sie in der Leitung, oder rufen Sie mit einem anderen Telefon an.',
+    MicrophoneInUse:
+      'Das Mikrofon lässt sich nicht öffnen. Vielleicht nutzt es eine andere App: Schließen Sie diese, oder wählen Sie ein anderes Mikrofon.',
     NoMicrophone:
       'Es wurde kein Mikrofon gefunden. Bitte schließen Sie eines an und versuchen Sie es erneut.',
     NoMobileLicence:

@@ -1289,6 +1289,8 @@ export const texts = translation({
     CallFromOtherPhone: 'Appelez d’un autre téléphone.',
     UnheardOnEmergencyCall:
       'On ne vous entend pas : l’application n’a pas de microphone. Restez en ligne ou appelez d’un autre téléphone.',
+    MicrophoneInUse:
+      'Impossible d’ouvrir le microphone. Une autre application l’utilise peut-être : fermez-la ou choisissez un autre microphone.',
     NoMicrophone: 'Aucun microphone n’a été trouvé. Branchez-en un, puis réessayez.',
     NoMobileLicence: 'Ce compte n’a pas de licence mobile; communiquez avec votre administrateur.',
     NoMultipleCalls: 'Les appels simultanés ne sont pas permis',

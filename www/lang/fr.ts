@@ -1285,6 +1285,8 @@ export const texts = translation({
     CallFromOtherPhone: 'Appelez avec un autre téléphone.',
     UnheardOnEmergencyCall:
       "On ne vous entend pas : l'application n'a pas de micro. Restez en ligne ou appelez avec un autre téléphone.",
+    MicrophoneInUse:
+      "Impossible d'ouvrir le micro. Une autre application l'utilise peut-être\u00A0: fermez-la ou choisissez un autre micro.",
     NoMicrophone: "Aucun micro n'a été détecté. Branchez-en un, puis réessayez.",
     NoMobileLicence: "Ce compte n'a pas de licence mobile. Contactez votre administrateur.",
     NoMultipleCalls: 'Appels multiples non autorisés',

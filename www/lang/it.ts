@@ -1261,6 +1261,8 @@ export const texts = translation({
     CallFromOtherPhone: 'Chiama da un altro telefono.',
     UnheardOnEmergencyCall:
       "Non ti sentono: l'app non ha un microfono. Resta in linea o chiama da un altro telefono.",
+    MicrophoneInUse:
+      "Impossibile aprire il microfono. Forse lo sta usando un'altra app: chiudila o scegli un altro microfono.",
     NoMicrophone: 'Nessun microfono trovato. Collegane uno e riprova.',
     NoMobileLicence: "Questo account non ha una licenza mobile. Contatta l'amministratore.",
     NoMultipleCalls: 'Chiamate multiple non consentite',

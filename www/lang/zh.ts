@@ -1163,6 +1163,7 @@ export const texts = translation({
     NoMicPerm: '没有麦克风权限',
     CallFromOtherPhone: '请改用其他电话拨打。',
     UnheardOnEmergencyCall: '对方听不到您的声音：应用没有麦克风。请不要挂断，或改用其他电话拨打。',
+    MicrophoneInUse: '无法打开麦克风。其他应用可能正在使用它：请关闭该应用，或选择其他麦克风。',
     NoMicrophone: '未找到麦克风。请连接麦克风后重试。',
     NoMobileLicence: '此帐户没有移动许可证，请联系管理员。',
     NoMultipleCalls: '不允许同时进行多路通话',

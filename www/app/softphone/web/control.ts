@@ -63,10 +63,17 @@ export function optionsFor(number: string): CallOptions {
 }
 
 function tellWhy(error: unknown): void {
-  const { PSPCallFailedNoCode, NoMicrophone: isMissing, MicPermMsg, PermError } = Locale.S;
-  if (!(error instanceof NoMicrophone)) tellFailure(PSPCallFailedNoCode);
-  else if ((error.cause as Error | undefined)?.name === 'NotFoundError') tellFailure(isMissing);
-  else tellFailure(MicPermMsg, PermError);
+  const { S } = Locale;
+  if (!(error instanceof NoMicrophone)) return tellFailure(S.PSPCallFailedNoCode);
+  switch ((error.cause as Error | undefined)?.name) {
+    case 'NotFoundError':
+      return tellFailure(S.NoMicrophone);
+    case 'NotReadableError':
+    case 'AbortError':
+      return tellFailure(S.MicrophoneInUse);
+    default:
+      tellFailure(S.MicPermMsg, S.PermError);
+  }
 }
 
 export function answerCall(id: number): void {

@@ -186,22 +186,22 @@ test('keys behind a number wait for the answer, and a consultation has its own',
   expect(DTMF_SEQUENCE_PLAYER.getDtmfSequence(true)).toBe(',7');
 });
 
-test('without a microphone, the notice doesn’t speak of permissions', async () => {
+test('only without the permission, the notice about the microphone speaks of that', async () => {
   const { web } = await import('./state.ts');
   const { Locale } = await import('../../core/locale.ts');
   const { NoMicrophone } = await import('../sip/microphone.ts');
   const { DialogUtils } = await import('../../widgets/dialogs/dialog-utils.ts');
   const told: unknown[] = [];
-  Object.assign(Locale.S, { NoMicrophone: 'missing', MicPermMsg: 'refused' });
+  Object.assign(Locale.S, { NoMicrophone: 'missing', MicrophoneInUse: 'taken', MicPermMsg: 'refused' });
   Object.assign(DialogUtils, { showToast: (text: string) => told.push(text), extendedDismissToast() {} });
   app.report('Ringing');
-  for (const name of ['NotFoundError', 'NotAllowedError']) {
+  for (const name of ['NotFoundError', 'NotReadableError', 'NotAllowedError']) {
     const cause = new DOMException('', name);
     web.phone!.makeCall = () => Promise.reject(new NoMicrophone('', { cause }));
     app.PSP.makeCall('2004');
     await vi.advanceTimersByTimeAsync(0);
   }
-  expect(told).toEqual(['missing', 'refused']);
+  expect(told).toEqual(['missing', 'taken', 'refused']);
 });
 
 test('a transfer to an emergency number is confirmed by the user each time, and sends the location', async () => {
