@@ -22,13 +22,20 @@ const inTurn = newQueue();
 
 /** The devices of a kind. Until the user has allowed it, the browser lists one of them, without id and name. */
 export function devicesOf(kind: DeviceKind): MediaDevice[] {
-  const devices = known.filter((device) => device.kind === browserKinds[kind]);
-  const inUse = devices.find(({ deviceId }) => deviceId === savedId(kind)) ?? devices[0];
-  return devices.map((device) => ({
+  const inUse = deviceInUse(kind);
+  return listed(kind).map((device) => ({
     ID: device.deviceId,
     Name: device.label || Locale.S.Default,
     inUse: device === inUse,
   }));
+}
+
+const listed = (kind: DeviceKind) => known.filter((device) => device.kind === browserKinds[kind]);
+
+/** The chosen device, or while that is unplugged the system's own, which browsers list first. */
+function deviceInUse(kind: DeviceKind): MediaDeviceInfo | undefined {
+  const devices = listed(kind);
+  return devices.find(({ deviceId }) => deviceId === savedId(kind)) ?? devices[0];
 }
 
 /** Reads the list for a user who wants to choose, and asks them for the microphone where the names depend on that. */
@@ -78,12 +85,13 @@ export async function openMicrophone(): Promise<MediaStream> {
   return stream;
 }
 
-/** Has the calls speak into the chosen microphone again once it is back, and into any after there was none. */
+/** Has the calls speak into the microphone that is in use now, as after the headset was plugged in. */
 async function followMicrophones(): Promise<void> {
   await list();
-  const id = savedId('audioInputDevices');
-  const isChosenThere = known.some(({ kind, deviceId }) => kind === 'audioinput' && deviceId === id);
-  const isOther = isChosenThere && microphone?.getSettings().deviceId !== id;
+  const wanted = deviceInUse('audioInputDevices');
+  const open = microphone?.getSettings();
+  // The system's own may always have the id "default", whichever it is.
+  const isOther = wanted && open && (wanted.deviceId !== open.deviceId || wanted.groupId !== open.groupId);
   if (isOther || microphone?.readyState === 'ended') changeMicrophone();
 }
 
