@@ -5,6 +5,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
 import { slots } from '../../core/slots.ts';
 import { lacksSpeaker } from '../../core/utils/speaker.ts';
+import { useSpeaker } from '../../softphone/web/devices.ts';
 import { BufferAudio } from './buffer-audio.ts';
 import { PlaybackError, VoicemailLoadError } from './errors.ts';
 import { VOICEMAIL } from './index.ts';
@@ -86,6 +87,7 @@ export class VoicemailPlayback {
       const data = this.nativePlayback
         ? url
         : await VOICEMAIL.loadVoicemail(url, { onProgress: this.options.onProgress, signal });
+      if (build.browser && !(this.audio instanceof BufferAudio)) await useSpeaker(this.audio);
       if (signal.aborted) return;
       if (isUnread(message)) VOICEMAIL.markVMAsRead(message).catch(nullFunc);
       this.setSource(data);
