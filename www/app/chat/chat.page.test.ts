@@ -16,7 +16,7 @@ import { frames, hear, startModel, type Frame } from './chat.fixture.ts';
 import { CHATMODEL } from './index.ts';
 import type { ChatDrafts } from './drafts.ts';
 import { startChat } from './open-chat.ts';
-import { chatTypingRecord } from './state.ts';
+import { chat, chatTypingRecord } from './state.ts';
 
 const { room, group, join, leave, end, text } = frames;
 let sent: Frame[];
@@ -385,6 +385,32 @@ test('messages that arrive while the disk is full are shown once, and stored whe
   await CHATMODEL.onStart();
   expect(await histories()).toEqual(['bob: hello | again | later']);
   expect(CHATMODEL.getUnreadChatCount()).toBe(1);
+});
+
+test('messages for which the disk is still full outlast a restart, and what was read stays so', async () => {
+  const zam = { server_ip: { value: 'css.example' }, user_name: { value: 'me' } };
+  vi.spyOn(settings, 'accounts', 'get').mockReturnValue({ name_of_account: { zam } });
+  const full = () => Promise.reject(new DOMException('There is no room', 'QuotaExceededError'));
+  const writes = [
+    'addChatConversation',
+    'updateChatConversation',
+    'addChatMessage',
+    'markChatsAsRead',
+  ] as const;
+  const refusals = writes.map((write) => vi.spyOn(DATASTORE_IDB, write).mockImplementation(full));
+  await hear(room('1', 'bob'), text('1', 'bob', 'read'), room('2', 'cid'), text('2', 'cid', 'new'));
+  await CHATMODEL.markChatsAsRead(await CHATMODEL.getChatMessages(chat.activeChats.get('1')!.convId));
+
+  for (const start of ['in the same page', 'in a new one', 'with room again']) {
+    if (start === 'with room again') for (const refusal of refusals) refusal.mockRestore();
+    if (start !== 'in the same page')
+      for (const table of [chat.unstored, chat.summaryCache, chat.conversations, chat.activeChats])
+        table.clear();
+    await CHATMODEL.onStart();
+    expect((await histories()).sort()).toEqual(['bob: read', 'cid: new']);
+    expect(CHATMODEL.getUnreadChatCount()).toBe(1);
+  }
+  expect('chatMessages' in sessionStorage).toBe(false);
 });
 
 test('a text from an unknown room leaves the room, so that the next text comes in another', async () => {

@@ -38,14 +38,15 @@ export function restoreDrafts(): Promise<void> {
 
 /** Restores the stored drafts, except where the user has written something since the page loaded. */
 async function restore(): Promise<void> {
-  const { server = [], cloud } = (build.browser ? ofThisTab() : await STORAGE.getChatDrafts()) ?? {};
+  const kept = build.browser ? ofThisTab<ChatDrafts>(TAB_DRAFTS) : await STORAGE.getChatDrafts();
+  const { server = [], cloud } = kept ?? {};
   for (const [convId, text] of server) if (!chatTypingRecord.has(convId)) chatTypingRecord.set(convId, text);
   if (cloud && !sessionStorage.getItem(CLOUD_DRAFTS)) sessionStorage.setItem(CLOUD_DRAFTS, cloud);
 }
 
-/** The tab's drafts, unless somebody else has logged in since, in another window. */
-function ofThisTab(): Partial<ChatDrafts> | undefined {
-  const kept = fromJson(sessionStorage.getItem(TAB_DRAFTS) ?? '') as { owner?: Owner } & Partial<ChatDrafts>;
+/** What the tab keeps under this key, unless somebody else has logged in since, in another window. */
+export function ofThisTab<Kept>(key: string): Partial<Kept> | undefined {
+  const kept = fromJson(sessionStorage.getItem(key) ?? '') as { owner?: Owner } & Partial<Kept>;
   const now = currentOwner();
   if (kept?.owner && now && !isAnotherOwner(kept.owner, now)) return kept;
   if (kept) forgetUnsentTexts();

@@ -12,6 +12,7 @@ import { countsAsUnread, forgetUnread } from './reading.ts';
 import type { NewMessage, ServerChatMessage } from './records.ts';
 import { leaveRoom, roomOf, roomsOf } from './rooms.ts';
 import { chat, chatTypingRecord, postChange, redactChatMessage, stored } from './state.ts';
+import { keepUnstored } from './unstored.ts';
 
 const { CHAT_CLEARED } = constants;
 
@@ -34,6 +35,7 @@ async function storeLate(convId: number, participants: string[]): Promise<void> 
   for (const message of late) {
     await DATASTORE.addChatMessage(message, participants);
     chat.unstored.delete(message._id);
+    keepUnstored();
   }
   if (late.length) await saveConversation(conversationOf(convId));
 }
@@ -93,6 +95,7 @@ export async function addToHistory(
     summary.numUnread++;
     summary.updateUnread(true);
   }
+  if (chat.unstored.has(message._id)) keepUnstored();
   return message;
 }
 
@@ -108,6 +111,7 @@ export async function clearConversation(convId: number): Promise<void> {
 async function removeMessages(convId: number, withRecord: boolean): Promise<void> {
   await stored(DATASTORE.removeConversation(convId, withRecord));
   for (const { _id } of unstoredIn(convId)) chat.unstored.delete(_id);
+  keepUnstored();
 }
 
 /** Deletes a conversation and all that is kept under its id, which the store gives to the next new one. */

@@ -7,6 +7,7 @@ import { constants } from './constants.ts';
 import { nameOfLogin } from './participants.ts';
 import type { ServerChatMessage } from './records.ts';
 import { chat, postChange, stored } from './state.ts';
+import { keepUnstored } from './unstored.ts';
 
 const updateBadge = () => send('updateBadgeCount', { badgeName: 'FerrunChat' });
 
@@ -27,6 +28,7 @@ export async function markChatsAsRead(messages: readonly ServerChatMessage[]): P
   const unread = messages.filter(({ _read }) => !_read);
   const changed = await storeAsRead(unread);
   for (const message of unread) message._read = true;
+  keepUnstored();
   if (!changed.length) return;
 
   const convIds = new Set<number>();
