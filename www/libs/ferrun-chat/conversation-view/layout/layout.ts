@@ -41,8 +41,11 @@ export function layout(view: View, itemView: ItemView, settings: ItemSettings) {
     event.stopPropagation();
     leaveSelection(view);
   };
+  // By its name, screen readers tell to whom one writes: the focus also comes here without a choice.
   return html`<div
     class=${classMap(classes)}
+    role="region"
+    aria-label=${titleOf(view)}
     tabindex="-1"
     @focusin=${focus(true)}
     @focusout=${focus(false)}
@@ -58,6 +61,9 @@ export function layout(view: View, itemView: ItemView, settings: ItemSettings) {
   </div>`;
 }
 
+const titleOf = ({ config, currentConversation }: View) =>
+  config?.headerTitle ?? currentConversation.name ?? '';
+
 /** Each conversation gets a new header: what was typed into the last one's search must not run in this one. */
 function header(view: View) {
   const { config = {}, id } = view;
@@ -68,7 +74,7 @@ function header(view: View) {
     .iconSize=${config.headerIconSize}
     .showBackButton=${config.headerShowBackButton}
     .showSearch=${config.headerShowSearch}
-    .title=${config.headerTitle ?? view.currentConversation.name ?? ''}
+    .title=${titleOf(view)}
     .buttons=${config.headerButtons}
     .search=${view.search}
     buttonTooltipPlacement="left bottom"
