@@ -57,8 +57,9 @@ export abstract class View {
   paging = new Paging('plain');
   /** Oldest first. */
   messages: Message[] = [];
-  /** Whether the latest messages of the list came as a page, which screen readers don't announce. */
-  isPaging = true;
+  /** Whether screen readers pass over what comes into the list: a page, or all of it as it comes back into sight. */
+  isQuiet = true;
+  quietTimer: Timer | undefined;
   reactions = new ReactionMap();
   participants: Participant[] = [];
   /** Settles once the members are loaded and no automatic join is left to try. */

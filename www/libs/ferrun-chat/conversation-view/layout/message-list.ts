@@ -58,7 +58,7 @@ export function messageList(view: View, itemView: ItemView, settings: ItemSettin
         class="chat-log"
         role="log"
         aria-label=${t('wz_chat.messages')}
-        aria-live=${view.isPaging ? 'off' : 'polite'}
+        aria-live=${view.isQuiet ? 'off' : 'polite'}
       >
         ${rows}
       </div>

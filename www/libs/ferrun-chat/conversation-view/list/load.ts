@@ -88,7 +88,7 @@ export function startPaging(view: View, mode: ListMode, isReload = false): Pagin
   view.paging.end();
   const paging = (view.paging = new Paging(mode));
   paging.isReload = isReload;
-  view.isPaging = true;
+  view.isQuiet = true;
   // A reload comes by itself, so it removes only errors that the user can't close.
   if (!isReload || view.hideCloseError) view.showError('');
   if (mode === 'plain') view.search = '';

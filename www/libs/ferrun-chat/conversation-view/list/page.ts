@@ -68,7 +68,7 @@ export async function fetchPage(view: View, paging: Paging, cursor: Cursor): Pro
  * fetched.
  */
 function takePage(view: View, paging: Paging, page: Message[], border: readonly Message[] = []): void {
-  view.isPaging = true;
+  view.isQuiet = true;
   view.services.outbox.confirm(page);
   const before = border.flatMap(({ messageId, createdOn }) => {
     const shown = findShown(view, messageId);
