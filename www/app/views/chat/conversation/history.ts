@@ -19,6 +19,8 @@ const BATCH = 20;
 const RUN = 6 * 60_000;
 /** In pixels: so near to the end counts as there. */
 const NEAR = 8;
+/** In ms: by then, screen readers have taken up what is new. */
+const NEWS_TIME = 3000;
 
 const notes: readonly string[] = [constants.CHAT_JOINED, constants.CHAT_LEFT, constants.CHAT_CLEARED];
 
@@ -61,11 +63,13 @@ export class History {
   /** The area's height, as last reported. */
   private height = 0;
   private top = 0;
+  private quietTimer: ReturnType<typeof setTimeout> | undefined;
 
   /** `onEnd` is called when the user sees the last message again. */
   constructor(area: HTMLElement, onEnd: () => void, signal: AbortSignal) {
     this.area = area;
     this.onEnd = onEnd;
+    area.ariaLive = 'off';
     handleEvent(area, 'scroll', () => this.onScroll(), { passive: true });
     // A keyboard, or a field that grows, leaves the last message in view.
     const sizes = new ResizeObserver(() => {
@@ -110,6 +114,7 @@ export class History {
   add(message: ServerChatMessage, isNews: boolean): void {
     const entry = this.makeEntry(message);
     if (!entry) return;
+    this.letNewsBeRead();
     this.dayOf(entry, 'end').append(entry.element);
     join(this.entries.at(-1), entry);
     this.entries.push(entry);
@@ -119,6 +124,13 @@ export class History {
     if (isFirstNew) this.markNews(entry);
     if (isOwn) this.isAtEnd = true;
     this.stayAtEnd();
+  }
+
+  /** Screen readers only listen for a moment. They would else read it all again after each call that has covered it. */
+  private letNewsBeRead(): void {
+    this.area.ariaLive = 'polite';
+    clearTimeout(this.quietTimer);
+    this.quietTimer = setTimeout(() => (this.area.ariaLive = 'off'), NEWS_TIME);
   }
 
   setStatus(messageId: string, state: string): void {
