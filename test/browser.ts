@@ -2,6 +2,7 @@ import { chromium, type Browser, type BrowserContextOptions, type Page } from 'p
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { findChromium, findLightChromium, lean } from '../tools/chromium.ts';
 import { watchCalls } from './calls-in-reach.ts';
+import { disableWhatChanges } from './patience.ts';
 
 /** The longest wait, in ms. With late answers, a login alone may take half a minute. */
 const PATIENCE = process.env.DRAVIX_LATE ? 120_000 : 30_000;
@@ -32,6 +33,7 @@ export function useBrowser(args: string[] = [], { whole = false } = {}) {
       const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, ...options });
       context.setDefaultTimeout(PATIENCE);
       await watchCalls(context);
+      await context.addInitScript(disableWhatChanges);
       const page = await context.newPage();
       page.on('pageerror', (error) => errors.push(String(error)));
       return page;

@@ -43,7 +43,7 @@ export function callScreens(page: Page) {
       await page.locator('.incall').waitFor({ state: 'hidden' });
       await page.locator('.inboundcall').waitFor({ state: 'hidden' });
       // For a moment, a press may still be meant for the ended call, and is ignored.
-      const closing = page.locator('.incall[aria-disabled], .inboundcall[aria-disabled]');
+      const closing = page.locator('.incall[data-changed], .inboundcall[data-changed]');
       await closing.first().waitFor({ state: 'detached' });
     },
   };

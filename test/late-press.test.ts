@@ -167,13 +167,13 @@ describe('at a desk', () => {
     await lead();
     await knows(1);
     const screen = page.locator(area);
-    await screen.and(page.locator(':not([aria-disabled])')).waitFor();
+    await screen.and(page.locator(':not([data-changed])')).waitFor();
     await screen.evaluate((element, message) => {
       const watch = new MutationObserver(() => {
         watch.disconnect();
         Object(window).kivo.app.sendBroadcastMessage({ name: message });
       });
-      watch.observe(element, { attributeFilter: ['aria-disabled'] });
+      watch.observe(element, { attributeFilter: ['data-changed'] });
     }, name);
     await ring('elin');
     await knows(2);

@@ -52,7 +52,7 @@ function desktopOf(page: Page, app: Frame) {
       await floater.waitFor({ state: 'hidden' });
     },
     /** Waits until the call takes presses: in the first moment, they are meant for what was there before. */
-    takesPresses: () => app.locator('.inboundcall:not([aria-disabled])').waitFor({ state: 'attached' }),
+    takesPresses: () => app.locator('.inboundcall:not([data-changed])').waitFor({ state: 'attached' }),
     /** Presses a button when no page is moving, as presses are ignored before. */
     async use(name: string): Promise<void> {
       await expect.poll(() => app.evaluate('kivo.app.userInputEnabled')).toBe(true);
@@ -272,7 +272,7 @@ test('without a floater the window does it all; with one, a busy number and a lo
         watch.disconnect();
         Object(window).kivo.app.sendBroadcastMessage({ name: message });
       });
-      watch.observe(screen, { attributeFilter: ['aria-disabled'] });
+      watch.observe(screen, { attributeFilter: ['data-changed'] });
     }, name);
   await pressAsItChanges('acceptInboundCallForTO');
   actions.call({ from: 'farid', to: 'dev' });

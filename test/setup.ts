@@ -1,6 +1,10 @@
 // Unit and page tests use the browser's build record, which the page's start script defines.
 import '../www/start/browser.ts';
 import { followFocus } from '../www/app/core/input/focus.ts';
+import { disableWhatChanges } from './patience.ts';
 
-// Returns the focus when the focused element vanishes, as in the app.
-if (typeof document !== 'undefined') followFocus();
+if (typeof document !== 'undefined') {
+  // Returns the focus when the focused element vanishes, as in the app.
+  followFocus();
+  disableWhatChanges();
+}

@@ -1,5 +1,6 @@
 import { chromium, type Page } from 'playwright-core';
 import { startCompany, type Running, type StartOptions } from '../dev/servers/start.ts';
+import { disableWhatChanges } from '../test/patience.ts';
 import { giveVoice, voiceArgs } from '../test/voice.ts';
 import { buildPage } from './build.ts';
 import { ensureChromium } from './chromium.ts';
@@ -19,6 +20,7 @@ export async function withApp<T>(
     const page = await browser.newPage({ bypassCSP: true });
     // The compiler adds calls of this function, also in functions that are sent to the page.
     await page.addInitScript('window.__name = (named) => named');
+    await page.addInitScript(disableWhatChanges);
     await giveVoice(page, 'ann');
     await page.goto(`http://localhost:${servers.port}/`);
     await page.getByRole('button', { name: 'Accept' }).click();

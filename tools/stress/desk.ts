@@ -4,6 +4,7 @@ import { deploymentOf } from '../../dev/servers/company/company.ts';
 import type { Person } from '../../dev/servers/company/people.ts';
 import { fullCompany, startCompany, type Running, type StartOptions } from '../../dev/servers/start.ts';
 import { watchCalls } from '../../test/calls-in-reach.ts';
+import { disableWhatChanges } from '../../test/patience.ts';
 import { logIn, phoneScreens } from '../../test/visit.ts';
 import { voiceArgs } from '../../test/voice.ts';
 import type { globals } from '../../www/app/globals.ts';
@@ -46,6 +47,7 @@ export async function withDesk<T>(options: StartOptions, use: (desk: Desk) => Pr
     const page = await browser.newPage({ ...screen, reducedMotion: 'reduce' });
     page.setDefaultTimeout(PATIENCE);
     await watchCalls(page.context());
+    await page.addInitScript(disableWhatChanges);
     const uncaught: string[] = [];
     page.on('pageerror', (error) => uncaught.push(error.stack || String(error)));
     // The compiler adds calls of `__name`, also in functions that are sent to the page.
