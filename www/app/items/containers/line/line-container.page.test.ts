@@ -136,6 +136,31 @@ test('a row’s classes follow its content; classes from its list stay', () => {
   expect(row.cont.className).toBe('mine selectable-text');
 });
 
+test('a message too long for its row shows its beginning, also one from right to left', () => {
+  frame.style.width = '300px';
+  const showsBeginning = (message: string, sender = '') => {
+    frame.replaceChildren();
+    const getSecondLinePrimaryContent = () => sender + message.repeat(9);
+    draw({
+      type: sender ? 'FERRUN_STREAM' : 'CHAT',
+      getIsStream: () => !!sender,
+      getSecondLinePrimaryContent,
+    });
+    const letters = document.createTreeWalker(frame.querySelector('.line-text')!, NodeFilter.SHOW_TEXT);
+    const first = new Range();
+    first.setStart(letters.nextNode()!, sender.length);
+    first.setEnd(letters.currentNode, sender.length + 1);
+    const letter = first.getBoundingClientRect();
+    const line = frame.querySelector('.line-second')!.getBoundingClientRect();
+    return letter.left >= line.left && letter.right <= line.right;
+  };
+  const [hebrew, english] = ['הישיבה נדחתה ליום שלישי. ', 'The meeting is on Tuesday. '];
+  expect(showsBeginning(hebrew)).toBe(true);
+  expect(showsBeginning(hebrew, 'Noa: ')).toBe(true);
+  expect(showsBeginning(hebrew, 'נועה: ')).toBe(true);
+  expect(showsBeginning(english, 'נועה: ')).toBe(true);
+});
+
 test('a change of presence updates the row, as plain text', () => {
   const content = new ContactContent(makePerson('ann', 'Anna Berg'));
   const row = new LineContainer(content);

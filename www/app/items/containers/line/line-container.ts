@@ -132,6 +132,8 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
     const second = shortText(content.getSecondLinePrimaryContent() ?? '');
     const more = shortText(content.getSecondLineSecondaryContent() ?? '');
     const words = content.showPersonalMessage() ? second : '';
+    // In a stream, the sender's name comes first, maybe in other letters than the message.
+    const isFromRight = content.getIsStream() && /^\P{L}*[\u0590-\u08ff]/u.test(second.split(': ')[1] ?? '');
     return {
       badge: content.requiresNotificationBadge() ?? '',
       isOwner: this.isOwner,
@@ -147,6 +149,7 @@ export class LineContainer<Content extends BaseContentInterface = BaseContentInt
       leadLabel: iconLabel(content.call?.type ?? content.type),
       text: words ? '' : second,
       more: words && more ? ` - ${more}` : more,
+      direction: isFromRight ? 'rtl' : words || content.type === 'CHAT' ? 'auto' : undefined,
       isSecure: Boolean(content.getSecureState()),
       expander: this.participants?.expander,
       duration: content.showDuration() ?? '',
