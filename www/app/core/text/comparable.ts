@@ -17,3 +17,13 @@ export function comparable(text: string): string {
     (letter) => plain[letter] ?? letter.normalize('NFD')[0]!,
   );
 }
+
+const UNSPACED = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}ー]+$/u;
+
+/**
+ * A Chinese, Japanese or Korean name in one word, as people type it, and also the other way round: directories differ
+ * in which name they have first. Empty for all other names.
+ */
+export function inOneWord(...names: readonly string[]): string {
+  return UNSPACED.test(names.join('')) ? `${names.join('')} ${names.toReversed().join('')}` : '';
+}

@@ -215,3 +215,9 @@ test.each(['Hale, Bob', 'Bob Hale <bob@uc.test>', 'Hale, Bob (Sales);', 'hále']
   expect(new ContactQuery(text).matches(contact)).toBe(true);
   expect(new ContactQuery(',').matches(contact)).toBe(false);
 });
+
+test.each(['李伟', '李 伟', '伟李', '李'])('%j finds a Chinese colleague', (text) => {
+  const contact = ContactHelper.processContact({ id: 'c1', firstName: '伟', lastName: '李' });
+  const query = new ContactQuery(text);
+  expect([query.matches(contact), query.filter([contact])]).toEqual([true, [contact]]);
+});

@@ -1,5 +1,5 @@
 import { nameInOrder } from '../../core/utils/names.ts';
-import { comparable } from '../../core/text/comparable.ts';
+import { comparable, inOneWord } from '../../core/text/comparable.ts';
 import { searchableEntries } from './marks.ts';
 import type { ContactLite, ExternalContact } from './types.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
@@ -37,7 +37,7 @@ export function cardOf<Contact extends Listed>(contact: Contact, reading: Readin
   const { firstName, lastName, _searchList = [] } = contact;
   const isNamed = Boolean(firstName || lastName);
   const names = ['', '', ''];
-  const others: string[] = [];
+  const others = [inOneWord(firstName, lastName)];
   const phones: string[] = [];
   for (const entry of tellsDeviceClass ? searchableEntries(_searchList) : _searchList) {
     const kind = entry[2];

@@ -1,6 +1,6 @@
 import { partition, uniqBy } from 'es-toolkit';
 import { html } from 'lit';
-import { comparable } from '../../../../app/core/text/comparable.ts';
+import { comparable, inOneWord } from '../../../../app/core/text/comparable.ts';
 import { itemsOf } from '../../records/message.ts';
 import { services } from '../../services/index.ts';
 import { convertUserToChatPrincipal, type Avatars } from '../../services/principal.ts';
@@ -45,8 +45,10 @@ export function inOrder(
   found: readonly Candidate[],
 ): Candidate[] {
   const words = searchable(query).trim().split(/\s+/);
-  const fits = ({ displayName }: Candidate) =>
-    words.every((word) => searchable(` ${displayName}`).includes(` ${word}`));
+  const fits = ({ displayName = '' }: Candidate) => {
+    const name = searchable(` ${displayName} ${inOneWord(...displayName.split(' '))}`);
+    return words.every((word) => name.includes(` ${word}`));
+  };
   const [named, others] = partition(found, fits);
   return uniqBy([...members.filter(fits), ...named, ...others], ({ userId }) => userId);
 }

@@ -25,10 +25,10 @@ test.each([
   expect(offered.join(', ')).toBe(expected);
 });
 
-test.each(['pat o’n', 'zoe', 'lukasz'])(
+test.each(['pat o’n', 'zoe', 'lukasz', '李伟'])(
   'a member is offered for "@%s", as phones and hasty people write',
   (query) => {
-    const members = ["Pat O'Neil", 'Zoe\u0308 Ott', 'Łukasz Lis'].map((displayName) => ({
+    const members = ["Pat O'Neil", 'Zoe\u0308 Ott', 'Łukasz Lis', '伟 李'].map((displayName) => ({
       userId: displayName,
       displayName,
     }));
