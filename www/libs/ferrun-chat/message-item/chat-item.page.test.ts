@@ -1,3 +1,4 @@
+import { sum } from 'es-toolkit';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { holdBackground } from '../../../app/core/dom/pixels.ts';
@@ -39,6 +40,15 @@ test('links, chips and emoji are made of text alone, never of what stands in a t
   expect(attributes('a', 'href')).toEqual(['https://x.example.com/@here', 'https://a.example/@here']);
   expect(attributes('img.emoji', 'src')).toEqual(['assets/emojis/svg/1f389.svg']);
   expect(item!.convertMessageToText()).toBe(`@${guid} 🎉 x.example.com/@here @here`);
+});
+
+test('a mention stays in one piece in a text from right to left', async () => {
+  signIn();
+  const [item] = list.show([messageOf(TEXT, 'תודה @here for now')]);
+  await expect.element(page.getByText('@here')).toBeVisible();
+  const chip = item!.querySelector('.mention')!;
+  const pieces = [...chip.getClientRects()].map(({ width }) => width);
+  expect(sum(pieces)).toBeCloseTo(chip.getBoundingClientRect().width);
 });
 
 test('a link ends where the sentence goes on', () => {
