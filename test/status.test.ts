@@ -99,6 +99,11 @@ describe('in the browser', () => {
     await press(button(ann, 'Ann Reed'));
     await choose(ann, 'Availability', 'Workshop');
     await ann.locator('.own-user', { hasText: 'Workshop <b>' }).waitFor();
+    await press(button(ann, 'Edit').last());
+    await ann.getByPlaceholder('Your personal message').fill('בישיבה עד 14:30!');
+    await ann.keyboard.press('Enter');
+    const own = ann.locator('.own-user').getByText('בישיבה');
+    expect(await own.evaluate((line) => getComputedStyle(line).direction)).toBe('rtl');
     company.servers.company.noAnswerAfter = 50;
     actions.call({ from: 'dev', to: 'ann' });
     expect(ringing()).toEqual([person('ann').extension]);

@@ -11,7 +11,12 @@ import { icon, type IconName } from '../../widgets/icon.ts';
 export function messageField(container: HTMLElement, signal: AbortSignal): void {
   const { EnterAMessage, Edit, Delete } = Locale.S;
   const field = ce('input', 'personal-message', '', container);
-  Object.assign(field, { placeholder: EnterAMessage, ariaLabel: EnterAMessage, readOnly: true });
+  Object.assign(field, {
+    placeholder: EnterAMessage,
+    ariaLabel: EnterAMessage,
+    readOnly: true,
+    dir: 'auto',
+  });
   const addButton = (image: IconName, label: string, press: () => void) => {
     const made = Object.assign(ce('button', 'header-btn', '', container), {
       type: 'button',

@@ -90,12 +90,10 @@ export class UserContainer {
     const status = content.getFirstLineSecondaryContent();
     const calendar = content.getSecondLineSecondaryContent();
     const message = content.getSecondLinePrimaryContent();
-    const addLine = (text: string, className = '') =>
-      createDiv(
-        details,
-        `width-constrained-1-h ${className}`,
-        layout === 'phone' ? this.textOverflow(text) : text,
-      );
+    const addLine = (text: string, className = '') => {
+      const shown = layout === 'phone' ? this.textOverflow(text) : text;
+      return Object.assign(createDiv(details, `width-constrained-1-h ${className}`, shown), { dir: 'auto' });
+    };
     this.circlesCont.title = this.name;
     details.replaceChildren();
     addLine(content.getFirstLinePrimaryContent(true), 'own-user-name');
