@@ -130,7 +130,8 @@ export function startGestures(element: HTMLElement, options: GestureOptions = {}
     ['pressup', 'release'],
   ] as const) {
     manager.on(name, (input) => {
-      if (isLateHold(input.target)) return;
+      // On a busy page, the time for a hold may be over before a short touch is heard to end. That is a tap.
+      if (isLateHold(input.target) || (name === 'pressup' && press.isTap)) return;
       send(name, input.target, gestureOf(input));
       send(sameAs, input.target, gestureOf(input));
     });
