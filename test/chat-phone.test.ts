@@ -16,6 +16,9 @@ test('on a phone a conversation covers the list, and its last message stays abov
   actions.write({ from: 'bob', to: 'ann', text: 'Line', count: 30 });
   await press(ann.menuItem);
   await ann.row('Line 30').waitFor();
+  // A slow thumb on the button for a new chat wants that, not the page's menu.
+  await page.getByRole('button', { name: 'New', exact: true }).dispatchEvent('contextmenu');
+  expect(await page.locator('.contextmenu-blocker').count()).toBe(0);
   expect(await page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(1);
   await press(ann.row('Bob Hale'));
   await expect.poll(() => page.evaluate('CHATMODEL.getUnreadChatCount()')).toBe(0);

@@ -13,19 +13,24 @@ export function touch(type: Step, ...fingers: Point[]): Promise<void> {
 }
 
 async function touchAt(time: number, type: Step, fingers: Point[]): Promise<void> {
-  // The page under test is a scaled frame, while the browser counts from the window's corner.
+  const touchPoints = fingers.map((finger, id) => ({ ...inWindow(finger), id }));
+  await input('Input.dispatchTouchEvent', { type, touchPoints, timestamp: time / 1000 });
+}
+
+/** Presses or releases the mouse's first button there. */
+export function mouse(type: 'mousePressed' | 'mouseReleased', place: Point): Promise<void> {
+  return input('Input.dispatchMouseEvent', { type, ...inWindow(place), button: 'left', clickCount: 1 });
+}
+
+/** The page under test is a scaled frame, while the browser counts from the window's corner. */
+function inWindow({ x, y }: Point): Point {
   const frame = window.frameElement!.getBoundingClientRect();
   const scale = frame.width / window.innerWidth;
-  const touchPoints = fingers.map(({ x, y }, id) => ({
-    x: frame.left + x * scale,
-    y: frame.top + y * scale,
-    id,
-  }));
-  await (cdp() as unknown as { send(method: string, params: unknown): Promise<void> }).send(
-    'Input.dispatchTouchEvent',
-    { type, touchPoints, timestamp: time / 1000 },
-  );
+  return { x: frame.left + x * scale, y: frame.top + y * scale };
 }
+
+const input = (method: string, params: object): Promise<void> =>
+  (cdp() as unknown as { send(method: string, params: object): Promise<void> }).send(method, params);
 
 const STEP_MS = 16;
 

@@ -1,7 +1,8 @@
 import '../../styles/app.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { middleOf, touch } from '../../../test/fingers.ts';
+import { middleOf, mouse, touch } from '../../../test/fingers.ts';
+import { ce } from '../core/dom/elements.ts';
 import { kivo } from '../core/kivo.ts';
 import { activeOverlays, closeOverlay } from '../core/view/overlays.ts';
 import { startGestures } from '../core/input/recogniser.ts';
@@ -9,6 +10,7 @@ import { button, buttonTable, type ButtonEvent } from './button.ts';
 import { customButtonTable } from './custom-button.ts';
 import { FlexButtonRow } from './flex-button.ts';
 import { CustomButtonWithPopup } from './menus/popup-button.ts';
+import { handlePress } from './press.ts';
 
 const heard = vi.fn();
 const heardAll = () => heard.mock.calls.splice(0).flat();
@@ -79,6 +81,22 @@ test('a disabled button doesn’t show its owner’s colours', () => {
   expect(style.color).toBe(plain);
 });
 
+test('a long press leaves a disabled button alone', async () => {
+  const made = ce('button', '', 'Play', document.body);
+  handlePress(made, () => heard('played'));
+  const gestures = vi.fn();
+  for (const name of ['hold', 'release']) document.body.addEventListener(name, () => gestures(name));
+  for (const isDisabled of [true, false]) {
+    made.disabled = isDisabled;
+    gestures.mockClear();
+    await touch('touchStart', middleOf(made));
+    await expect.poll(() => gestures.mock.calls).toEqual([['hold']]);
+    await touch('touchEnd');
+    await expect.poll(() => gestures.mock.calls).toEqual([['hold'], ['release']]);
+    expect(heardAll()).toEqual(isDisabled ? [] : ['played']);
+  }
+});
+
 test('tables have columns of equal width, or of the given ratios', () => {
   const table = new buttonTable(2, document.body);
   table.addButton('Across', null, undefined, 2);
@@ -113,6 +131,20 @@ test('a button with other choices: a press runs it, the caret, a hold and the ar
   await touch('touchStart', middleOf(made.wrapper));
   await expect.poll(() => item()).not.toBeNull();
   await touch('touchEnd');
+  expect(heardAll()).toEqual([]);
+});
+
+test('a long press that opens a list below the mouse chooses nothing on it', async () => {
+  const list = [{ label: 'Mobile', disabled: false, func: () => heard('mobile') }];
+  const made = new CustomButtonWithPopup(document.body, () => heard('answer'), 'Answer', { popup: { list } });
+  const { left, bottom } = made.caret!.el.getBoundingClientRect();
+  const edge = { x: left, y: bottom - 1 };
+  const released = vi.fn();
+  document.body.addEventListener('release', released);
+  await mouse('mousePressed', edge);
+  await expect.poll(() => item()).not.toBeNull();
+  await mouse('mouseReleased', edge);
+  await expect.poll(() => released.mock.calls.length).toBe(1);
   expect(heardAll()).toEqual([]);
 });
 

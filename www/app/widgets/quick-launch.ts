@@ -14,6 +14,7 @@ import type { QuickLaunchOption } from '../items/records.ts';
 import { iconElement } from './icon.ts';
 import { rowButton } from './row-button.ts';
 import { Tooltip } from './notices/tooltip.ts';
+import { handlePress } from './press.ts';
 
 export interface QuickLaunchSettings {
   listType: 'line' | 'shortcut' | 'contactEdit';
@@ -153,7 +154,7 @@ export class QuickLaunch {
     button.ariaLabel = option.tooltipText;
     button.append(iconElement(option.icon));
     this.tooltips.push(Tooltip.addTooltip(button, option.tooltipText, 'up'));
-    handleClick(button, (event) => {
+    handlePress(button, (event) => {
       event.stopPropagation();
       if (!option.greyedOut) this.choose(option);
     });

@@ -1,9 +1,10 @@
 import { ce, createDiv, toggleClasses } from '../core/dom/elements.ts';
-import { handleClick, handleEvent } from '../core/dom/events.ts';
+import { handleEvent } from '../core/dom/events.ts';
 import { isComposing } from '../core/input/composing.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { icon } from './icon.ts';
+import { handlePress } from './press.ts';
 
 /** The field above a list that finds or filters its rows. */
 export class SearchBox {
@@ -51,7 +52,7 @@ export class SearchBox {
     const picture = ce('span', icon('clear-text'), '', reset);
     picture.role = 'img';
     picture.ariaLabel = Locale.S.ClearRecentSearch;
-    handleClick(reset, () => this.resetSearch());
+    handlePress(reset, () => this.resetSearch());
     return reset;
   }
 

@@ -72,6 +72,20 @@ test('a tap that a busy page hears late counts once', async () => {
   expect(heardNames()).toEqual(['hold', 'tap']);
 });
 
+test('a finger that stops a running list and rests there presses nothing', async () => {
+  const scrollAt = (value: number) =>
+    dispatchEvent(Object.defineProperty(new Event('scroll'), 'timeStamp', { value }));
+  const lifted = new Promise((resolve) => addEventListener('pointerup', resolve, { once: true }));
+  scrollAt(Infinity);
+  await touch('touchStart', middleOf(row));
+  vi.advanceTimersByTime(450);
+  await touch('touchEnd');
+  await lifted;
+  vi.advanceTimersByTime(100);
+  scrollAt(0);
+  expect(heardNames()).toEqual(['hold']);
+});
+
 test('what a tap brings under the finger is not pressed as well', async () => {
   let pressed = false;
   row.addEventListener('tap', () => {

@@ -3,7 +3,7 @@ import { CONSULT_TYPE, type ConsultType } from '../../calls/ui/constants.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { dispatch, send, type Handlers } from '../../core/bus.ts';
 import { addClass, ce, createDiv, setClass } from '../../core/dom/elements.ts';
-import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { handleEvent } from '../../core/dom/events.ts';
 import { initElement } from '../../core/dom/frames.ts';
 import { isComposing } from '../../core/input/composing.ts';
 import { changes } from '../../core/input/late-press.ts';
@@ -27,6 +27,7 @@ import type { ModalDialog } from '../../widgets/dialogs/modal-dialog.ts';
 import { SearchBox } from '../../widgets/search-box.ts';
 import { Tooltip } from '../../widgets/notices/tooltip.ts';
 import { findTargets } from './transfer-targets.ts';
+import { handlePress } from '../../widgets/press.ts';
 
 interface TransferInit {
   consultType: ConsultType;
@@ -86,7 +87,7 @@ class TransferPage {
     setClass(frame.wrapper, 'callTransferWrapperTO', isTelephonyOnlyMode());
     const cancel = ce('button', 'button cancel-transfer-button', Locale.S.Cancel);
     frame.footer.prepend(cancel);
-    handleClick(cancel, () => init.done());
+    handlePress(cancel, () => init.done());
     this.buttons = CALL_UI.getAvailableConsultTypes().map((type) => this.makeButton(type));
     setClass(this.buttons[0], 'highlight', true);
     const { TransferTo, CallTo, SearchContactOrTypeNumber, Contacts } = Locale.S;
@@ -126,7 +127,7 @@ class TransferPage {
     createDiv(button, 'transfer-button-content', Locale.S[label]);
     button.ariaLabel = Locale.S[title];
     if (!isTelephonyOnlyMode()) Tooltip.addTooltip(button, Locale.S[title], 'up');
-    handleClick(button, () => this.start(type));
+    handlePress(button, () => this.start(type));
     return button;
   }
 

@@ -1,6 +1,5 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { send, type Message } from '../../core/bus.ts';
-import { handleClick } from '../../core/dom/events.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -24,6 +23,7 @@ import { PageActions } from '../parts/page-actions.ts';
 import { hasEmptyPane } from '../parts/row-list.ts';
 import { ChannelRows, isChannel, type Row } from './rows.ts';
 import { MEET_MODEL } from '../../meet/channel-meets/index.ts';
+import { handlePress } from '../../widgets/press.ts';
 
 type ChannelListInit = {
   /** With `SHOW_CATEGORY_CHANNELS`, the list is a page of its own for one category. */
@@ -89,7 +89,7 @@ class ChannelList {
     );
     frame.new_davava_btn.hidden = METRICS.STATIC_LAYOUT || isDavavaGuest();
     frame.new_davava_btn.ariaLabel = Locale.S.DavavaCreateChannelHeader;
-    handleClick(frame.new_davava_btn, () => this.createChannel());
+    handlePress(frame.new_davava_btn, () => this.createChannel());
 
     const timer = setTimeout(() => addSpinner(frame.waiting, true), PATIENCE);
     this.stopWaiting = () => {

@@ -15,6 +15,7 @@ import { readOut } from '../../widgets/layers.ts';
 import { pagesMove } from './pages/page-host.ts';
 import { releaseWebPhone, stopWebPhone } from './web-phone.ts';
 import { PSP } from '../../softphone/index.ts';
+import { handlePress } from '../../widgets/press.ts';
 
 /** In ms. A phone that wakes up needs a moment to find its server again. */
 const WAKING = 3000;
@@ -43,7 +44,7 @@ export class ConnectionBanner {
     close.append(ce('span', icon('close')));
     close.ariaLabel = Locale.S.Close;
     handleClick(box, () => this.explain());
-    handleClick(close, () => this.close());
+    handlePress(close, () => this.close());
   }
 
   /** Shows what is lost by now: that may have happened before there was a banner. */

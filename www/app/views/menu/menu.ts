@@ -3,7 +3,6 @@ import { classMap } from 'lit/directives/class-map.js';
 import { Messenger, send } from '../../core/bus.ts';
 import { draw } from '../../core/draw.ts';
 import { ce } from '../../core/dom/elements.ts';
-import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { leaveForms } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
@@ -11,6 +10,7 @@ import { icon } from '../../widgets/icon.ts';
 import { installListKeys } from '../../widgets/list-keys.ts';
 import { badgeText } from '../../core/text/badge-text.ts';
 import { leadsTo, lookOf, type DrawerEntry, type PageMessage } from './entries.ts';
+import { handlePress } from '../../widgets/press.ts';
 
 /** What the menu is told, by name. */
 export interface MenuMessages {
@@ -38,7 +38,7 @@ export abstract class Menu {
     this.list.role = 'menu';
     this.list.ariaLabel = Locale.S.Navigation;
     installListKeys(this.list);
-    handleClick(this.list, ({ target }) => {
+    handlePress(this.list, ({ target }) => {
       const index = [...this.list.children].findIndex((row) => row.contains(target as Node));
       if (index >= 0) this.menuSelect(index);
     });

@@ -1,9 +1,9 @@
 import { send } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
-import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { icon } from '../../widgets/icon.ts';
+import { handlePress } from '../../widgets/press.ts';
 
 /** Adds the button that floats over a phone's list. Desktops have their keypad elsewhere. */
 export function addKeypadButton(container: HTMLElement): void {
@@ -13,5 +13,5 @@ export function addKeypadButton(container: HTMLElement): void {
   button.type = 'button';
   button.ariaLabel = Locale.S.Keypad;
   ce('span', icon('keypad-filled'), '', button);
-  handleClick(button, () => send('showSubPage', { view: 'phonekeypad' }));
+  handlePress(button, () => send('showSubPage', { view: 'phonekeypad' }));
 }

@@ -1,4 +1,5 @@
 import { kivo } from '../../core/kivo.ts';
+import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import type { View } from '../../core/view/view.ts';
 import { CustomContextMenu, type ContextAction } from '../../widgets/menus/context-menu.ts';
 import { handleContextTrigger } from '../../widgets/menus/context-trigger.ts';
@@ -25,6 +26,8 @@ export class PageActions {
     if (!area) return;
     const menu = new CustomContextMenu();
     handleContextTrigger(area, (event) => {
+      // On phones, a long press on a button is for the button.
+      if (!IS_DESKTOP_CLIENT && (event.target as Element).closest('button')) return;
       const entries = contextActions();
       if (entries.length === 0) return;
       menu.setUpContextMenu(entries);

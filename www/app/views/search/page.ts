@@ -5,7 +5,7 @@ import type { CallUiEvent } from '../../calls/ui/state.ts';
 import { startChat } from '../../chat/open-chat.ts';
 import { post, send, type Message, type MessageName } from '../../core/bus.ts';
 import { ce, setClass } from '../../core/dom/elements.ts';
-import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
@@ -33,6 +33,7 @@ import { dial, messageRow, recentRow, searchOnServer, type SearchRow } from './r
 import { runSearch, type Found } from './run.ts';
 import { forgetCalls, sections } from './sections.ts';
 import { searchTextOf } from './text.ts';
+import { handlePress } from '../../widgets/press.ts';
 
 /** In ms after the last key. */
 const PAUSE = 200;
@@ -77,7 +78,7 @@ class SearchPage {
     list.ariaLabel = SearchAll;
     more.textContent = SearchMoreServer;
     clear.textContent = ClearRecentSearch;
-    if (hasCancel) handleClick(ce('button', 'header-custom-right', Cancel, header), hideOnPhone);
+    if (hasCancel) handlePress(ce('button', 'header-custom-right', Cancel, header), hideOnPhone);
     this.results = new Results(list, input, (row) => this.choose(row), view.signal);
     this.listen();
   }
@@ -100,10 +101,10 @@ class SearchPage {
     });
     // The panel's rows and buttons leave the focus in the box.
     handleEvent(frame.panel, 'mousedown', (event) => event.preventDefault());
-    handleClick(frame.more, () => {
+    handlePress(frame.more, () => {
       if (!kivo.app.launchedWithoutServer) this.choose({ key: 'more', select: searchOnServer });
     });
-    handleClick(frame.clear, () => void SEARCHES.clear().then(() => this.refresh(), reportException));
+    handlePress(frame.clear, () => void SEARCHES.clear().then(() => this.refresh(), reportException));
     hearKeys(this.commands(), (event) => this.wantsKey(event), view.signal);
     view.handleMessage((message) => this.onMessage(message));
   }

@@ -1,11 +1,11 @@
 import type { templates } from '../../../templates/templates.g.ts';
 import { setClass } from '../../core/dom/elements.ts';
-import { handleClick } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { durationString } from '../../core/text/times.ts';
 import { icon } from '../../widgets/icon.ts';
 import { ProgressBar } from '../../widgets/progress-bar.ts';
+import { handlePress } from '../../widgets/press.ts';
 
 export type MessageFrame = PartsOf<typeof templates.voicemailFaxContainer>;
 
@@ -23,7 +23,7 @@ export class PlayerControls {
     this.frame = frame;
     this.bar = new ProgressBar(frame.content, '', seek);
     Object.assign(this.bar.slider!, { ariaLabel: Locale.S.Voicemail, step: STEP });
-    handleClick(frame.playpause, toggle);
+    handlePress(frame.playpause, toggle);
     this.setLength(0);
     this.setPlaying(false);
   }

@@ -84,10 +84,13 @@ export class Chooser<Item = unknown> {
     if (this.handlerApplied) return;
     this.handlerApplied = true;
     installListKeys(this.el);
-    this.addHandler('tap', (index, _row, event) => {
+    const press = (index: number, _row: HTMLElement, event: Event) => {
       const isNew = this.multi || this.alwaysSelect || index !== this._index;
       if (isNew && this.allowClick?.(index) !== false) this.setIndex(index, event as GestureEvent);
-    });
+    };
+    this.addHandler('tap', press);
+    // On the rows of a list, a long press may have its own meaning.
+    if (this.el.matches('[role=menu], [role=tablist]')) this.addHandler('release', press);
   }
 
   /** Calls back with the row on which the event happened. */

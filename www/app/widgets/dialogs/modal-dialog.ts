@@ -8,6 +8,7 @@ import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { JSView, type View } from '../../core/view/view.ts';
 import { givesWayToCalls, nameBy, openModal, type ModalLayer } from '../layers.ts';
+import { handlePress } from '../press.ts';
 
 interface ModalDialogOptions {
   /** A tap beside the box doesn't close it, nor does the Escape key. */
@@ -45,8 +46,8 @@ export class ModalDialog {
     this.setBackButton(false);
 
     handleClick(this.background, ({ target }) => target === this.background && leave());
-    handleClick(close, () => this.dismiss());
-    handleClick(back, () => this.goBack());
+    handlePress(close, () => this.dismiss());
+    handlePress(back, () => this.goBack());
   }
 
   setTitle(text: string, centred = false): void {

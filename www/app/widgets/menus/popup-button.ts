@@ -74,8 +74,6 @@ export class CustomButtonWithPopup extends customButton {
   }
 
   protected override onTap(event: GestureEvent): void {
-    // This is the end of a long press, which has opened the list.
-    if (event.type === 'release' && this.popup) return;
     if (this.isForced) this.openPopup(event);
     else super.onTap(event);
   }

@@ -4,7 +4,6 @@ import { CALL_UI } from '../../../calls/ui/index.ts';
 import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
 import { CALL_STATE } from '../../../calls/model/constants.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
-import { handleClick } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
@@ -14,6 +13,7 @@ import { InfoDialog } from '../../../widgets/dialogs/dialogs.ts';
 import { icon, type IconName } from '../../../widgets/icon.ts';
 import { bannerText } from '../parts/banner-texts.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
+import { handlePress } from '../../../widgets/press.ts';
 
 const { NONE, ACTIVE, RETURN, TAKE, END, DECLINE, ANSWER, SPLITSCREEN } = CALL_BANNER;
 
@@ -49,7 +49,7 @@ export class InCallBanner {
     this.text = ce('span', 'call-banner-text', '', element);
     this.timer = new CallTimer(element);
     element.hidden = true;
-    handleClick(element, () => this.onPress());
+    handlePress(element, () => this.onPress());
   }
 
   show(banner: CallBanner): void {

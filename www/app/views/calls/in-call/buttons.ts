@@ -1,7 +1,6 @@
 import { isEqual } from 'es-toolkit';
 import { addClass, createDiv, setClass } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
-import type { GestureEvent } from '../../../core/input/gestures.ts';
 import { Locale } from '../../../core/locale.ts';
 import { FlexButtonRow, type FlexButton } from '../../../widgets/flex-button.ts';
 import { PopupList, type ListPopup } from '../../../widgets/menus/popup-list.ts';
@@ -86,11 +85,7 @@ export class InCallButtons {
   }
 
   private makeButton(row: FlexButtonRow, name: ButtonName): FlexButton {
-    const onPress = (event: GestureEvent) => {
-      if (name === 'more') this.openMore();
-      // A long press has opened the list of phones.
-      else if (!(event.type === 'release' && this.openList)) this.actions[name]();
-    };
+    const onPress = () => (name === 'more' ? this.openMore() : this.actions[name]());
     const { className = `incall-${name}` } = this.plan.lookOf(name, this.mode);
     const button = row.addFlexButton(className, '', onPress);
     button.addLabel('', 'incall');

@@ -3,7 +3,6 @@ import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
 import { isRinging } from '../../../calls/ui/list/primary.ts';
 import { build } from '../../../core/build.ts';
 import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';
-import { handleClick } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
@@ -11,6 +10,7 @@ import type { View } from '../../../core/view/view.ts';
 import type { Popup } from '../../../widgets/menus/popup.ts';
 import { openKeypadPopup } from '../parts/keypad-popup.ts';
 import { sendTone } from '../parts/local-tone.ts';
+import { handlePress } from '../../../widgets/press.ts';
 
 /** In ms after the last key: when a keypad closes that a hot key has opened. */
 const HOTKEY_KEYPAD_TIME = 5000;
@@ -45,7 +45,7 @@ export class InCallKeypad {
     this.panel = { element, keypad: view.loadSubView('phonekeypad', init, createDiv(element)) };
     const back = ce('button', 'return-to-call', Locale.S.ReturnToCall, element);
     setClass(back, 'ios', build.ios);
-    handleClick(back, () => this.close());
+    handlePress(back, () => this.close());
   }
 
   get isOpen(): boolean {
