@@ -116,3 +116,21 @@ test('while the page’s timers stand still it renews, comes back after a cut, a
   await until(page, 'played', ['platform/resources/sounds/ringit.wav']);
   actions.hangUp({ person: 'bob' });
 });
+
+test('nobody is told of links that are cut and back at once', async () => {
+  const { actions, arrivals } = company.servers;
+  const page = await openAs(company, browser, 'ann');
+  await switchSoftphoneOn(page);
+  await page.evaluate(`{
+    window.losses = [];
+    const marks = '.notification-bar:not([hidden]), .footer-connection-status, .softphone-err';
+    const look = () => losses.push(...[...document.querySelectorAll(marks)].map((mark) => mark.textContent));
+    new MutationObserver(look).observe(document.body, { subtree: true, childList: true, attributes: true });
+  }`);
+  const returns = () => ['proxy attach', 'sip REGISTER'].map((name) => arrivals.of(name).length);
+  const before = returns();
+  actions.dropLinks({ person: 'ann' });
+  actions.cutSoftphones({ person: 'ann' });
+  await expect.poll(() => returns().every((count, index) => count > before[index]!)).toBe(true);
+  await until(page, '[WSP.isLoggedIn(), PSP.isPSPReady(), losses]', [true, true, []]);
+});

@@ -13,6 +13,7 @@ import { unattended } from '../../calls/ui/actions/selection.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { WSP } from '../../server/socket/index.ts';
+import { isLinkLost } from '../../server/socket/lost-link.ts';
 import { USER } from '../../server/user/index.ts';
 import { PSP } from '../../softphone/index.ts';
 import { icon, type IconName } from '../../widgets/icon.ts';
@@ -30,6 +31,7 @@ const changes: readonly MessageName[] = [
   'phoneModel',
   'userModel',
   'wspStatus',
+  'wspConnectionLost',
   'networkStateChanged',
   'updateFlexibleCli',
   'callUiEvent',
@@ -42,8 +44,8 @@ const changes: readonly MessageName[] = [
 /** The bar at the bottom of a desktop's window: how the app is connected, and what the user calls with. */
 export function viewfooter(view: JSView): void {
   const { left, right, location } = ViewUtils.initElement(view.container, templates.footer);
-  const phoneButton = softphoneButton(view.signal);
-  let isConnected = !kivo.app.launchedWithoutServer;
+  const phoneButton = softphoneButton(view.signal, () => redraw());
+  let isConnected = !kivo.app.launchedWithoutServer && !isLinkLost();
   // A host lists its devices some time after the login; a browser when it is asked, if the page is secure.
   let hasDevices = Boolean(build.browser && navigator.mediaDevices);
 
@@ -68,7 +70,8 @@ export function viewfooter(view: JSView): void {
   };
 
   view.handleMessage((message) => {
-    if (message.name === 'wspStatus') isConnected = message.status === WSP.WSP_Success;
+    if (message.name === 'wspConnectionLost') isConnected = false;
+    else if (message.name === 'wspStatus') isConnected ||= message.status === WSP.WSP_Success;
     if (changes.includes(message.name)) redraw();
   });
   AVDEVICEMODEL.isStartUpFinished().then(() => {

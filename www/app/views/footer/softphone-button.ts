@@ -3,6 +3,8 @@ import { build } from '../../core/build.ts';
 import { on } from '../../core/bus.ts';
 import { createDiv } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
+import { holdoff } from '../../core/utils/holdoff.ts';
+import { BLINK } from '../../server/socket/reconnecting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { oneNumberServiceActive } from '../../server/user/gates.ts';
 import { USER } from '../../server/user/index.ts';
@@ -19,15 +21,28 @@ import { settings } from '../../core/settings/tree.ts';
 const [POPUP_H, TALL_POPUP_H] = [160, 230];
 
 /** Names the phone that the user calls with, and opens the choice of it. */
-export function softphoneButton(signal: AbortSignal): () => unknown {
+export function softphoneButton(signal: AbortSignal, redraw: () => void): () => unknown {
   let deviceName = '';
+  // A lost socket is mostly replaced at once, so nothing is said of it before it has been away for a while.
+  let isAway = false;
+  const absence = new holdoff(() => {
+    isAway = true;
+    redraw();
+  });
+  signal.addEventListener('abort', () => absence.cancel());
   return () => {
+    const isOffline = PSP.getStackState() === PSP.PSP_Offline;
+    isAway &&= isOffline;
+    if (!isOffline) absence.cancel();
+    else if (!isAway && !absence.waiting()) absence.delay(BLINK);
+    const isReturning = isOffline && !isAway && PSP.wasReady();
     // While the phones are fetched anew, none has a name.
     deviceName = PHONE.getDeviceName(PHONE.callUsing()) || deviceName;
     const isSoftphone = callUsingType() === 'SoftPhone';
-    const isRegistered = PSP.isPspOn() && !PSP.isBusy() && PSP.getStackState() >= PSP.PSP_RegisteringSlot;
+    const isRegistered =
+      PSP.isPspOn() && !PSP.isBusy() && (isReturning || PSP.getStackState() >= PSP.PSP_RegisteringSlot);
     const look = isSoftphone ? (isRegistered ? 'headset-on' : 'headset-off') : 'default-on';
-    const trouble = isSoftphone ? troubleText() : '';
+    const trouble = isSoftphone && !isReturning ? troubleText() : '';
     // A page without a configuration may still have its line from the server.
     const isConfigured = !build.browser || SETTINGS.isDeployed() || PSP.psp3Config;
     const name = isConfigured ? deviceName : Locale.S.PSPNotConfigured;

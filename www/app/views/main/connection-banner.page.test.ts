@@ -16,6 +16,11 @@ const shown = () => {
   return bar.hidden ? '' : bar.innerText.trim();
 };
 const session = (status: number) => send({ name: 'wspStatus', status });
+/** The session has been away for a while. */
+const lose = () => {
+  session(-3);
+  send({ name: 'wspConnectionLost', action: 'closeDavavaMeet' });
+};
 
 beforeAll(prepareFrame);
 beforeEach(async () => {
@@ -37,7 +42,7 @@ test.each([
 ])('%s', (_name, state, withoutServer, text) => {
   network = state;
   kivo.app.launchedWithoutServer = withoutServer;
-  session(-3);
+  lose();
   expect(shown()).toBe(text);
   session(1);
   expect(shown()).toBe('');
@@ -53,19 +58,19 @@ test.each([
     launchedWithoutInternet: withoutNetwork,
     networkState: 0,
   });
-  session(-3);
+  lose();
   expect(shown()).toBe(text);
 });
 
 test('a later loss is named, too', () => {
-  session(-3);
+  lose();
   send({ name: 'networkStateChanged', state: 0 });
   expect(shown()).toBe('There is no network connection available.');
 });
 
 test('the banner offers the restart again after it was declined', async () => {
   kivo.app.launchedWithoutServer = true;
-  session(-3);
+  lose();
   offerRestart();
   const press = (name: string) => userEvent.click(page.getByRole('button', { name, exact: true }));
   await press('Cancel');
@@ -78,21 +83,26 @@ test('the banner offers the restart again after it was declined', async () => {
 });
 
 test('once closed, it stays away until the server has been back', async () => {
-  session(-3);
+  lose();
   await userEvent.click(main.pageDiv.querySelector('.cancel-btn')!);
   session(-2);
   expect(shown()).toBe('');
   session(1);
-  session(-3);
+  lose();
   expect(shown()).toBe('No server connection');
 });
 
 test('a late answer about the network doesn’t show it once the server is back', () => {
   let answer = () => {};
   kivo.getNetworkStatus = (callback) => (answer = () => callback(2, ''));
-  session(-3);
+  lose();
   session(1);
   answer();
+  expect(shown()).toBe('');
+});
+
+test('a link that is cut and back at once moves nothing', () => {
+  session(-3);
   expect(shown()).toBe('');
 });
 
@@ -104,7 +114,7 @@ test('the softphone’s notice goes by itself, a lost server doesn’t', () => {
   vi.advanceTimersByTime(20_000);
   expect(shown()).toBe('');
   send({ name: 'ShowConnectionInProgress' });
-  session(-3);
+  lose();
   vi.advanceTimersByTime(20_000);
   expect(shown()).toBe('No server connection');
 });

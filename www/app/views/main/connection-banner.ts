@@ -5,10 +5,10 @@ import { handleClick } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { offerRestartAgain } from '../../server/restart-offer.ts';
 import { WSP } from '../../server/socket/index.ts';
+import { isLinkLost } from '../../server/socket/lost-link.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { icon } from '../../widgets/icon.ts';
 import { readOut } from '../../widgets/layers.ts';
@@ -17,9 +17,6 @@ import { releaseWebPhone, stopWebPhone } from './web-phone.ts';
 import { PSP } from '../../softphone/index.ts';
 import { handlePress } from '../../widgets/press.ts';
 
-/** In ms. A phone that wakes up needs a moment to find its server again. */
-const WAKING = 3000;
-const SECOND_LOOK = 4000;
 /** In ms: how long the keypad may wait for the softphone. */
 const CONNECTING = 20_000;
 
@@ -31,7 +28,6 @@ export class ConnectionBanner {
   /** The user has closed it. */
   private keepClosed = false;
   private isConnecting = false;
-  private isWaking = false;
 
   constructor(container: HTMLElement) {
     this.element = createDiv(null, 'notification-bar fixed-column');
@@ -49,8 +45,7 @@ export class ConnectionBanner {
 
   /** Shows what is lost by now: that may have happened before there was a banner. */
   start(): void {
-    if (kivo.app.launchedWithoutServer) this.tellLoss();
-    else this.handleConnectionUpdate(WSP.getStatus());
+    if (kivo.app.launchedWithoutServer || isLinkLost()) this.tellLoss();
   }
 
   /** Tells what still works without the server; once that is back, the way to the rest. */
@@ -74,12 +69,6 @@ export class ConnectionBanner {
     send('rebuildMenu', { reason: build.browser ? reason : '' });
   }
 
-  /** Waits a moment when the app has come to the front: what is lost now may be back at once. */
-  wakeUp(): void {
-    this.isWaking = true;
-    setTimeout(() => (this.isWaking = false), WAKING);
-  }
-
   handleConnectionUpdate(status: number): void {
     if (status === this.lastStatus) return;
     LOG.i('Main', `handleConnectionUpdate: ${status}, was: ${this.lastStatus}`);
@@ -90,22 +79,11 @@ export class ConnectionBanner {
       releaseWebPhone();
       return;
     }
-    if (!this.keepClosed) this.tellLoss();
     if (status === WSP.WSP_ConnectionRetrying) stopWebPhone();
   }
 
-  private tellLoss(): void {
-    const isPhone = build.ios || isAndroidPushEnabled();
-    if (!isPhone || !(kivo.backgrounded || this.isWaking)) {
-      kivo.getNetworkStatus((network) => this.showLoss(network));
-    } else if (build.ios) {
-      setTimeout(() => this.lookAgain(), SECOND_LOOK);
-    }
-  }
-
-  private lookAgain(): void {
-    this.lastStatus = NaN;
-    this.handleConnectionUpdate(WSP.getStatus());
+  tellLoss(): void {
+    kivo.getNetworkStatus((network) => this.showLoss(network));
   }
 
   /** Shows that the server is gone, unless the session came back while the shell was asked. */

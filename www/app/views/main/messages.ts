@@ -86,6 +86,7 @@ export function messageHandlers(view: MainView): Handlers {
     },
 
     wspStatus: ({ status }) => banner.handleConnectionUpdate(status),
+    wspConnectionLost: () => banner.tellLoss(),
     psp: () => {
       if (build.ios && PSP.isPSPReady()) banner.dismissConnecting();
       banner.handleConnectionUpdate(WSP.getStatus());
@@ -103,12 +104,10 @@ export function messageHandlers(view: MainView): Handlers {
     appForegrounded: () => {
       if (view.inboundCallFlashing) slots.PLATFORM_PLUGIN?.clearFlashTaskbar();
       view.inboundCallFlashing = false;
-      if (build.ios) banner.wakeUp();
       if (!kivo.app.hasStartRequest) report(checkDaily());
     },
     appResumed: () => {
       if (!build.ios && !build.android) return;
-      banner.wakeUp();
       showCampaign(view);
     },
     clientUpdateAvailable: updateClient,

@@ -2,30 +2,30 @@ import { ce } from '../../../core/dom/elements.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
-import { WSP } from '../../../server/socket/index.ts';
+import { isLinkLost } from '../../../server/socket/lost-link.ts';
 import { icon } from '../../../widgets/icon.ts';
 import { knownNetwork, reasonFor } from '../../main/connection-banner.ts';
 
 /** Says on the call's screen and in the floater that the server is gone. */
 export class ConnectionNotice {
-  private lastConnectionStatus = 0;
+  private isShown = false;
   private readonly element: HTMLElement;
 
   constructor(element: HTMLElement) {
     this.element = element;
   }
 
-  ConnectionUpdate(status: number = WSP.getStatus()): void {
-    if (status === this.lastConnectionStatus) return;
-    this.lastConnectionStatus = status;
-    if (status !== WSP.WSP_Success) return kivo.getNetworkStatus(() => this.showLoss());
+  ConnectionUpdate(): void {
+    if (this.isShown === isLinkLost()) return;
+    this.isShown = isLinkLost();
+    if (this.isShown) return kivo.getNetworkStatus(() => this.showLoss());
     this.element.hidden = true;
     slots.FLOATER?.sendNetworkState({ status: false });
   }
 
   /** Says that the server is gone, unless the session came back while the host was asked for the network. */
   private showLoss(): void {
-    if (this.lastConnectionStatus === WSP.WSP_Success) return;
+    if (!this.isShown) return;
     const msg = Locale.S[reasonFor(knownNetwork())];
     slots.FLOATER?.onExpandClick();
     slots.FLOATER?.sendNetworkState({ status: true, msg });

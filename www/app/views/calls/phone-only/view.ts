@@ -44,7 +44,8 @@ export function viewinCallTO(view: JSView): void {
   });
 
   runCallScreen(screen, {
-    wspStatus: ({ status }) => connection.ConnectionUpdate(status),
+    wspStatus: () => connection.ConnectionUpdate(),
+    wspConnectionLost: () => connection.ConnectionUpdate(),
     networkStateChanged: ({ state }) => state !== 0 && connection.ConnectionUpdate(),
     psp: () => connection.ConnectionUpdate(),
     endCallFromFloaterTO: () => screen.endFromOutside(),

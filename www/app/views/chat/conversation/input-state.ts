@@ -12,7 +12,8 @@ export function availabilityOf(others: readonly (boolean | undefined)[]): Availa
 export interface InputFacts {
   /** Whether the server takes this user's chats. */
   isServed: boolean;
-  isConnected: boolean;
+  /** "away": perhaps only for a moment, so the user isn't told. */
+  link: 'up' | 'away' | 'lost';
   /** "refused": a text has just found nobody there. */
   availability: Availability | 'refused';
   /** "asked": a room was asked for, or more people in it. */
@@ -28,10 +29,10 @@ const absences: Partial<Record<InputFacts['availability'], TextKey>> = {
 /** Of several reasons why not, the user hears the one that explains the others. */
 export function inputState(facts: InputFacts): { isEnabled: boolean; notice: TextKey | undefined } {
   const notice = noticeOf(facts);
-  return { notice, isEnabled: !notice && facts.isServed && facts.room === 'ready' };
+  return { notice, isEnabled: !notice && facts.link === 'up' && facts.isServed && facts.room === 'ready' };
 }
 
-function noticeOf({ room, isConnected, availability }: InputFacts): TextKey | undefined {
+function noticeOf({ room, link, availability }: InputFacts): TextKey | undefined {
   if (room === 'failed') return 'ChatRoomRemoved';
-  return isConnected ? absences[availability] : 'NoChatConnection';
+  return link === 'lost' ? 'NoChatConnection' : absences[availability];
 }
