@@ -4,6 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { roof } from '../../core/roof.ts';
 import { pause } from '../../core/utils/waiting.ts';
+import { BLINK } from '../../server/socket/reconnecting.ts';
 import { TAG } from '../constants.ts';
 import { getConversationsSinceDowntime, getStreamsSinceDowntime } from '../conversations/list-fetch.ts';
 import { generateBackoffRandValues } from '../failures.ts';
@@ -11,8 +12,6 @@ import { cloud, networkReturns } from '../state.ts';
 
 /** In ms. A socket is dead for a while before that is noticed, and clocks differ. */
 const MARGIN = 120_000;
-/** Nobody notices a shorter outage. */
-const BLINK = 5000;
 
 /** Knows since when changes may have been missed, and has them fetched. */
 export class Outage {
