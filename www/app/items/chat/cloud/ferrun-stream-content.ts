@@ -48,8 +48,14 @@ export class FerrunStreamContent extends CloudContent {
     broadcast({ type: constants.STREAM_NAME_CHANGED, conversation: this, convId: this.id });
   }
 
+  /** Takes the name from an answer to what was asked at `askedAt`. Answers whether it is another one. */
+  takeName(name: string, askedAt: number): boolean {
+    const isNews = Boolean(name) && name !== this.name && askedAt > this.nameHeardAt;
+    if (isNews) this.updateTitle(name);
+    return isNews;
+  }
   protected takeOwnFields({ name }: ConversationRecord, askedAt: number): void {
-    if (name && name !== this.name && askedAt > this.nameHeardAt) this.updateTitle(name);
+    this.takeName(name, askedAt);
   }
 
   override participantDeletedHandler(userId: string): void {
