@@ -1,4 +1,4 @@
-import { hasClient, say, showTyping, textOf, write } from './chat.ts';
+import { hasClient, isReachable, say, showTyping, textOf, write } from './chat.ts';
 import type { Company } from './company.ts';
 import type { Person } from './people.ts';
 import { pick } from './random.ts';
@@ -43,7 +43,7 @@ export function greeter(company: Company): () => void {
   const newcomers = new Map<Person, { since: number; heard: number }>();
   return () => {
     for (const { person, services, link } of company.sessions) {
-      if (!link || !services.has('chat')) continue;
+      if (!link || !services.has('chat') || !isReachable(company, person)) continue;
       const newcomer = newcomers.get(person) ?? { since: Date.now(), heard: 0 };
       newcomers.set(person, newcomer);
       const greeting = greetings[newcomer.heard];

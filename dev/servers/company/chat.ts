@@ -1,3 +1,4 @@
+import { accountOf } from './account.ts';
 import { findPerson, type Company } from './company.ts';
 import type { Person } from './people.ts';
 import { send, type Session } from './sessions.ts';
@@ -38,8 +39,9 @@ export function hasClient(company: Company, person: Person): boolean {
 }
 
 /** Whether the person's chats arrive. A client that has its chat on the cloud alone takes none from the server. */
-function isReachable(company: Company, person: Person): boolean {
-  const isElsewhere = company.chat === 'cloud' && !person.isOffCloud && hasClient(company, person);
+export function isReachable(company: Company, person: Person): boolean {
+  const isOnCloud = !person.isOffCloud && accountOf(company, person).info.ferrunEnabledOnServer !== false;
+  const isElsewhere = company.chat === 'cloud' && isOnCloud && hasClient(company, person);
   return person.now.signedIn && !isElsewhere;
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { accountOf } from './account.ts';
 import { dial, otherLegs } from './calls/index.ts';
 import { openRoom, say } from './chat.ts';
 import { foundCompany, type Company } from './company.ts';
@@ -78,4 +79,18 @@ test('an app that has its chat on the cloud alone is in no room, and whoever ask
   expect(company.rooms.size).toBe(0);
   openRoom(company, hugo, 2, `${ann.address},${bob.address}`);
   expect([...company.rooms.values()].map(({ members }) => [...members])).toEqual([[hugo, bob]]);
+});
+
+test('who is moved from the cloud’s chat to the company’s is greeted there, and not after the way back', () => {
+  company.chat = 'cloud';
+  const [session] = company.sessions;
+  Object.assign(session!, { link: { send() {}, close() {} }, services: new Set(['chat']) });
+  ann.now.signedIn = true;
+  const { info } = accountOf(company, ann);
+  info.ferrunEnabledOnServer = false;
+  vi.advanceTimersByTime(10_000);
+  expect(company.rooms.size).toBe(1);
+  info.ferrunEnabledOnServer = true;
+  vi.advanceTimersByTime(60_000);
+  expect(company.rooms.size).toBe(1);
 });
