@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { softphoneOf } from '../dev/servers/company/account.ts';
 import { allLegs, hangUp } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { openAs, press } from './visit.ts';
 import { giveVoice, hears, openMicrophones, switchSoftphoneOn, voiceArgs } from './voice.ts';
@@ -168,6 +169,21 @@ test('the caller hears a ringing tone until a voice comes', async () => {
   company.servers.actions.answer({ person: 'bob' });
   await until(isRinging, false);
   await theCall('hangup()');
+});
+
+test('a text that asks for a restart lets calls come, makes room for their buttons, and is back after them', async () => {
+  const { actions } = company.servers;
+  actions.push({ to: 'ann', message: { source: 'notif', command: 2059 } });
+  const news = page.getByRole('alertdialog', { name: 'Account Information Updated' });
+  await news.waitFor();
+  actions.call({ from: 'bob', to: 'ann' });
+  await callStates(1);
+  const { ringing, screen, use } = callScreens(page);
+  // Where the text covers the call's screen, a card above it has the buttons.
+  await use(ringing.getByRole('button', { name: 'Accept' }).last());
+  await use(screen.getByRole('button', { name: 'End Call' }));
+  await dismiss('Account Information Updated');
+  await page.getByLabel('Enter Email or Login ID').waitFor();
 });
 
 test('a logout asks before it ends a call', async () => {

@@ -24,6 +24,8 @@ interface ToastOptions {
   errorForTOMode?: boolean;
   /** Runs when `closeToast` has closed the toast without an answer. */
   onTakenOff?: () => void;
+  /** The toast can wait: it makes room for a call, and comes back after it. */
+  givesWay?: boolean;
 }
 
 interface Toast {
@@ -50,7 +52,7 @@ let closeLatest: (() => void) | undefined;
 
 /** Shows a text in a dialog that stays until the user presses OK. */
 export function showToast(message = '', title = '', options: ToastOptions = {}): ToastResult {
-  const { tone: toneType, onClose, tags = {} } = options;
+  const { tone: toneType, onClose, tags = {}, givesWay = false } = options;
   const tone = toneType ? roof.TONES.getTone(toneType) : undefined;
   const key = [title, message, ...(tone ? [tone] : [])].join(' - ');
   const existing = currentToasts.get(key);
@@ -72,7 +74,7 @@ export function showToast(message = '', title = '', options: ToastOptions = {}):
     if (clear() && onClose) tryCall(onClose);
     dialog.dismiss();
   };
-  const dialog = new dialogBase(title, 1, message, close);
+  const dialog = new dialogBase(title, 1, message, close, { givesWay });
   dialog.background.role = 'alertdialog';
   dialog.cancelButton = dialog.addDefaultButton(Locale.S.OK, close);
   const onHotkey = options.enableHotkeys ? answerHotkeys(close) : undefined;
