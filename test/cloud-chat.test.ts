@@ -4,6 +4,7 @@ import { grantFor } from '../dev/servers/company/cloud.ts';
 import type { Deed } from '../dev/servers/control/conversation-actions.ts';
 import { barriersOn } from './accessibility.ts';
 import { useBrowser } from './browser.ts';
+import { chatsOn } from './chat-page.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
 import { letPass, roundTrip } from './page-time.ts';
@@ -345,6 +346,14 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   actions.switchCloud({ person: 'farid', on: false });
   await farid.dismiss('Your chat service provider is now set to Zam');
   await page.getByRole('option', { name: 'While you were away' }).waitFor({ state: 'detached' });
+  // The cloud's list is still there until a restart. What begins in it goes by the server.
+  actions.changePerson({ person: 'bob', now: { signedIn: true } });
+  await press(farid.menuItem);
+  await press(farid.button('New'));
+  await farid.pick('Bob Hale');
+  const onServer = chatsOn(page);
+  await onServer.write('Moved');
+  await onServer.bubble('Moved').waitFor();
   actions.switchCloud({ person: 'farid', on: true });
   await farid.dismiss('Your chat service provider is now set to Ferrun');
   await page.getByRole('option', { name: 'While you were away' }).waitFor();
