@@ -183,10 +183,18 @@ test('who opens a conversation on a slow line writes at once, and sees what they
   // A trial click succeeds only if nothing covers the element.
   await page.locator('chat-item').getByText('On my way').click({ trial: true });
 
+  const takesFocus = () =>
+    expect.poll(() => fieldOf(page).evaluate((field) => field.matches(':focus'))).toBe(true);
   await choose(known);
-  await expect.poll(() => fieldOf(page).evaluate((field) => field.matches(':focus'))).toBe(true);
+  await takesFocus();
   await page.keyboard.type('Here');
   expect(await fieldOf(page).textContent()).toBe('Here');
+
+  // After people to whom nobody can write, the host says only then that these are others.
+  await assign(page, { config: { focusOnLoad: true, disableTextArea: true } });
+  await choose(other);
+  await assign(page, { config: { focusOnLoad: true, disableTextArea: false } });
+  await takesFocus();
 });
 
 test('pasted lines end where they ended, and a key pressed before Enter is up begins the next message', async () => {

@@ -155,10 +155,10 @@ export class Composer {
 
   /** Gives the field the focus, once for each conversation, unless the user is writing elsewhere. */
   focusOnEntry(): void {
-    const { id, config } = this.#view;
-    if (!this.#isNew || !id) return;
+    // Hosts tell later that somebody can be written to again, after a conversation where nobody could.
+    if (!this.#isNew || !this.isEditable) return;
     this.#isNew = false;
-    if (config?.focusOnLoad && !focusedField()) this.focus();
+    if (this.#view.config?.focusOnLoad && !focusedField()) this.focus();
   }
 
   focus(caret?: 'start' | 'end'): void {
