@@ -4,6 +4,7 @@ import type { CallThrough } from './calls/index.ts';
 import type { Claim } from './claims.ts';
 import type { Company } from './company.ts';
 import type { Recording } from './mailbox.ts';
+import { notify } from './notify.ts';
 import { numberInId, type Person } from './people.ts';
 import type { Terminal } from './terminal.ts';
 import { pick, randomRow } from './random.ts';
@@ -213,6 +214,15 @@ function makeSoftphone(id: number, label: string, number: string): Destination {
 function makeHotDesk({ mobile }: Person): Destination {
   const label = 'Mobile through the office';
   return { id: 506, label, number: mobile, prgDN: mobile, type: 'EHDU', dialableFrom: true, publish: false };
+}
+
+/** Gives the person's phones the numbers that go with their new extension, and tells their clients. */
+export function renumber(company: Company, person: Person, before: string): void {
+  const isOld = (value: unknown) => typeof value === 'string' && [value, value.slice(1)].includes(before);
+  for (const phone of accountOf(company, person).destinations)
+    for (const [field, value] of Object.entries(phone))
+      if (isOld(value)) Object.assign(phone, { [field]: String(value).replace(before, person.extension) });
+  notify(company, person, 2003);
 }
 
 export function softphonesOf(company: Company, person: Person): Destination[] {

@@ -3,6 +3,7 @@ import { unzipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startCompany, type Running } from '../start.ts';
 import { ask, servlet } from '../strict-client.ts';
+import { accountOf } from './account.ts';
 import { makePeople } from './people.ts';
 
 let company: Running;
@@ -81,4 +82,11 @@ test('the same seed gives the same people, and each of 50,000 is told apart', ()
   expect(makePeople(500, 4).map(({ lastName }) => lastName)).not.toEqual(
     makePeople(500, 3).map(({ lastName }) => lastName),
   );
+});
+
+test('somebody’s phones follow their new extension', async () => {
+  const numbers = () => accountOf(company.company, company.company.names.get('ann')!).destinations;
+  expect(numbers()[0]).toMatchObject({ label: 'Desk', number: '2001' });
+  company.actions.changePerson({ person: 'ann', record: { extension: '2555' } });
+  expect(numbers()[0]).toMatchObject({ label: 'Desk', number: '2555' });
 });

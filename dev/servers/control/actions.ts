@@ -10,7 +10,7 @@ import { send } from '../company/sessions.ts';
 import { Refusal } from '../front/messages.ts';
 import type { Trouble, Troubles } from '../front/trouble.ts';
 import { keepEntry, type KeystoreEntry } from '../company/keystore.ts';
-import { accountOf } from '../company/account.ts';
+import { accountOf, renumber } from '../company/account.ts';
 import { conversationActions } from './conversation-actions.ts';
 import { settingsActions } from './settings-actions.ts';
 import { phoneActions } from './phone-actions.ts';
@@ -64,8 +64,10 @@ export function makeActions(company: Company, troubles: Troubles) {
         const user = company.cloud.people.find(({ userId }) => userId === person.guid);
         const rename = () => void Object.assign(person, record);
         // Not everybody has an account on the cloud.
+        const { extension } = person;
         if (user) changeUser(company.cloud, user, rename);
         else rename();
+        if (person.extension !== extension) renumber(company, person, extension);
         touch(company, person);
       }
       if (now) change(company, person, now);
