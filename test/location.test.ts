@@ -140,6 +140,8 @@ test('an emergency call leaves without a microphone, in the middle of a consulta
     AudioContext = class extends AudioContext { opened = sounds.push(this) };
   }`);
   expect(await dial(page, '911')).toBe(office);
+  // Somebody in a panic presses Enter again and again.
+  await page.keyboard.press('Enter');
   await press(page.getByRole('alertdialog').filter({ hasText: 'They can’t hear you' }).getByRole('button'));
   // The source of the silence has ended with the call.
   await expect.poll(() => page.evaluate('sounds.map(({ state }) => state)')).toEqual(['closed']);

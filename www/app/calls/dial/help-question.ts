@@ -51,7 +51,6 @@ export function askForPhone(
     dialog.btnTable!.addRow();
   }
   dialog.addCancelButton(cancel);
-  // Keeps the focus off Cancel: repeated presses of Enter are meant for the call.
-  queueMicrotask(() => dialog.background.focus());
+  dialog.ignoreEnter();
   return dialog;
 }

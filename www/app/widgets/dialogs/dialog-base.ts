@@ -142,6 +142,12 @@ export class dialogBase extends DialogLists {
     return this.addButton(label, null, callback, false, true, true);
   }
 
+  /** Takes the Enter key from all buttons, for users who may press it again for what they have just dialled. */
+  ignoreEnter(): void {
+    this.keys.abort();
+    queueMicrotask(() => this.background.focus());
+  }
+
   private run(callback: () => unknown): void {
     try {
       callback();
