@@ -137,8 +137,12 @@ function begin(given: Omit<Press, 'begun' | 'begunInHaste'>): Press {
   const press = { ...given, begun: given.at, begunInHaste: given.at };
   previous = newest;
   newest = press;
-  // For quick mouse clicks, the click event tells whether they are a double click.
-  if (previous && (!press.isMouse || press.at - previous.at > LATE)) compare(press);
+  if (!previous) return press;
+  const isQuick = press.at - previous.at <= LATE;
+  // For quick mouse clicks, the click event tells whether they are a double click. After a small move they
+  // are none, but still one series.
+  if (!press.isMouse || !isQuick) compare(press);
+  else if (isSame(previous, press)) press.begun = previous.begun;
   return press;
 }
 

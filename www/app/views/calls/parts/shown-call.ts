@@ -24,6 +24,8 @@ export class ShownCall {
     this.call = call;
     if (isSame && rings === this.rings) return;
     this.rings = rings;
-    for (const screen of this.screens) changes(screen, { isAwaited: rings && !before });
+    // A shaking hand presses on until the call for help is there, and must not end it then.
+    const isNews = call?.isForHelp ?? false;
+    for (const screen of this.screens) changes(screen, { isAwaited: rings && !before, isNews });
   }
 }
