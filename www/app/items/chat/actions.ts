@@ -1,5 +1,6 @@
 import { CHATMODEL } from '../../chat/index.ts';
 import { startChat } from '../../chat/open-chat.ts';
+import { cached } from '../../cloud/conversations/tables.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
@@ -35,11 +36,22 @@ export function startMeetingWith(contacts: readonly ContactLite[]): void {
   openAdhocDialog(contacts, { adhocCheckpoint: 'AdhocStartedFromChat' });
 }
 
-export function deleteChat({ id }: ChatContent, done?: Deferred): void {
+/**
+ * Whether the chat may go, by the answer to a question that the user is being asked. What comes meanwhile keeps it. A
+ * row's menu acts on a copy of the chat, which hears of nothing new.
+ */
+export async function mayGo(self: ConversationContent, answer: Promise<boolean>): Promise<boolean> {
+  const { id, isFerrun, lastChatActivity } = self;
+  if (!(await answer)) return false;
+  const current = isFerrun ? cached(String(id)) : CHATMODEL.getSummary(Number(id));
+  return !current?.hasNewsSince(lastChatActivity);
+}
+
+export function deleteChat(self: ChatContent, done?: Deferred): void {
   const remove = async () => {
-    if (!(await confirmDelete(Locale.S.DeleteChat)))
-      return done?.reject(new Error('The user keeps the chat'));
-    if (id) await CHATMODEL.deleteConversation(id);
+    if (!(await mayGo(self, confirmDelete(Locale.S.DeleteChat))))
+      return done?.reject(new Error('The chat stays'));
+    if (self.id) await CHATMODEL.deleteConversation(self.id);
     done?.resolve();
   };
   remove().catch((error: unknown) => {

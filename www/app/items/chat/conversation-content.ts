@@ -59,6 +59,10 @@ export abstract class ConversationContent extends ContactRelatedContent {
   getUnread(): boolean {
     return this.unread && !this.isHidden();
   }
+  /** Whether an unread message has come since this activity. It must not go with a chat that the user removes. */
+  hasNewsSince(activity: number): boolean {
+    return !this.getIsStream() && this.getUnread() && this.lastChatActivity > activity;
+  }
   isHidden(): boolean {
     return false;
   }

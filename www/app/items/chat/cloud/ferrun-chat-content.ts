@@ -11,6 +11,7 @@ import { send } from '../../../core/bus.ts';
 import type { Deferred } from '../../../core/deferred.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { ContextAction } from '../../records.ts';
+import { mayGo } from '../actions.ts';
 import { CloudContent } from './cloud-content.ts';
 import { confirmHide, hideAction } from './questions.ts';
 
@@ -108,7 +109,7 @@ export class FerrunChatContent extends CloudContent {
   }
 
   async deleteChat(done?: Deferred): Promise<void> {
-    const isHidden = (await confirmHide()) && (await hideConversations([this.id]));
+    const isHidden = (await mayGo(this, confirmHide())) && (await hideConversations([this.id]));
     if (isHidden) done?.resolve();
     else done?.reject(new Error('The conversation was not hidden'));
   }

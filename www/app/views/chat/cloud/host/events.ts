@@ -8,6 +8,7 @@ import { kivo } from '../../../../core/kivo.ts';
 import { Locale } from '../../../../core/locale.ts';
 import { LOG } from '../../../../core/log.ts';
 import { stringifyError } from '../../../../core/utils/records.ts';
+import { mayGo } from '../../../../items/chat/actions.ts';
 import type { CloudContent } from '../../../../items/chat/cloud/cloud-content.ts';
 import { confirmHide } from '../../../../items/chat/cloud/questions.ts';
 import { MEETAPP_MODEL } from '../../../../meet/app-launch/launch.ts';
@@ -97,7 +98,7 @@ const infoActions: Record<string, (conversation: CloudContent) => unknown> = {
   leaveStream: (stream) => stream.deleteChat(),
   addShortcut: (conversation) => conversation.addToHome(),
   removeShortcut: (conversation) => conversation.removeFromHome(),
-  hideConversation: async ({ id }) => (await confirmHide()) && Ferrun.hideConversation(id),
+  hideConversation: async (chat) => (await mayGo(chat, confirmHide())) && Ferrun.hideConversation(chat.id),
   addParticipants: () => send('onAddParticipantsClicked', { view: TAG }),
 };
 
