@@ -143,7 +143,12 @@ export abstract class Walkthrough {
         <div class="wt-page-text" id=${`wt-text-${place}`}>${text}</div>
       </section>`;
     const button = ({ label, press, highlight }: WalkthroughButton) =>
-      html`<button type="button" class=${highlight ? 'button highlight' : 'button'} @tap=${press}>
+      html`<button
+        type="button"
+        class=${highlight ? 'button highlight' : 'button'}
+        @tap=${press}
+        @release=${press}
+      >
         ${label}
       </button>`;
     element.style.setProperty('--at', String(index));

@@ -74,6 +74,7 @@ export class SettingsList {
       data-label=${row.label}
       aria-disabled=${row.disabled ? 'true' : nothing}
       @tap=${press}
+      @release=${press}
     >
       ${labelOf(row)} ${value ? html`<span class="settings-value">${value}</span>` : nothing}
       ${row.kind !== 'action' || value ? html`<span class=${icon('chevron-right')}></span>` : nothing}
