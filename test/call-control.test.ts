@@ -88,12 +88,16 @@ test('Ann calls Bob, consults Dev, swaps them, loses her link, and makes it a co
   // On a busy computer, the page's timers are late.
   await page.clock.install();
   await stopClock(page);
+  const logins = () => arrivals.of('proxy attach').length;
+  const earlier = logins();
   actions.dropLinks({ person: 'ann' });
-  await expect.poll(() => before.evaluate((call) => (call as { state: number }).state)).toBe(0);
+  await expect.poll(logins).toBeGreaterThan(earlier);
   await expectCalls(...swapped);
   await page.clock.resume();
   await letPass(page, 100);
   await expectCalls(...swapped);
+  const isSame = (call: unknown) => call === (globalThis as unknown as App).CALLS.currentCalls[0];
+  expect(await before.evaluate(isSame)).toBe(true);
 
   await control('conferenceCtiCall', 0);
   await expect

@@ -1,3 +1,4 @@
+import { CALLS } from './calls/index.ts';
 import { forgetKeptProperties } from './calls/model/pending-properties.ts';
 import { UserContainer } from './views/user/user-container.ts';
 import { defineContainer } from './items/registry.ts';
@@ -66,6 +67,7 @@ export function setUp(): void {
   on('appResumed', followLink);
   on('wspConnectionLost', showOthersAsUnknown);
   on('wspConnectionLost', endMeeting);
+  on('wspConnectionLost', () => CALLS.clearCtiCalls());
   on('wspConnectionLost', forgetKeptProperties);
   on('cloudTokenDue', startRenewal);
   on('channelTokenRenewed', onTokenRenewed);

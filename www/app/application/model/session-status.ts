@@ -31,8 +31,8 @@ export function handleWSPStatus(status: SessionStatus, code?: string): void {
   const isConnected = status === codes.WSP_Success;
   if (PSP.supported()) run('softphone', () => PSP.onWspConnected(isConnected));
   else run('push', () => PUSH_HANDLER.onWspConnected(isConnected));
-  // The next link reports the desk phones' calls anew, perhaps at once. So the old ones are cleared first.
-  if (code !== 'attached') run('calls', () => CALLS.clearCtiCalls());
+  // A new session reports the desk phones' calls anew, perhaps at once. So the old ones are cleared first.
+  if (isConnected && code !== 'attached') run('calls', () => CALLS.clearCtiCalls());
   if (isConnected) return onConnected(code);
   if (status === codes.WSP_LoginFailed) recover(code);
 }
