@@ -18,4 +18,10 @@ test('a small screen in German has room for every label, and the chat is German 
     await expect.poll(() => cutLabels(page, Object.values(S)), { message: screen }).toEqual([]);
     if (screen === 'chat') await page.locator('ferrun-chat').getByText('Heute').waitFor();
   });
+
+  await page.setViewportSize(viewport);
+  company.servers.actions.call({ from: 'carla', to: 'ann' });
+  await page.locator('.incall .incoming').getByText(S.IncomingCall).waitFor();
+  const name = page.locator('.incall .incoming .line-name');
+  expect(await name.evaluate((shown) => shown.scrollWidth - shown.clientWidth)).toBe(0);
 });
