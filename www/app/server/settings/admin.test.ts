@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { en } from '../../../lang/en.ts';
 import { Device } from './device.fixture.ts';
 
 /** A server on which an administrator and a user change things, and what the client makes of them. */
@@ -47,6 +48,22 @@ test('call-through starts with every fetch, and with an update only when it chan
   SETTINGS.updateAdminSettings({ enableCallThrough: 'true' as never });
   SETTINGS.updateAdminSettings({ enableCallThrough: 'false' as never });
   expect(callThrough).toEqual([true, true, false]);
+});
+
+test('who has set up no calendar is told so when it is switched on, not when it is switched off', async () => {
+  const { SETTINGS } = await connected('android');
+  const { STATUS } = await import('../../presence/status/index.ts');
+  const { DialogUtils } = await import('../../widgets/dialogs/dialog-utils.ts');
+  Object.assign((await import('../../core/locale.ts')).Locale, en);
+  Object.assign(STATUS, {
+    getCalCredentials: () => ({ calserverType: 'MSExchange' }),
+    updateCalFeatureAccess: async () => {},
+  });
+  const told = vi.spyOn(DialogUtils, 'showToast').mockReturnValue(undefined as never);
+  SETTINGS.updateAdminSettings({ enableCalendarIntegration: false });
+  expect(told).not.toHaveBeenCalled();
+  SETTINGS.updateAdminSettings({ enableCalendarIntegration: true });
+  expect(told).toHaveBeenCalledWith(en.S.NotConfigured, en.S.NotConfiguredTitle);
 });
 
 test('null or an empty text means that the administrator has set nothing', async () => {

@@ -83,7 +83,8 @@ export function updateAdminSettings(sent?: AdminSettings): void {
     roof.CALLTHROUGH_HANDLER.onStart(enableCallThrough);
   }
   if (changed.enableCalendarIntegration !== undefined) {
-    warnWithoutCalendar();
+    // Nobody has to set up a calendar that has just been switched off.
+    if (changed.enableCalendarIntegration) warnWithoutCalendar();
     SETTINGS.calSettingsPristine = false;
     applyCalendarAccess(changed);
   }
