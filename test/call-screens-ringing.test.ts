@@ -108,11 +108,21 @@ test('in a hidden tab, who calls right after another call rings and has a notice
   }
 });
 
-test('a call that fails while another rings leaves that one its buttons', async () => {
+test('a call that has failed leaves the next one its buttons, also when that rings already', async () => {
   const { actions } = company.servers;
   const page = await openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
   const ann = callScreens(page);
   await switchSoftphoneOn(page);
+  // Carla doesn't want to be disturbed. Ann leaves the dialog that says so.
+  const busy = page.getByRole('alertdialog', { name: 'Busy' });
+  await page.evaluate(`void PSP.makeCall('2003')`);
+  await busy.waitFor();
+  actions.call({ from: 'dev', to: 'ann' });
+  await ann.answer();
+  await ann.use(ann.button('End Call'));
+  await ann.gone();
+  expect(await busy.count()).toBe(0);
+
   // Ann and Bob call each other, and Bob was quicker.
   actions.call({ from: 'bob', to: 'ann' });
   await ann.ringing.getByText('Bob Hale').first().waitFor();

@@ -6,10 +6,10 @@ import type { CallModelEvent } from '../model/events.ts';
 import { answerAwaited } from './actions/answer.ts';
 import { doCancelPendingFeature } from './actions/pending-feature.ts';
 import { CALL_VIEW } from './constants.ts';
-import { hasEnded, isRinging } from './list/primary.ts';
+import { hasEnded, isAlerting, isRinging } from './list/primary.ts';
 import { rebuildList } from './list/rebuild.ts';
 import { checkEndedSoftphoneCall, tellCompletion } from './notices/completion.ts';
-import { endFailureTone, showCallFailed } from './notices/failure-notice.ts';
+import { leaveToOtherCall, showCallFailed } from './notices/failure-notice.ts';
 import { endRingtone, startRingtone } from './notices/ringtone.ts';
 import { showCorrectView } from './show.ts';
 import { pending, ui } from './state.ts';
@@ -30,10 +30,11 @@ export function handleCallEvents(event: CallModelEvent): boolean {
     // They may be about to press a button for the one before.
     unasked();
   }
+  const wasAlerting = ui.entries.some((entry) => entry.callV2 === callV2 && isAlerting(entry));
   const hasChanged = rebuildList(newCallOf(event));
   endRingtone();
   showCorrectView(hasChanged, false, type === 'newCall');
-  endFailureTone(event);
+  leaveToOtherCall(event, wasAlerting);
   ringAtOnce(event);
   tellOutcome(event);
   answerAwaited(event);

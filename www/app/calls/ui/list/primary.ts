@@ -32,7 +32,7 @@ export function isHelpInHand(call: Omit<Call, 'pspCall'>): boolean {
   return Boolean(call.isForHelp) && call.holdState !== HOLD_STATE.LOCAL_HOLD && !hasEnded(call);
 }
 
-const isAlerting = (call: { state: number }) => isRinging(call) || isDialling(call);
+export const isAlerting = (call: { state: number }): boolean => isRinging(call) || isDialling(call);
 
 /** The call in front stays there until a younger one has a better claim. Only the user takes one for help away. */
 export function choosePrimary<Entry extends Contender>(

@@ -115,11 +115,15 @@ function endFailedCall(call: CallV2, isPSP: boolean, failedLeg: unknown): void {
   }
 }
 
-/** Stops a failed call's tone when another call begins or is answered. */
-export function endFailureTone({ type, callV2 }: CallModelEvent): void {
+/**
+ * Stops a failed call's tone when another call begins or is taken up again. Once another is answered, the notice would
+ * cover its buttons and seem to speak of it.
+ */
+export function leaveToOtherCall({ type, callV2 }: CallModelEvent, wasAlerting: boolean): void {
+  if (!notice || notice.call === callV2) return;
   const isTaken = type === 'callStateChanged' && callV2?.state === CALL_STATE.ACTIVE;
-  if (!isTaken && type !== 'newCall' && type !== 'newPspCall') return;
-  if (notice?.call !== callV2) notice?.stopTone?.();
+  if (isTaken && wasAlerting) dismissCallFailed();
+  else if (isTaken || type === 'newCall' || type === 'newPspCall') notice.stopTone?.();
 }
 
 /** Closes the notice; with a call given, only if it is about that one. */
