@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { en } from '../../../lang/en.ts';
 import { ce, createDiv } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
-import { followForms, isHalfFilled } from './half-filled.ts';
+import { followForms, isHalfFilled, isPaneWrittenOn } from './half-filled.ts';
 
 test('a form is half filled while it holds something else than before', async () => {
   Object.assign(Locale, en);
@@ -22,4 +22,14 @@ test('a form is half filled while it holds something else than before', async ()
     seen.push(isHalfFilled());
   }
   expect(seen).toEqual([true, false, true, false]);
+});
+
+test('a chat is written on until its text is sent, also where an element takes the text', async () => {
+  followForms();
+  const page = createDiv(document.body, 'subpage');
+  const composer = Object.assign(createDiv(page, ''), { contentEditable: 'true' });
+  await userEvent.type(composer, 'The contract is with');
+  expect(isPaneWrittenOn()).toBe(true);
+  composer.textContent = '';
+  expect(isPaneWrittenOn()).toBe(false);
 });
