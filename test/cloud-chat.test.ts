@@ -252,8 +252,10 @@ test('Chat on a colleague’s row opens the cloud’s, and the server’s with o
   await press(elin.menuItem);
   await press(elin.button('New'));
   await elin.pick('Hugo');
+  const hugo = chatsOn(page);
+  await hugo.field.waitFor();
   await elin.dismiss('not provisioned with Ferrun, Attempting to open Legacy chat');
-  await page.locator('.conversation').waitFor();
+  await expect.poll(() => hugo.field.evaluate((field) => field === document.activeElement)).toBe(true);
 });
 
 test('lists follow live changes, catch up after an outage, and give way to the server’s chat', async () => {

@@ -71,6 +71,12 @@ function noteFocus(target: HTMLElement): void {
   way = [...before, { element, list, place }].slice(-LONGEST_WAY);
 }
 
+/** Gives the element the focus: at once, or when the dialog that covers it is closed. */
+export function focusUncovered(element: HTMLElement): void {
+  element.focus({ preventScroll: true });
+  if (document.activeElement !== element) noteFocus(element);
+}
+
 /** Selects the text whenever the field gets the focus, so that typing replaces it. */
 export function selectOnFocus(field: HTMLInputElement): void {
   let isComing = false;

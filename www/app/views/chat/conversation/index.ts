@@ -14,6 +14,7 @@ import { send, type Message } from '../../../core/bus.ts';
 import { ce } from '../../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
+import { focusUncovered } from '../../../core/input/focus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale, type TextKey } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
@@ -347,7 +348,7 @@ class ConversationPage {
   private focus(): void {
     const mayOpenKeyboard = METRICS.STATIC_LAYOUT || (!build.ios && !this.init.showHistory);
     if (!mayOpenKeyboard || isInputFocused(true) || !kivo.app.isTopView(this.view)) return;
-    this.composer.field.focus({ preventScroll: true });
+    focusUncovered(this.composer.field);
   }
 
   // The page.
