@@ -242,7 +242,9 @@ test('beside an open conversation, only the list that is shown selects; search, 
   actions.write({ from: 'dev', to: 'farid', text: 'First' });
   actions.write({ from: 'elin', to: 'farid', text: 'Line', count: 120 });
   await expect.poll(() => page.evaluate('CHATMODEL.getSummary(2)?.numUnread')).toBe(120);
-  await page.evaluate('kivo.app.mainView.menu.messaging.isFerrunChatEnabled = true');
+  await page.evaluate(
+    'USER.account.ferrunEnabledOnServer = kivo.app.mainView.menu.messaging.isFerrunChatEnabled = true',
+  );
   await press(farid.menuItem);
   await page.getByRole('tab', { name: 'WZ Chat' }).waitFor();
   await press(page.getByRole('tab', { name: /^Chat/ }));

@@ -348,9 +348,11 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   actions.switchCloud({ person: 'farid', on: false });
   await farid.dismiss('Your chat service provider is now set to Zam');
   await page.getByRole('option', { name: 'While you were away' }).waitFor({ state: 'detached' });
-  // The cloud's list is still there until a restart. What begins in it goes by the server.
+  // What the server has now is all that can be opened, and what begins there goes by the server.
   actions.changePerson({ person: 'bob', now: { signedIn: true } });
   await press(farid.menuItem);
+  const tabs = page.locator('.tabs-header').getByRole('tab');
+  await expect.poll(() => tabs.allInnerTexts()).toEqual(['Chat']);
   await press(farid.button('New'));
   await farid.pick('Bob Hale');
   const onServer = chatsOn(page);

@@ -75,11 +75,17 @@ const tabs: readonly Tab[] = [
   },
 ];
 
+/** The tabs of what the user has. While the server has their chat, nothing on the cloud can be opened. */
+function tabsFor(views: Messaging): Tab[] {
+  const isCloudOn = Ferrun.getIsEnabled();
+  return tabs.filter(({ flag }) => views[flag] && (isCloudOn || !flag.startsWith('isFerrun')));
+}
+
 /** Every kind of message that the user has, each behind a tab. */
 export function viewquillo(view: JSView, init: MessagesInit = {}): void {
   LOG.d('App', 'User navigated to Quillo view');
   const { views = noMessaging } = init;
-  const present = tabs.filter(({ flag }) => views[flag]);
+  const present = tabsFor(views);
   if (present.length === 0) return drawEmptyPage(view.container, 'chat', Locale.S.NoChatHistory, '');
   const askedFor = present.findLast((tab) => tab.isAskedFor(init));
   let current = askedFor ?? present[0];
@@ -100,7 +106,7 @@ export function viewquillo(view: JSView, init: MessagesInit = {}): void {
     page.addSubView(view, tab.label(all), tab.page, { ...(tab === askedFor && init), ferrun: tab.ferrun });
 
   function addTabs(all: Messaging): void {
-    const added = tabs.filter((tab) => all[tab.flag] && !present.includes(tab));
+    const added = tabsFor(all).filter((tab) => !present.includes(tab));
     present.push(...added);
     for (const tab of added) load(tab, all);
     page.tabs.show();

@@ -211,9 +211,7 @@ class ChatListPage {
   }
 
   private async startNewChat(): Promise<void> {
-    const { source } = this;
-    // The cloud's list stays until a restart when the administrator has moved the user's chat to the server.
-    const isCloud = this.isCloud && Ferrun.getIsEnabled();
+    const { isCloud, source } = this;
     if (this.editing.isActive) return this.editing.cancel();
     if (source.begin) return source.begin();
     kivo.logCheckpoint(alt.checkpoint.ChatStartNew);
