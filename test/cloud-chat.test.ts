@@ -4,6 +4,7 @@ import { grantFor } from '../dev/servers/company/cloud.ts';
 import type { Deed } from '../dev/servers/control/conversation-actions.ts';
 import { barriersOn } from './accessibility.ts';
 import { useBrowser } from './browser.ts';
+import { callScreens } from './call-screens.ts';
 import { chatsOn } from './chat-page.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
@@ -256,6 +257,15 @@ test('Chat on a colleague’s row opens the cloud’s, and the server’s with o
   await hugo.field.waitFor();
   await elin.dismiss('not provisioned with Ferrun, Attempting to open Legacy chat');
   await expect.poll(() => hugo.field.evaluate((field) => field === document.activeElement)).toBe(true);
+
+  // He is turned away with a chat, and not by the mailbox.
+  company.servers.company.noAnswerAfter = 600_000;
+  company.servers.actions.call({ from: 'hugo', to: 'elin' });
+  const calls = callScreens(page);
+  await calls.ringing.getByRole('button', { name: 'Decline' }).press('ArrowDown');
+  await calls.use(page.getByRole('menuitem', { name: 'Decline with a chat' }));
+  await calls.gone();
+  await hugo.field.waitFor();
 });
 
 test('lists follow live changes, catch up after an outage, and give way to the server’s chat', async () => {

@@ -4,6 +4,7 @@ import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { STATUS } from '../../../presence/status/index.ts';
 import { isCloudChat } from '../../../items/person/quick-launch.ts';
 import { isAvailableIM, isContactPresencePrivacyEnabled } from '../../../presence/known.ts';
+import { isDualModeChat } from '../../../server/user/gates.ts';
 import { USER } from '../../../server/user/index.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
 import type { Caller } from './caller.ts';
@@ -20,5 +21,8 @@ export async function canChatBack({ contact, presenceContact }: Caller): Promise
 /** Opens a chat. Answers whether it has opened. */
 export function openChatWith(colleague: ContactLite): Promise<boolean> {
   kivo.logCheckpoint(alt.checkpoint.ChatChatback);
-  return startChat([colleague], { showHistory: true, ferrun: isCloudChat(), flushSubPageStack: true });
+  // The cloud's would first say that a colleague has no account there, while their call rings on.
+  const isOnServer = isDualModeChat() && !colleague.ferrunGuid && isAvailableIM(colleague);
+  const ferrun = isCloudChat() && !isOnServer;
+  return startChat([colleague], { showHistory: true, ferrun, flushSubPageStack: true });
 }
