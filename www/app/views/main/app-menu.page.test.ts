@@ -10,6 +10,7 @@ import { DAVAVA } from '../../meet/channels/index.ts';
 import { USER } from '../../server/user/index.ts';
 import { held } from '../../server/user/state.ts';
 import { useDatastore, type DataStore } from '../../store/datastore.ts';
+import { closeToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { moments, openFrame, prepareFrame, send } from './frame.fixture.ts';
 import type { MainView } from './main-view.ts';
 
@@ -105,6 +106,16 @@ test('if the kinds of messages change, they stay one entry, and their page gives
       ({ hidden, textContent }) => !hidden && textContent,
     );
   await expect.poll(badges).toEqual(['2', false, '5', false]);
+});
+
+test('the notice of a cloud chat opens no page once the user has left the cloud, but says why', async () => {
+  chats.resolve({});
+  main = await openFrame();
+  send({ name: 'handleChatNotificationClick', convId: 'c1', isFerrun: true, fromPush: true });
+  const dialog = () => document.querySelector('dialog:modal');
+  await expect.poll(() => dialog()?.textContent).toContain('is now set to Zam');
+  closeToast();
+  expect(kivo.app.pages.subPageCount?.()).toBe(0);
 });
 
 test('a start that asks for the team channels opens them once the kinds of messages are known', async () => {
