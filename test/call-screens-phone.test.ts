@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { legsOf } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
-import { callScreens, pressWhenAnotherCalls } from './call-screens.ts';
+import { callScreens, pressWhenAnotherCalls, softphoneRings } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { openAs, press, pressBack } from './visit.ts';
 
@@ -16,25 +16,6 @@ beforeEach(async () => {
   ann = callScreens(page);
   await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(true);
 });
-
-/** Plays a call of the native softphone. The window has it as `call`. */
-const softphoneRings = `{
-  const tell = (change, removed) => CALLS.handlePspCallUpdate(Object.assign(call, change), null, removed);
-  Object.assign(PSP, { isVideoSupported: () => true, isMicMuted: () => false });
-  window.call = {
-    callId: 1, callState: CALLS.CALL_STATE.RINGING, holdState: 0, relatedCall: 0, waitingForHold: 0,
-    displayNumber: '2002', displayLabel: 'Bob Hale', dtmfHistory: '', path: 1,
-    answer: () => tell({ callState: CALLS.CALL_STATE.ACTIVE }),
-    hangup: () => tell({ callState: CALLS.CALL_STATE.IDLE }, true),
-    enableVideo: (on) => CALLS.handlePspVideoStateChange(on ? 2 : 0),
-    sendDtmf: (digits) => (call.dtmfHistory += digits),
-    getAudioPath: () => call.path,
-    setAudioPath: (path) => (call.path = path),
-    getVideoSources: () => [1, 2],
-    updateRemoteInformationFromCTI() {},
-  };
-  tell({});
-}`;
 
 const callWith = (phone: string) =>
   press(page.getByRole('dialog', { name: 'Place Call With:' }).getByText(phone));

@@ -49,6 +49,25 @@ export function callScreens(page: Page) {
   };
 }
 
+/** Plays a call of the native softphone. The window has it as `call`. */
+export const softphoneRings = `{
+  const tell = (change, removed) => CALLS.handlePspCallUpdate(Object.assign(call, change), null, removed);
+  Object.assign(PSP, { isVideoSupported: () => true, isMicMuted: () => false });
+  window.call = {
+    callId: 1, callState: CALLS.CALL_STATE.RINGING, holdState: 0, relatedCall: 0, waitingForHold: 0,
+    displayNumber: '2002', displayLabel: 'Bob Hale', dtmfHistory: '', path: 1,
+    answer: () => tell({ callState: CALLS.CALL_STATE.ACTIVE }),
+    hangup: () => tell({ callState: CALLS.CALL_STATE.IDLE }, true),
+    enableVideo: (on) => CALLS.handlePspVideoStateChange(on ? 2 : 0),
+    sendDtmf: (digits) => (call.dtmfHistory += digits),
+    getAudioPath: () => call.path,
+    setAudioPath: (path) => (call.path = path),
+    getVideoSources: () => [1, 2],
+    updateRemoteInformationFromCTI() {},
+  };
+  tell({});
+}`;
+
 /**
  * Presses twice, as in a double click or just when the other side hangs up. The second press comes when the next
  * call is already there.

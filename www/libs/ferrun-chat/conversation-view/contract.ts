@@ -37,6 +37,7 @@ export const inputs = {
   fullScreenPdfOverride: 'state',
   sendOverride: 'state',
   makeConversation: 'state',
+  isWatched: 'state',
   hostOffline: 'state',
 } as const satisfies Inputs;
 

@@ -40,6 +40,8 @@ export abstract class View {
   fullScreenPdfOverride?: (file: FileRequest) => unknown;
   sendOverride?: (text: string) => Promise<string>;
   makeConversation?: (newId: string) => Promise<string>;
+  /** Whether the user is looking at the element, for a host that knows it without the focus. */
+  isWatched?: () => boolean;
   hostOffline?: unknown;
 
   // What a configuration sets until a later one sets it again.

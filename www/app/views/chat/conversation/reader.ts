@@ -1,23 +1,10 @@
 import { countsAsUnread } from '../../../chat/reading.ts';
 import { CHATMODEL } from '../../../chat/index.ts';
 import type { ServerChatMessage } from '../../../chat/records.ts';
-import { on, send } from '../../../core/bus.ts';
-import { handleEvent } from '../../../core/dom/events.ts';
+import { send } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import type { View } from '../../../core/view/view.ts';
-import { isCovered } from '../../parts/behind-call.ts';
-
-/**
- * After these messages the user may see the page again. "setBackButton" follows every change of the page stack, and
- * "nativeUiChange" the coming and going of a call's or a meeting's screen.
- */
-const chances = [
-  'clearNotifications',
-  'appForegrounded',
-  'appResumed',
-  'setBackButton',
-  'nativeUiChange',
-] as const;
+import { isInSight, onChanceToSee } from '../../parts/in-sight.ts';
 
 /** Marks a page's messages as read, once somebody can have seen them. */
 export class Reader {
@@ -28,15 +15,12 @@ export class Reader {
   private isMarking = false;
 
   constructor(view: View) {
-    const { signal } = view;
     this.view = view;
-    for (const name of chances) on(name, () => void this.mark(), signal);
-    handleEvent(document, 'visibilitychange', () => void this.mark(), { signal });
+    onChanceToSee(() => void this.mark(), view.signal);
   }
 
   private get isSeen(): boolean {
-    const { view } = this;
-    return !kivo.backgrounded && !document.hidden && kivo.app.isTopView(view) && !isCovered(view.container);
+    return kivo.app.isTopView(this.view) && isInSight(this.view.container);
   }
 
   /**

@@ -4,8 +4,8 @@ import { moveMark, newestOf } from '../list/messages.ts';
 import type { View } from '../state.ts';
 import { isNothingRead, settledDate, unreadOf } from './read-state.ts';
 
-export const hasFocus = ({ chatFocused, config }: View): boolean =>
-  chatFocused || Boolean(config?.useDocumentFocusForUnread && document.hasFocus());
+export const hasFocus = ({ chatFocused, config, isWatched }: View): boolean =>
+  chatFocused || Boolean(isWatched?.() || (config?.useDocumentFocusForUnread && document.hasFocus()));
 
 /** Removes the line above the first new message. */
 function clearFirstUnread(view: View): void {
