@@ -357,6 +357,9 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   await expect.poll(() => page.evaluate('WSP.getStatus() === WSP.WSP_Success')).toBe(true);
   actions.switchCloud({ person: 'farid', on: false });
   await farid.dismiss('Your chat service provider is now set to Zam');
+  // The next start may have to do without the server.
+  const stored = 'STORAGE.getAccountInfo().then((account) => account.ferrunEnabledOnServer)';
+  await expect.poll(() => page.evaluate(stored)).toBe(false);
   await page.getByRole('option', { name: 'While you were away' }).waitFor({ state: 'detached' });
   // What the server has now is all that can be opened, and what begins there goes by the server.
   actions.changePerson({ person: 'bob', now: { signedIn: true } });

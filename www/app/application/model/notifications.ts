@@ -18,7 +18,7 @@ import { isTrue, withTexts } from '../../core/utils/records.ts';
 import { updateAdminSettings } from '../../server/settings/admin.ts';
 import type { ServerMessage } from '../../server/socket/messages.ts';
 import { askAgain } from '../../server/ask-again.ts';
-import { outdateAccount } from '../../server/user/account.ts';
+import { keepAccount, outdateAccount } from '../../server/user/account.ts';
 import { USER } from '../../server/user/index.ts';
 import { refreshAccount } from './account-refresh.ts';
 import { onClientUpdate } from './client-update.ts';
@@ -109,6 +109,7 @@ export const notifications: Record<number, (message: any) => unknown> = {
   2050: ({ ferrunEnabled }) => {
     if (USER.isTelephonyOnlyMode()) return;
     Ferrun.setFerrunEnabled(isTrue(ferrunEnabled));
+    keepAccount();
     post(Ferrun.ENABLED_STATE_CHANGED);
   },
   2051: ({ ferrunGuid }) => {

@@ -51,6 +51,9 @@ export function setAccount(received: object): void {
   tell({ type: changes.ACCOUNT_UPDATED });
 }
 
+/** Stores the account with what the server has told since it sent it, for starts without the server. */
+export const keepAccount = (): void => store('AccountInfo', writeAccount(user.account));
+
 /** Shows a voicemail event that came before the account, and with it the kind of mailbox, was known. */
 function showWaitingMessages(): void {
   const { message, notifyVoiceMailMessages } = mwiEventObject;
