@@ -2,7 +2,7 @@ import { chromium, type Browser, type BrowserContextOptions, type Page } from 'p
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { findChromium, findLightChromium, lean } from '../tools/chromium.ts';
 import { watchCalls } from './calls-in-reach.ts';
-import { disableWhatChanges } from './patience.ts';
+import { disableWhatChanges } from './unseen-changes.ts';
 
 /** The longest wait, in ms. With late answers, a login alone may take half a minute. */
 const PATIENCE = process.env.DRAVIX_LATE ? 120_000 : 30_000;

@@ -1,6 +1,6 @@
 import { chromium, type Page } from 'playwright-core';
 import { startCompany, type Running, type StartOptions } from '../dev/servers/start.ts';
-import { disableWhatChanges } from '../test/patience.ts';
+import { disableWhatChanges } from '../test/unseen-changes.ts';
 import { giveVoice, voiceArgs } from '../test/voice.ts';
 import { buildPage } from './build.ts';
 import { ensureChromium } from './chromium.ts';

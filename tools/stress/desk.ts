@@ -4,7 +4,7 @@ import { deploymentOf } from '../../dev/servers/company/company.ts';
 import type { Person } from '../../dev/servers/company/people.ts';
 import { fullCompany, startCompany, type Running, type StartOptions } from '../../dev/servers/start.ts';
 import { watchCalls } from '../../test/calls-in-reach.ts';
-import { disableWhatChanges } from '../../test/patience.ts';
+import { disableWhatChanges } from '../../test/unseen-changes.ts';
 import { logIn, phoneScreens } from '../../test/visit.ts';
 import { voiceArgs } from '../../test/voice.ts';
 import type { globals } from '../../www/app/globals.ts';
