@@ -371,8 +371,13 @@ test('lists follow live changes, catch up after an outage, and give way to the s
   const onServer = chatsOn(page);
   await onServer.write('Moved');
   await onServer.bubble('Moved').waitFor();
-  actions.switchCloud({ person: 'farid', on: true });
+  // He comes back to the app after two more changes. Only the latest is told.
+  for (const on of [true, false, true]) {
+    actions.switchCloud({ person: 'farid', on });
+    await page.getByText(`Your chat service provider is now set to ${on ? 'Ferrun' : 'Zam'}`).waitFor();
+  }
   await farid.dismiss('Your chat service provider is now set to Ferrun');
+  expect(await page.getByText('Your chat service provider is now').count()).toBe(0);
   await page.getByRole('option', { name: 'While you were away' }).waitFor();
   await page.evaluate(
     `heard = []; addAppMessageListener(({ type, message }) => type === 'msg' && heard.push(message.body))`,

@@ -11,6 +11,7 @@ import { isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { STORAGE } from '../../store/storage.ts';
+import type { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 import { constants, TAG } from '../constants.ts';
 import { logFailure } from '../failures.ts';
 import { showOkDialog } from '../ok-dialog.ts';
@@ -18,6 +19,9 @@ import { cloud, isOffline, renewAuthGate } from '../state.ts';
 import { start, startOffline } from './start.ts';
 
 const LOGGED_OUT = 'Logged out of Ferrun';
+
+/** Tells the user which service has their chats now. */
+let notice: dialogBase | undefined;
 
 /** Moves chat to the cloud, or back to the company's server. */
 export function setFerrunEnabled(isWanted: boolean): void {
@@ -32,7 +36,8 @@ export function setFerrunEnabled(isWanted: boolean): void {
   if (before && before !== provider) {
     const { ChatNotice, ChatProviderChangedToFerrun, ChatProviderChangedToZam } = Locale.S;
     unasked();
-    showOkDialog(ChatNotice, isOn ? ChatProviderChangedToFerrun : ChatProviderChangedToZam);
+    notice?.dismiss();
+    notice = showOkDialog(ChatNotice, isOn ? ChatProviderChangedToFerrun : ChatProviderChangedToZam);
     send(constants.ENABLED_STATE_CHANGED);
   }
   SETTINGS.set('chatProvider', provider);
