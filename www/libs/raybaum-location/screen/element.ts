@@ -104,6 +104,7 @@ export class RaybaumLocationComponent implements Component {
     // A save may end after its form was closed.
     const isOpen = () => form === this.#form;
     return formView(form, {
+      element: this.#element,
       saved: this.#saved.all,
       redraw: (focus) => isOpen() && this.#redraw(focus),
       close: () => isOpen() && state.currentScreen$.next(LocationScreen.CurrentLocation),

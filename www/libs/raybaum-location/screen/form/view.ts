@@ -1,5 +1,6 @@
 import { pickBy } from 'es-toolkit';
 import { html, type TemplateResult } from 'lit/html.js';
+import { changes } from '../../../../app/core/input/late-press.ts';
 import type { EmergencyLocation } from '../../model/records.ts';
 import { state } from '../../state.ts';
 import { t } from '../../texts.ts';
@@ -12,6 +13,7 @@ import type { FormState, FormView } from './state.ts';
 
 /** What the form needs from the page around it. */
 interface FormPage {
+  element: HTMLElement;
   saved: readonly EmergencyLocation[];
   /** Draws the page again. The focus then goes to the first element that the selector finds. */
   redraw(focus?: string): void;
@@ -44,7 +46,10 @@ function bodyOf(form: FormState, page: FormPage): TemplateResult {
 async function send(form: FormState, page: FormPage, suggestion?: EmergencyLocation): Promise<void> {
   const saving = save(form, suggestion);
   page.redraw();
-  if (await saving) page.close();
+  const isDone = await saving;
+  // Who is tired of waiting presses again, and would confirm an address that they haven't seen yet.
+  changes(page.element, { isNews: true, stays: true });
+  if (isDone) page.close();
   else if (page.isOpen()) page.redraw(form.errorMessage ? '#error-wrapper' : 'input:checked, .highlight');
   else if (form.view.name !== 'corrected') {
     const text = t(form.errorMessage || failureText(undefined, form.provider));
