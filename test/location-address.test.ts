@@ -73,7 +73,9 @@ test.each(['RedSky', 'Intrado'] as const)(
     await press(button('Add'));
     // The office's address was only filled in: nobody has said that Ann is there.
     await expect.poll(() => field('Number and street').inputValue()).toBe('100 Market St');
-    await expect.poll(() => button('Save').isDisabled()).toBe(true);
+    expect(await field('Postal code').evaluate(enterTwice)).toBe(false);
+    await textOf('form').toMatch(/^Which address do you mean\?\s+Head office\s+Ground floor, 100 Market St/);
+    await press(button('Cancel'));
     await enter('12 Main Street', 'Home');
     expect(await field('Postal code').evaluate(enterTwice)).toBe(false);
     await textOf('mark').toBe('12 Main St');
@@ -185,7 +187,6 @@ test('in a virtual environment the address outlasts a reload, and is renewed whe
   const { page, button, enter, field, textOf } = await openBare('RedSky', { virtualEnv: true });
   await textOf('[role=status]').toContain('keep this address up to date');
   await button('Add').click();
-  await expect.poll(() => button('Save').isDisabled()).toBe(true);
   await field('City').fill('Springfield');
   await button('Save').click();
   await expect.poll(() => page.evaluate('document.activeElement.id')).toBe('raybaum-locationName');
@@ -301,6 +302,13 @@ test('LIS: entries are deleted at the service, and copied with the keyboard', as
   await button('Save').click();
   await expect.poll(() => now(page)).toContain('9 King St');
   expect(company.servers.arrivals.of(saves.LIS).at(-1)!.body).toContain('emergency_location_id');
+
+  // Behind another access point, the form already has the address, and the user only confirms it.
+  company.servers.actions.moveComputer({ to: 'hotel' });
+  await button('Add').click();
+  await button('Save').click();
+  await button('Confirm').click();
+  await expect.poll(() => now(page)).toContain('9 King St');
 });
 
 test('the administrator makes Ann’s desktop a virtual one, and takes that back', async () => {

@@ -24,14 +24,21 @@ export function check(form: FormState): AddressField | undefined {
   return failing[0];
 }
 
-/** Saves the form's address, or a suggested one. Answers whether the form can be closed. */
+/**
+ * Saves the form's address, or a suggested one. Answers whether the form can be closed. An address that was only filled
+ * in becomes a suggestion, which the user has to confirm.
+ */
 export async function save(form: FormState, suggestion?: EmergencyLocation): Promise<boolean> {
   if (form.isSaving) return false;
-  form.isSaving = true;
   form.errorMessage = '';
-  log.info(`${tag} ${logTexts.saveStarted}.`);
   form.values = mapValues(form.values, (value) => value.trim());
   form.values.postalCode = postalCodeOf(form.values.postalCode.toUpperCase())!;
+  if (!form.isMeant && !suggestion) {
+    form.view = { name: 'suggestions', addresses: [form.values], chosen: 0 };
+    return false;
+  }
+  form.isSaving = true;
+  log.info(`${tag} ${logTexts.saveStarted}.`);
   const address = suggestion ? withSuggestion(form.values, suggestion) : form.values;
   const { situation } = current;
   try {

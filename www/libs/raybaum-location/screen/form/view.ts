@@ -1,5 +1,5 @@
-import { pickBy } from 'es-toolkit';
-import { html, type TemplateResult } from 'lit/html.js';
+import { isEqual, pickBy } from 'es-toolkit';
+import { html, nothing, type TemplateResult } from 'lit/html.js';
 import { changes } from '../../../../app/core/input/late-press.ts';
 import type { EmergencyLocation } from '../../model/records.ts';
 import { state } from '../../state.ts';
@@ -107,7 +107,7 @@ function suggestions(
         <h3>${t('redSky.suggestedAddress')}</h3>
         ${view.addresses.map(choice)}
       </section>
-      ${entered(form)}
+      ${isEqual(view.addresses, [form.values]) ? nothing : entered(form)}
     </div>
     ${buttons(form, 'confirm', showSetLocationForm)}
   </form>`;
@@ -123,11 +123,9 @@ function entered({ values }: FormState, answered: EmergencyLocation = values): T
 }
 
 /** The buttons in the order of the keyboard: the main one follows the last field, although it is at the right. */
-function buttons({ isSaving, isMeant }: FormState, label: string, cancel: () => void): TemplateResult {
+function buttons({ isSaving }: FormState, label: string, cancel: () => void): TemplateResult {
   return html`<div class="raybaum-buttons">
-    <button class="button highlight" ?disabled=${isSaving || !isMeant}>
-      ${t(isSaving ? 'saving' : label)}
-    </button>
+    <button class="button highlight" ?disabled=${isSaving}>${t(isSaving ? 'saving' : label)}</button>
     <button type="button" class="button" ?disabled=${isSaving} @click=${cancel}>${t('cancel')}</button>
   </div>`;
 }
