@@ -101,7 +101,8 @@ function suggestions(
     form.view = { name: 'form' };
     page.redraw(`#${idOf('street')}`);
   };
-  return html`<form @submit=${confirm}>
+  // What the user has typed isn't in a field here, but would be lost as well.
+  return html`<form data-chosen @submit=${confirm}>
     <div class="raybaum-sides">
       <section role="radiogroup" aria-label=${t('redSky.suggestedAddress')}>
         <h3>${t('redSky.suggestedAddress')}</h3>
