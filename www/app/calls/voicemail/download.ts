@@ -7,7 +7,7 @@ import { PlaybackError, VoicemailLoadError } from './errors.ts';
 import { TAG } from './state.ts';
 
 interface LoadOptions {
-  /** From 0 to 1. */
+  /** From 0 to 1. Stays 0 where the server doesn't tell the length. */
   onProgress?(fraction: number): void;
   signal?: AbortSignal;
 }
@@ -36,7 +36,7 @@ async function request(url: string, { onProgress, signal }: LoadOptions): Promis
   const credential = credentialFor(url);
   if (credential) xhr.setRequestHeader('Authorization', credential);
   xhr.responseType = 'blob';
-  xhr.onprogress = ({ loaded, total }) => total > 0 && onProgress?.(loaded / total);
+  xhr.onprogress = ({ loaded, total }) => onProgress?.(total > 0 ? loaded / total : 0);
   signal?.addEventListener('abort', () => xhr.abort(), { once: true });
   return new Promise((resolve, reject) => {
     xhr.onload = () => resolve(xhr);

@@ -5,6 +5,7 @@ import { on } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { settings } from '../../core/settings/tree.ts';
+import { pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { ErrorResponseError } from '../../server/errors.ts';
 import { COMMS } from '../../server/http/index.ts';
@@ -333,18 +334,26 @@ test('only web addresses are used, over https, and logs see no secret of them', 
 });
 
 test.each([
-  ['has loaded', true, 'loading loaded'],
-  ['never comes', false, 'loading error'],
-])('the page of a message that %s says so, and stays with it', async (_, comes, shown) => {
+  ['has loaded', 0, 'loading loaded'],
+  ['comes for a minute', 60, 'loading loaded'],
+  ['never comes', undefined, 'loading error'],
+])('the page of a message that %s says so, and stays with it', async (_, seconds, shown) => {
   Object.assign(Locale, en);
   Object.assign(VOICEMAIL, { getVoicemailUrl: async () => 'https://uc.test/message.mp3' });
   const states: string[] = [];
-  const player = { load: async () => void (comes && loader.onLoaded()) } as unknown as VoicemailPlayback;
+  const load = async () => {
+    for (let left = seconds ?? 0; left > 0; left -= 10) {
+      await pause(10_000);
+      loader.onProgress();
+    }
+    if (seconds !== undefined) loader.onLoaded();
+  };
+  const player = { load } as unknown as VoicemailPlayback;
   const loader = new MessageLoader({ recordingID: '1' } as VoicemailMessage, player, (state) =>
     states.push(state),
   );
-  await loader.load();
-  await vi.advanceTimersByTimeAsync(60_000);
+  void loader.load();
+  await vi.advanceTimersByTimeAsync(90_000);
   expect(states.join(' ')).toBe(shown);
 });
 
@@ -364,6 +373,19 @@ test('only the account’s own server gets its credential with the request for a
   };
   for (const host of ['uc.test', 'uc.test.elsewhere.test']) await ask(`https://${host}/message.mp3`);
   expect(sent).toEqual(['https://uc.test/message.mp3 Authorization Basic abc']);
+});
+
+test.each([
+  [2, 0.5],
+  [0, 0],
+])('a download with the length %d tells that something has come', async (total, fraction) => {
+  const xhr = {
+    send: () => xhr.onprogress({ loaded: 1, total }),
+    onprogress: vi.fn<(event: object) => void>(),
+  };
+  Object.assign(COMMS, { newRequest: () => xhr, openXHR: async () => {} });
+  const told = await new Promise((onProgress) => void loadVoicemail('https://h/message.mp3', { onProgress }));
+  expect(told).toBe(fraction);
 });
 
 test.each([

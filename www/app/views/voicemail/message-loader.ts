@@ -10,6 +10,7 @@ import { holdoff } from '../../core/utils/holdoff.ts';
 
 /** In ms: the delay before a message is loaded, so that walking through the list doesn't load and play each one. */
 const DELAY = 500;
+/** In ms: how long nothing may come. A long message takes minutes on a slow line. */
 const PATIENCE = 20_000;
 
 export type LoadState = 'loading' | 'error' | 'loaded';
@@ -73,6 +74,11 @@ export class MessageLoader {
     if (!player) return this.onLoaded();
     this.patience.delay(PATIENCE);
     await player.load(address, message);
+  }
+
+  /** Called while the message comes. */
+  onProgress(): void {
+    if (this.state === 'loading') this.patience.delay(PATIENCE);
   }
 
   /** Called when the message has come, also after its time has run out. */

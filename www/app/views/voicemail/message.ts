@@ -97,7 +97,10 @@ class MessagePage {
   private makePlayer(): VoicemailPlayback {
     const player = new VoicemailPlayback({
       onPlayingStateChanged: (isPlaying) => controls.setPlaying(isPlaying),
-      onProgress: (fraction) => this.loader.state !== 'error' && controls.setProgress(fraction),
+      onProgress: (fraction) => {
+        this.loader.onProgress();
+        if (this.loader.state !== 'error') controls.setProgress(fraction);
+      },
       onError: (error) => {
         controls.setLength(0);
         this.loader.onError(error);
