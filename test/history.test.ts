@@ -209,18 +209,20 @@ test('a wrong PIN is refused also during a sync, and the right one opens the mai
   await hugo.pane.getByRole('button', { name: 'Play', disabled: false }).waitFor();
 
   // A forwarded message is marked as read inside the one that contains it.
-  account('hugo').voicemail[4]!.child![0]!.read = 0;
+  const fax = account('hugo').voicemail[5]!;
+  account('hugo').voicemail[4]!.child![0]!.read = fax.read = 0;
   await page.evaluate('VOICEMAIL.fetchVoiceMailMessages()');
   await page.evaluate('VOICEMAIL.markVMAsRead(VOICEMAIL.getVoiceMailMessages()[4].message.child[0])');
   const stored =
     'DATASTORE.getVoiceMails().then((all) => [all.length, all[4].message.child[0].read, VOICEMAIL.getVoicemailCount()])';
-  expect(await page.evaluate(stored)).toEqual([6, true, 1]);
+  expect(await page.evaluate(stored)).toEqual([6, true, 2]);
 
   await press(hugo.rows().nth(5));
   const opened = page.context().waitForEvent('request', (request) => request.url().endsWith('/fax.pdf'));
   await press(hugo.pane.getByRole('button', { name: 'Download' }));
   await opened;
   await page.bringToFront();
+  await expect.poll(() => page.evaluate('VOICEMAIL.getVoicemailCount()')).toBe(1);
 
   // Safari plays decoded data, with the same controls.
   account('hugo').voicemail[3]!.length = 100;

@@ -207,8 +207,9 @@ class MessagePage {
 
   private async download(pressed: button): Promise<void> {
     pressed.setBusy(true);
-    const outcome = await downloadFax(this.loader.address);
+    const outcome = await downloadFax(this.loader.address, this.entry.message);
     pressed.setBusy(false);
+    this.caller.updateContent(this.entry);
     if (outcome && !this.view.signal.aborted) autoDismissToast(Locale.S[outcome]);
   }
 
