@@ -1,5 +1,6 @@
 import type { templates } from '../../../templates/templates.g.ts';
 import { setClass } from '../../core/dom/elements.ts';
+import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { durationString } from '../../core/text/times.ts';
@@ -22,7 +23,10 @@ export class PlayerControls {
   constructor(frame: MessageFrame, toggle: () => void, seek: (fraction: number) => void) {
     this.frame = frame;
     this.bar = new ProgressBar(frame.content, '', seek);
-    Object.assign(this.bar.slider!, { ariaLabel: Locale.S.Voicemail, step: STEP });
+    const slider = this.bar.slider!;
+    Object.assign(slider, { ariaLabel: Locale.S.Voicemail, step: STEP });
+    // While it is dragged, the time is that to which it leads.
+    handleEvent(slider, 'input', () => this.showTime(slider.valueAsNumber));
     handlePress(frame.playpause, toggle);
     this.setLength(0);
     this.setPlaying(false);
@@ -38,8 +42,12 @@ export class PlayerControls {
   }
 
   setProgress(fraction: number): void {
-    const elapsed = this.length ? durationString(fraction * this.length) : '';
     this.bar.set(fraction);
+    if (!this.bar.dragInProgress) this.showTime(fraction);
+  }
+
+  private showTime(fraction: number): void {
+    const elapsed = this.length ? durationString(fraction * this.length) : '';
     this.bar.slider!.ariaValueText = elapsed;
     this.frame.elapsed.textContent = elapsed;
   }
