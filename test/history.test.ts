@@ -206,6 +206,10 @@ test('a wrong PIN is refused also during a sync, and the right one opens the mai
   release();
   expect(await page.evaluate('verdict')).toBe('refused');
 
+  const fax = account('hugo').voicemail[5]!;
+  account('hugo').voicemail[4]!.child![0]!.read = fax.read = 0;
+  await page.evaluate('VOICEMAIL.fetchVoiceMailMessages()');
+
   // If the file is no sound, the user is told, and can try again.
   troubles.make({ at: AUDIO, times: 1, answer: { headers: { 'Content-Type': 'text/html' }, body: '<p>' } });
   await press(hugo.rows().nth(4));
@@ -215,13 +219,13 @@ test('a wrong PIN is refused also during a sync, and the right one opens the mai
   await hugo.pane.getByRole('button', { name: 'Play', disabled: false }).waitFor();
 
   // A forwarded message is marked as read inside the one that contains it.
-  const fax = account('hugo').voicemail[5]!;
-  account('hugo').voicemail[4]!.child![0]!.read = fax.read = 0;
-  await page.evaluate('VOICEMAIL.fetchVoiceMailMessages()');
-  await page.evaluate('VOICEMAIL.markVMAsRead(VOICEMAIL.getVoiceMailMessages()[4].message.child[0])');
+  await press(hugo.pane.getByRole('option'));
   const stored =
     'DATASTORE.getVoiceMails().then((all) => [all.length, all[4].message.child[0].read, VOICEMAIL.getVoicemailCount()])';
-  expect(await page.evaluate(stored)).toEqual([6, true, 2]);
+  await expect.poll(() => page.evaluate(stored)).toEqual([6, true, 2]);
+  await press(hugo.pane.getByRole('button', { name: 'Back', exact: true }));
+  await hugo.pane.getByRole('button', { name: 'Delete' }).waitFor();
+  await expect.poll(() => hugo.pane.locator('.unread').count()).toBe(0);
 
   await press(hugo.rows().nth(5));
   const opened = page.context().waitForEvent('request', (request) => request.url().endsWith('/fax.pdf'));

@@ -1,9 +1,10 @@
 import { templates } from '../../../templates/templates.g.ts';
 import { onInterruption } from '../../calls/ui/interruptions.ts';
 import { VOICEMAIL, type VoicemailEntry, type VoicemailMessage } from '../../calls/voicemail/index.ts';
+import { findMessage } from '../../calls/voicemail/message.ts';
 import { VoicemailPlayback } from '../../calls/voicemail/playback.ts';
 import { build } from '../../core/build.ts';
-import { send, type Message, type MessageName } from '../../core/bus.ts';
+import { on, send, type Message, type MessageName } from '../../core/bus.ts';
 import { addClass, setClass } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { kivo } from '../../core/kivo.ts';
@@ -163,15 +164,16 @@ class MessagePage {
   }
 
   private listForwarded(): void {
-    const { child = [] } = this.entry.message;
+    const { message } = this.entry;
     const { nestedMessage, nestedChooser } = this.frame;
-    if (child.length === 0) return;
+    if (!message.child?.length) return;
     nestedMessage.hidden = false;
     nestedMessage.textContent = Locale.S.ForwardedVoicemail;
     const list = new RowList<VoicemailEntry>(this.view, nestedChooser, {
       label: Locale.S.ForwardedVoicemail,
       keyOf: ({ message }) => message.recordingID,
       makeRow: (entry) => makeContent(entry, 'VM', 'LINE', { standsIn: 'select' }),
+      updateRow: (row, entry) => row.updateContent(entry),
       onSelect: (entry) => {
         const msg = { list: [entry], index: 0, child: true };
         send('showSubPage', {
@@ -181,7 +183,16 @@ class MessagePage {
         });
       },
     });
-    list.show(child.map(entryOf));
+    const show = ({ child = [] }: VoicemailMessage) => list.show(child.map(entryOf));
+    show(message);
+    on(
+      'vmListUpdated',
+      ({ msg }) => {
+        const changed = msg?.message && findMessage(msg.message.message, message.recordingID);
+        if (changed) show(changed);
+      },
+      this.view.signal,
+    );
   }
 
   private async offerEmail(): Promise<void> {
