@@ -99,6 +99,10 @@ test('a missed call leaves a message: from the badges to the tone, sought and de
   await expect.poll(() => page.evaluate('player.paused')).toBe(true);
   actions.hangUp({ person: 'dev' });
   await callScreens(page).gone();
+  // Whoever comes back to the mailbox hasn't seen that call.
+  await expect.poll(() => badge('Missed')).toBe('1');
+  await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'clearNotifications' })`);
+  expect(await page.evaluate('CALL_LOGS.followDeletion().then(CALL_LOGS.getCallHistoryCount)')).toBe(1);
   const bar = ann.pane.getByRole('slider');
   await bar.fill('0.5');
   await expect.poll(() => page.evaluate('Math.round(player.currentTime)')).toBe(60);

@@ -25,7 +25,7 @@ export const missed = {
   countedUntil: 0,
   /** Until the first answer: what was missed while the app didn't run raises no notice. */
   isStarting: true,
-  /** Whether the history is on the screen. */
+  /** Whether the history is on the screen, with its calls and not the mailbox. */
   isWatched: false,
 };
 

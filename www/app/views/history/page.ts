@@ -96,7 +96,6 @@ class HistoryPage {
     }
     addKeypadButton(root);
 
-    CALL_LOGS.phonecallhistoryOpen(true);
     view.handleMessage((message) => this.onMessage(message));
     const first = showTab ?? (preSelectedCall?.type === 'MISSED' ? MISSED : ALL);
     this.page.tabs.chooser.allowClick = (tab) => this.isAllowed(tab);
@@ -117,6 +116,8 @@ class HistoryPage {
       this.lists[tab]?.close();
       return this.menu.hide();
     }
+    // Behind the mailbox, nobody sees the missed calls.
+    CALL_LOGS.phonecallhistoryOpen(tab !== MAILBOX);
     if (this.box) this.filterRow.hidden = tab === MAILBOX && VOICEMAIL.isMWIVoicemail();
     if (tab === MAILBOX) {
       this.mailbox?.sendMessage({ name: 'updateVoicemail', query: this.query });
@@ -160,7 +161,8 @@ class HistoryPage {
         if (hasEmptyPane() && this.list?.isEmpty === false) return this.list.deleteMode.redraw();
         return send('noSubPageComplete');
       case 'clearNotifications':
-        return CALL_LOGS.setCallHistoryCount(0);
+        if (this.list) CALL_LOGS.setCallHistoryCount(0);
+        return;
       case 'findElement':
         return message.defer.resolve(null);
       case 'unload':
