@@ -115,7 +115,10 @@ export class QuickLaunch {
     }
     const close = () => this.close();
     on('showPageComplete', close, signal);
-    if (IS_DESKTOP_CLIENT) on('resize', close, signal);
+    // A phone's keyboard leaves as these buttons open, and only the height changes. In another width, they would lie
+    // over somebody else.
+    const width = window.innerWidth;
+    on('resize', () => (IS_DESKTOP_CLIENT || window.innerWidth !== width) && close(), signal);
     const onTap = (event: Event) => {
       if (this.targetOverlay?.contains(event.target as Node)) return;
       // The tap would make the item open its buttons again.
