@@ -67,6 +67,13 @@ test('by keyboard: it opens at the choice, and the field has the focus back', as
   expect([isOpen(), document.activeElement]).toEqual([false, after]);
 });
 
+test('the open list follows its field when the page gets another size', async () => {
+  await userEvent.click(field.background);
+  place.style.left = '10px';
+  Messenger.sendBroadcastMessage({ name: 'resize' });
+  expect(document.querySelector('.dropdown-outer')!.getBoundingClientRect().left).toBe(10);
+});
+
 test('letters lead to the options that begin with them', async () => {
   field.updateOptions(names('Away', 'Lunch', 'Leave', 'Late'));
   field.background.focus();
