@@ -36,7 +36,12 @@ test('on a phone a conversation covers the list, and its last message stays abov
   const belowView = () => ann.log.evaluate((log) => log.scrollHeight - log.clientHeight - log.scrollTop);
   await expect.poll(async () => (await ann.field.boundingBox())!.y).toBeLessThan(450);
   await expect.poll(belowView).toBeLessThan(2);
+  // The press takes the focus from the field, so the keyboard leaves. The menu stays.
+  await press(page.getByRole('button', { name: 'More', exact: true }).last());
   await page.setViewportSize({ width: 390, height: 844 });
+  await expect.poll(() => page.evaluate('kivo.v.h')).toBe(844);
+  expect(await page.getByRole('menuitem').count()).toBeGreaterThan(0);
+  await page.keyboard.press('Escape');
 
   // Bob is gone. His room ends with the next text, which can be sent again when he returns.
   company.servers.company.names.get('bob')!.now.signedIn = false;

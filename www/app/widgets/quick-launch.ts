@@ -10,6 +10,7 @@ import { alt } from '../core/tracing/usage-metrics.ts';
 import { holdoff } from '../core/utils/holdoff.ts';
 import { METRICS } from '../core/view/metrics.ts';
 import { closeOverlay, overlayActive } from '../core/view/overlays.ts';
+import { onReshape } from '../core/view/reshape.ts';
 import type { QuickLaunchOption } from '../items/records.ts';
 import { iconElement } from './icon.ts';
 import { rowButton } from './row-button.ts';
@@ -115,10 +116,8 @@ export class QuickLaunch {
     }
     const close = () => this.close();
     on('showPageComplete', close, signal);
-    // A phone's keyboard leaves as these buttons open, and only the height changes. In another width, they would lie
-    // over somebody else.
-    const width = window.innerWidth;
-    on('resize', () => (IS_DESKTOP_CLIENT || window.innerWidth !== width) && close(), signal);
+    // They would lie over somebody else.
+    onReshape(close, signal);
     const onTap = (event: Event) => {
       if (this.targetOverlay?.contains(event.target as Node)) return;
       // The tap would make the item open its buttons again.

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { Messenger, type Message, type MessageName } from '../../core/bus.ts';
+import { on } from '../../core/bus.ts';
 import { addClass, ce, createDiv, px } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import type { GestureEvent } from '../../core/input/gestures.ts';
@@ -8,6 +8,7 @@ import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { closeOverlay, overlayActive } from '../../core/view/overlays.ts';
+import { onReshape } from '../../core/view/reshape.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { longerTap } from '../../core/utils/touch.ts';
 import { Chooser } from '../dialogs/chooser.ts';
@@ -26,7 +27,6 @@ export interface ContextAction {
 }
 
 const TAG = 'CustomContextMenu';
-const closers: readonly MessageName[] = ['resize', 'showPageComplete'];
 
 /**
  * The menu that a row opens at the pointer: first the ways to reach people, and below a line the actions on the item
@@ -44,6 +44,7 @@ export class CustomContextMenu {
   readonly menuContainer = createDiv(this.menuBlocker, 'custom-context-menu unselectabletext');
   communicationActionMenu: Chooser<ContextAction> | undefined;
   contextualActionMenu: Chooser<ContextAction> | undefined;
+  private shown: AbortController | undefined;
 
   constructor() {
     this.menuContainer.tabIndex = -1;
@@ -129,7 +130,10 @@ export class CustomContextMenu {
     closeOverlay(TAG);
     this.closed = false;
     overlayActive(TAG, true, this, true);
-    Messenger.addAppMessageListener(this);
+    this.shown = new AbortController();
+    const close = () => this.close();
+    on('showPageComplete', close, this.shown.signal);
+    onReshape(close, this.shown.signal);
 
     this.menuContainer.style.maxWidth = px(contextMenuMaxWidth(kivo.v));
     showOnTop(this.menuBlocker, () => this.close());
@@ -145,13 +149,9 @@ export class CustomContextMenu {
     if (this.closed) return;
     LOG.d(TAG, 'close -> Closing context menu');
     this.closed = true;
-    Messenger.removeAppMessageListener(this);
+    this.shown?.abort();
     removeFromTop(this.menuBlocker);
     overlayActive(TAG, false, this);
-  }
-
-  onMessage({ name }: Message): void {
-    if (closers.includes(name)) this.close();
   }
 
   /** Moves the focus with the arrow keys, through both groups as through one. */
