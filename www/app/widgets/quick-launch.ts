@@ -127,7 +127,11 @@ export class QuickLaunch {
     const early = { capture: true, signal };
     handleClick(window, onTap, early);
     handleEvent(window, 'drag', ({ gesture }) => gesture && gesture.distance > LONG_DRAG && close(), early);
-    handleEvent(window, 'scroll', ({ target }) => (target as Node).contains(this.targetEl) && close(), early);
+    const onScroll = ({ target }: Event) => (target as Node).contains(this.targetEl) && close();
+    const followScrolling = () => handleEvent(window, 'scroll', onScroll, early);
+    // On phones only a finger's scrolling counts: as the soft keyboard leaves, a list scrolls by itself.
+    if (IS_DESKTOP_CLIENT) followScrolling();
+    else handleEvent(window, 'touchstart', followScrolling, { ...early, once: true });
     overlayActive('quicklaunch', true, this, true);
   }
 
