@@ -6,8 +6,9 @@ import { stringifyError } from '../../core/utils/records.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { askAgain } from '../../server/ask-again.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
+import { isSameId } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
-import { followWithStatus } from './current.ts';
+import { fetchCurrentStatus, followWithStatus } from './current.ts';
 import { addStatus } from './list.ts';
 import { forwardsTo, PBX_DEFAULT, TAG, type DynamicStatus } from './record.ts';
 import { getStatusById, statuses } from './state.ts';
@@ -58,14 +59,20 @@ async function follow(cause: Cause, isOn: boolean): Promise<void> {
   const { current } = statuses;
   const [busy, idle] = [getStatusById(memory.busyState), getStatusById(memory.idleState)];
   if (isOn && current && busy && current.id !== busy.id) memory.idleState = current.id!;
-  if (!isOn && (!idle || ![busy?.id, idle.id].includes(current?.id))) {
-    LOG.d(TAG, 'The status was already changed elsewhere');
-    target = null;
-    return forget(memory);
-  }
-  target = isOn ? busy : idle;
+  const next = isOn ? busy : idle;
+  // A copy, as an earlier event may still be setting the same status.
+  target = next && { ...next };
   void SETTINGS.save();
   await apply(cause);
+}
+
+/**
+ * Whether nobody has chosen another status meanwhile. The server is asked, as this device may have slept behind its
+ * lock, or had no network during the call.
+ */
+async function isStillOurs({ busyState, idleState }: StatusMemory): Promise<boolean> {
+  const { id } = await fetchCurrentStatus();
+  return [busyState, idleState].some((each) => isSameId(each, id));
 }
 
 /**
@@ -77,7 +84,10 @@ async function apply(cause: Cause): Promise<void> {
   try {
     while (target) {
       const sent = target;
-      await followWithStatus(sent);
+      const isDue = cause.state === 'on' || (await isStillOurs(memory));
+      if (target !== sent) continue;
+      if (isDue) await followWithStatus(sent);
+      else LOG.d(TAG, 'The status was already changed elsewhere');
       if (target === sent) target = null;
     }
     if (cause.state !== 'on') forget(memory);
