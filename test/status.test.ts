@@ -4,6 +4,7 @@ import { accountOf } from '../dev/servers/company/account.ts';
 import { legsOf } from '../dev/servers/company/calls/records.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
+import { settingsOf } from './settings-page.ts';
 import { button, openAs, press } from './visit.ts';
 
 const popup = (page: Page) => page.getByRole('dialog', { name: 'Ann Reed' });
@@ -271,6 +272,28 @@ describe('on Android', () => {
     await expect.poll(() => ann.evaluate('STATUS.isDND()')).toBe(true);
     await ann.evaluate('shell.hands.ownLine.use(false)');
     await shows('In office');
+
+    // What a call has set is taken back, whatever she changes meanwhile.
+    const settings = settingsOf(ann);
+    const becomes = (status: string) =>
+      expect.poll(() => ann.evaluate('STATUS.getCurrentStatus().name')).toBe(status);
+    await settings.open();
+    await settings.go('Phone Settings');
+    // The server hears of the softphone's line only, which this company lacks.
+    await ann.evaluate(`PHONE.getSipPhoneDestination = () => ({ number: '82001' })`);
+    await ann.evaluate('shell.hands.ownLine.use(true)');
+    await becomes('Call in progress');
+    await settings.choose('Status', 'Busy');
+    await ann.evaluate('shell.hands.ownLine.use(false)');
+    await becomes('In office');
+    await ann.evaluate('shell.hands.ownLine.use(true)');
+    await becomes('Busy');
+    await press(settings.toggle('Set busy during native calls'));
+    await becomes('In office');
+    const { arrivals } = company.servers;
+    await expect
+      .poll(() => arrivals.of('pres setTelephonyDeviceStateRequest').at(-1)?.body)
+      .toContain('IDLE');
   });
 
   test('a hold on the picture offers the statuses, and leaves the page where it is', async () => {

@@ -21,6 +21,8 @@ interface Cause {
   setting: 'nativePhoneBusyState' | 'awayLockedState';
   /** "returning": the way back has failed, and is tried again. */
   state: 'off' | 'on' | 'returning';
+  /** The id of the status that it has set. The user may have chosen another one for the next time. */
+  status?: number;
 }
 
 const phone: Cause = { setting: 'nativePhoneBusyState', state: 'off' };
@@ -35,10 +37,11 @@ const memoryOf = ({ setting }: Cause): StatusMemory =>
   (settings[setting] ??= { busyState: NONE, idleState: NONE, defaultBusyState: NONE });
 
 export function setNativePhoneBusyStatus(busy: boolean): void {
-  if (!settings.nativePhoneBusy) return;
-  const memory = memoryOf(phone);
-  // Not awaited: a busy status that has to be found or created first is used from the next call on.
-  if (memory.busyState === NONE && memory.defaultBusyState === NONE) getPhoneBusyStatus().catch(nullFunc);
+  const { busyState, defaultBusyState } = memoryOf(phone);
+  if (settings.nativePhoneBusy) {
+    // Not awaited: a busy status that has to be found or created first is used from the next call on.
+    if (busyState === NONE && defaultBusyState === NONE) getPhoneBusyStatus().catch(nullFunc);
+  } else if (busy) return;
   void follow(phone, busy);
 }
 
@@ -59,6 +62,7 @@ async function follow(cause: Cause, isOn: boolean): Promise<void> {
   const { current } = statuses;
   const [busy, idle] = [getStatusById(memory.busyState), getStatusById(memory.idleState)];
   if (isOn && current && busy && current.id !== busy.id) memory.idleState = current.id!;
+  if (isOn) cause.status = memory.busyState;
   const next = isOn ? busy : idle;
   // A copy, as an earlier event may still be setting the same status.
   target = next && { ...next };
@@ -70,9 +74,10 @@ async function follow(cause: Cause, isOn: boolean): Promise<void> {
  * Whether nobody has chosen another status meanwhile. The server is asked, as this device may have slept behind its
  * lock, or had no network during the call.
  */
-async function isStillOurs({ busyState, idleState }: StatusMemory): Promise<boolean> {
+async function isStillOurs(cause: Cause): Promise<boolean> {
+  const { busyState, idleState } = memoryOf(cause);
   const { id } = await fetchCurrentStatus();
-  return [busyState, idleState].some((each) => isSameId(each, id));
+  return [cause.status ?? busyState, idleState].some((each) => isSameId(each, id));
 }
 
 /**
@@ -84,7 +89,7 @@ async function apply(cause: Cause): Promise<void> {
   try {
     while (target) {
       const sent = target;
-      const isDue = cause.state === 'on' || (await isStillOurs(memory));
+      const isDue = cause.state === 'on' || (await isStillOurs(cause));
       if (target !== sent) continue;
       if (isDue) await followWithStatus(sent);
       else LOG.d(TAG, 'The status was already changed elsewhere');

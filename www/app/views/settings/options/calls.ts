@@ -12,6 +12,7 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import { STATUS } from '../../../presence/status/index.ts';
 import { PSP_AUDIO, PSP_VIDEO } from '../../../server/settings/calling-mode.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
+import { WSP } from '../../../server/socket/index.ts';
 import { isSameId } from '../../../server/user/numbers/destination-record.ts';
 import { USER } from '../../../server/user/index.ts';
 import { PSP } from '../../../softphone/index.ts';
@@ -144,12 +145,12 @@ function addNativeCallOptions(page: SettingsPage): void {
   const { S } = Locale;
   page.addBlankOption();
   if (isMinServer('7.3')) {
-    addPlainToggle(
-      page,
-      S.NativePhoneBusy,
-      'nativePhoneBusy',
-      (on) => on && STATUS.getPhoneBusyStatus().catch(nullFunc),
-    );
+    // Switching it off during a call takes back what the call has set, as its end wouldn't.
+    addPlainToggle(page, S.NativePhoneBusy, 'nativePhoneBusy', (on) => {
+      if (on) return STATUS.getPhoneBusyStatus().catch(nullFunc);
+      if (PHONE.phoneIsInUse(true)) WSP.sendNativePhoneBusy(false);
+      STATUS.setNativePhoneBusyStatus(false);
+    });
     const state = settings.nativePhoneBusyState;
     const choices = settings.nativePhoneBusy ? statusChoices() : statusChoices().slice(0, 1);
     page.addSelectOption(
