@@ -46,8 +46,11 @@ export class ChatView extends View implements Component {
     const { count, isMoving } = await this.services.unsent();
     return { count: count + this.composer.heldCount, isMoving };
   };
-  /** Whether a reload would lose files. Texts are kept. */
-  readonly holdsFiles = () => this.composer.heldCount + this.services.uploads.countWithout([]) > 0;
+  /** Whether a reload would lose files, or end their upload. */
+  readonly holdsFiles = () => {
+    const { outbox, uploads } = this.services;
+    return this.composer.heldCount + uploads.countWithout([]) > 0 || outbox.holdsFiles;
+  };
   readonly dropUnsent = () => this.services.outbox.close();
   readonly conversationMade = (newId: string, conversationId: string) =>
     this.services.conversations.made$.next({ newId, conversationId });

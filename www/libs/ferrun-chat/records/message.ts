@@ -38,6 +38,8 @@ export interface Message extends ServiceMessage {
   wzCompChat_hideLocation?: boolean;
   wzCompChat_dbAttachmentName?: string;
   wzCompChat_dbAttachmentSize?: string;
+  /** The bytes of an unsent file, until the service has them. */
+  wzCompChat_file?: Blob;
   wzCompChat_smsMessage?: boolean;
 }
 

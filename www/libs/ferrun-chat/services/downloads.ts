@@ -33,6 +33,10 @@ const typesByExtension = new Map(
 );
 
 export async function getAttachmentAsBlob({ conversationId, attachmentId }: StoredFile): Promise<Blob> {
+  const type = typesByExtension.get(attachmentId.split('.').at(-1)!.toLowerCase());
+  const asBlob = (content: BlobPart) => new Blob([content], { type: type ?? 'application/octet-stream' });
+  const unsent = services.outbox.of(conversationId).find(({ body }) => body === attachmentId);
+  if (unsent?.wzCompChat_file) return asBlob(unsent.wzCompChat_file);
   try {
     await services.session.whenSignedIn();
     const answer = await services.hub.chat.getAttachmentBinary({ conversationId, attachmentId });
@@ -40,9 +44,7 @@ export async function getAttachmentAsBlob({ conversationId, attachmentId }: Stor
     // A captive portal may have answered with its login page.
     const isPage = answer.type?.startsWith('text/html') && !/\.x?html?$/i.test(attachmentId);
     if (isPage) throw new Error('A page came in place of the file');
-    const content = bytes ?? (await new Response(stream as BodyInit).arrayBuffer());
-    const type = typesByExtension.get(attachmentId.split('.').at(-1)!.toLowerCase());
-    return new Blob([content], { type: type ?? 'application/octet-stream' });
+    return asBlob(bytes ?? (await new Response(stream as BodyInit).arrayBuffer()));
   } catch (error) {
     log.error('chat-conversation.service.getAttachmentAsBlob() error', error);
     throw error;

@@ -133,6 +133,21 @@ test.each([true, false])(
   },
 );
 
+test('a file is listed in other windows only once its upload has failed, and asked about if it isn’t stored', async () => {
+  for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  const [{ outbox, session }, other] = [new Services(), new Services()];
+  session.userId = other.session.userId = 'bob';
+  const file = new Blob(['A photo']);
+  const sent = message('local1', 0, { createdBy: 'bob', wzCompChat_file: file });
+  other.cache.getUnsentMessages = async () => [{ ...sent, state: 'failed', file }];
+  outbox.keep(sent);
+  await other.outbox.restore();
+  expect(other.outbox.of('c')).toEqual([]);
+  outbox.fail('local1');
+  await vi.waitFor(() => expect(other.outbox.of('c')).toHaveLength(1));
+  expect([outbox.holdsFiles, other.outbox.holdsFiles]).toEqual([true, false]);
+});
+
 test('a file without words of its own follows the text that is still on its way', async () => {
   for (const method of ['info', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   const { hub, session, outbox, uploads } = new Services();

@@ -44,8 +44,12 @@ const clockSlack = 10 * 60_000;
 /** Timeout for an answer, in ms. Then the next message is sent. */
 const answerTime = 30_000;
 
-/** The name of a conversation's lock, which a window holds while it sends one of the messages. */
-const lockOf = (conversationId: string) => `wz-chat-outbox ${conversationId}`;
+/** The name of a lock, which a window holds while it sends one of a conversation's messages, or uploads a file. */
+const lockOf = (id: string) => `wz-chat-outbox ${id}`;
+
+/** Other windows work on the same rows. Pages without TLS have no locks. */
+const alone = (id: string, work: () => Promise<void>): Promise<void> =>
+  navigator.locks ? navigator.locks.request(lockOf(id), work) : work();
 
 function newTag(message: Message): void {
   message.wzCompChat_sendId = newUuid();
@@ -56,7 +60,7 @@ function newTag(message: Message): void {
  * Messages that the service hasn't confirmed. Each is stored before its request leaves. A retry first looks whether the
  * service has the message, and sends it with the same tag: so nothing gets lost, and duplicates are recognised. Whoever
  * fetches or receives messages passes them to `confirm`, which alone marks an entry as sent. Until then `of` has it for
- * the lists. Files are uploaded first (`uploads.ts`).
+ * the lists. Files are uploaded first (`uploads.ts`), and stored with their message meanwhile.
  */
 export class Outbox {
   readonly events$ = new Subject<OutboxEvent>();
@@ -97,6 +101,11 @@ export class Outbox {
     return this.#own().map(({ message }) => message);
   }
 
+  /** Whether a file would end with the page, as the browser couldn't store it. */
+  get holdsFiles(): boolean {
+    return this.#own().some(({ message, isStored }) => message.wzCompChat_file && !isStored);
+  }
+
   /** The account is gone, and nothing leaves for it any more. */
   close(): void {
     this.#isClosed = true;
@@ -128,10 +137,7 @@ export class Outbox {
     if (this.#isClosed) throw new Error('The user has logged out');
     // Keeps the order: earlier messages are still pending.
     const follows = this.of(conversationId).some((earlier) => earlier.wzCompChat_state === 'pending');
-    const entry: Entry = { message, localId: message.messageId };
-    this.#entries.set(entry.localId, entry);
-    const { session } = this.#services;
-    if (!session.isSignedIn) void session.whenSignedIn().then(() => this.#sign(entry));
+    const entry = this.#add(message);
     this.#setState(entry, isPending || follows ? 'pending' : 'sending', 'attempted');
     if (isPending || follows) {
       await this.#keepPending(entry);
@@ -141,6 +147,27 @@ export class Outbox {
     // If the page ends before that, the next one sends it.
     if (this.#turns.has(conversationId)) void this.#store(entry, 'pending');
     await this.#attempt(entry);
+  }
+
+  /** Stores the message of a file that is on its way. Lists show it only if it fails, or if the page ends before. */
+  keep(message: Message): void {
+    if (this.#isClosed) return;
+    void this.#store(this.#add(message), 'failed');
+    void alone(message.messageId, () => this.settled(message));
+  }
+
+  /** Lists a kept message as failed. */
+  fail(localId: string): void {
+    const entry = this.#entries.get(localId);
+    if (entry && !entry.message.wzCompChat_state) this.#setState(entry, 'failed');
+  }
+
+  #add(message: Message): Entry {
+    const entry: Entry = { message, localId: message.messageId };
+    this.#entries.set(entry.localId, entry);
+    const { session } = this.#services;
+    if (!session.isSignedIn) void session.whenSignedIn().then(() => this.#sign(entry));
+    return entry;
   }
 
   /** Makes the signed-in user the author. Before the sign-in, the last user of this device was assumed. */
@@ -168,8 +195,11 @@ export class Outbox {
    * Settles once the service has the message, or once sending has failed. Nobody can edit a message or react to it
    * before.
    */
-  async settled(message: Message): Promise<void> {
-    const isSending = () => this.#entries.has(message.messageId) && message.wzCompChat_state === 'sending';
+  async settled({ messageId }: Message): Promise<void> {
+    const isSending = () => {
+      const entry = this.#entries.get(messageId);
+      return entry && !['failed', 'pending'].includes(entry.message.wzCompChat_state!);
+    };
     if (isSending()) await firstValueFrom(this.events$.pipe(filter(() => !isSending())));
   }
 
@@ -208,9 +238,10 @@ export class Outbox {
       if (this.#isClosed) return;
       if (this.#entries.has(row.messageId) || this.#settled.has(row.messageId)) continue;
       // Another window is sending it. Until the answer, its row says "failed".
-      const lock = lockOf(row.conversationId);
-      const isOut = row.state === 'failed' && timeOf(row.modifiedOn) > Date.now() - answerTime;
-      if (isOut && !this.#turns.has(row.conversationId) && isLocked(lock)) {
+      const lock = lockOf(row.file ? row.messageId : row.conversationId);
+      const isRecent = row.state === 'failed' && timeOf(row.modifiedOn) > Date.now() - answerTime;
+      const mayBeOut = row.file || (isRecent && !this.#turns.has(row.conversationId));
+      if (mayBeOut && isLocked(lock)) {
         void navigator.locks.request(lock, () => {}).then(() => this.restore());
         continue;
       }
@@ -243,8 +274,11 @@ export class Outbox {
       for (const entry of entries) {
         if (hub.isOffline() || !session.isSignedIn) return;
         if (entry.message.wzCompChat_state !== 'pending' || !this.#entries.has(entry.localId)) continue;
+        const isFile = Boolean(entry.message.wzCompChat_file);
         // A failure shows on the message itself.
-        await this.#attempt(entry).catch(() => {});
+        const attempt = this.#attempt(entry).catch(() => {});
+        // An upload may take minutes.
+        if (!isFile) await attempt;
       }
     };
     return (this.#pendingRun = this.#pendingRun
@@ -252,9 +286,11 @@ export class Outbox {
       .catch(log.failure('chat-conversation.service.handlePendingSends() Error sending pending send')));
   }
 
+  /** The user's entries, without those that are only kept. */
   #own(): Entry[] {
     const { userId } = this.#services.session;
-    return [...this.#entries.values()].filter(({ message }) => message.createdBy === userId);
+    const isOwn = ({ message }: Entry) => message.createdBy === userId && message.wzCompChat_state;
+    return [...this.#entries.values()].filter(isOwn);
   }
 
   async #keepPending(entry: Entry): Promise<void> {
@@ -264,9 +300,8 @@ export class Outbox {
   /** One request at a time for each conversation, as they could arrive out of order. */
   async #inTurn(message: Message, work: () => Promise<void>): Promise<void> {
     const { conversationId } = message;
-    // Other windows work on the same rows. Pages without TLS have no locks.
-    const alone = () => (navigator.locks ? navigator.locks.request(lockOf(conversationId), work) : work());
-    const turn = (this.#turns.get(conversationId) ?? Promise.resolve()).then(alone, alone);
+    const send = () => alone(conversationId, work);
+    const turn = (this.#turns.get(conversationId) ?? Promise.resolve()).then(send, send);
     this.#turns.set(conversationId, turn);
     try {
       await turn;
@@ -308,6 +343,7 @@ export class Outbox {
     const { message } = entry;
     if (message.wzCompChat_state !== 'sending') this.#setState(entry, 'sending');
     try {
+      if (message.wzCompChat_file) await this.#upload(entry);
       await this.#inTurn(message, () => this.#post(entry));
     } catch (error) {
       // The echo may have been faster than the failure.
@@ -318,6 +354,15 @@ export class Outbox {
       }
     }
     if (message.wzCompChat_state === 'sent') this.events$.next({ type: 'succeeded', message });
+  }
+
+  /** Uploads a message's file. Where the service writes a notice of it, the message isn't needed any more. */
+  #upload({ message, localId }: Entry): Promise<void> {
+    return alone(localId, async () => {
+      const writesNotices = await this.#services.uploads.repeat(message);
+      delete message.wzCompChat_file;
+      if (writesNotices) await this.delete(localId);
+    });
   }
 
   async #post(entry: Entry): Promise<void> {
@@ -443,6 +488,10 @@ export class Outbox {
         if (entry.triedOn === triedOn) entry.triedOn = undefined;
       };
       await this.#lookFor(entry, triedOn).then(forget, log.failure(where));
+      // If a file has arrived, only its message is missing.
+      const { conversationId, body, wzCompChat_file: file } = message;
+      if (file && (await this.#services.uploads.find(conversationId, body)))
+        await this.retry(localId).catch(() => {});
     }
   }
 
@@ -451,7 +500,12 @@ export class Outbox {
     const { message, triedOn } = entry;
     // A pending row whose two times differ has been tried before.
     const modifiedOn = triedOn && new Date(Math.max(triedOn, timeOf(message.createdOn) + 1)).toISOString();
-    const row = { ...convertMessageToDb(message), state, modifiedOn: modifiedOn || message.createdOn };
+    const row = {
+      ...convertMessageToDb(message),
+      state,
+      file: message.wzCompChat_file,
+      modifiedOn: modifiedOn || message.createdOn,
+    };
     const isStored = await this.#services.cache
       .putUnsentMessage(row)
       .catch(
@@ -477,7 +531,8 @@ export class Outbox {
     this.events$.next({ type: 'removed', message: entry.message });
   }
 
-  #settle({ localId }: Entry): void {
+  #settle({ localId, message }: Entry): void {
+    delete message.wzCompChat_file;
     this.#entries.delete(localId);
     this.#settled.add(localId);
   }

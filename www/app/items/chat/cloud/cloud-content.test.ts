@@ -69,6 +69,15 @@ test.each([
   expect(shown(chat)).toEqual(expected);
 });
 
+test('a file that could not be sent shows although the words with it were, until somebody answers', () => {
+  const words = said('Look', 12, { createdBy: 'me', createdOn: moments(12) });
+  const chat = new FerrunChatContent(listed({ last: [words] }));
+  chat.setFailed(said('A photo', 12, { createdBy: 'me' }));
+  expect(chat.getSecondLinePrimaryContent()).toBe('Not sent: A photo');
+  chat.messageChangeHandler(said('At what?', 13));
+  expect(chat.getSecondLinePrimaryContent()).toBe('At what?');
+});
+
 test('a duplicate message is announced once, also when its conversation was fetched for it', () => {
   const chat = new FerrunChatContent(listed({ read: 11 }));
   expect([said('Hi', 12), said('Hi', 12)].map((message) => chat.messageChangeHandler(message))).toEqual([

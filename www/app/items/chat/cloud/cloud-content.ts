@@ -131,8 +131,10 @@ export abstract class CloudContent extends ConversationContent {
     broadcast({ type: constants.CHAT_MESSAGE_UPDATED, convId: this.id, isStream });
   }
   override getSecondLinePrimaryContent(): string {
-    const { failed, lastChatMessage } = this;
-    const isNewest = failed && failed.getTime() >= (lastChatMessage?.getTime() ?? 0);
+    const { failed, lastChatMessage: last } = this;
+    // The words that went with a file have a slightly later time, the service's.
+    const slack = last?.item.createdBy === ownId() ? LAG : 0;
+    const isNewest = failed && failed.getTime() + slack >= (last?.getTime() ?? 0);
     return isNewest ? format(Locale.S.NotSent, failed.getMessageText()) : super.getSecondLinePrimaryContent();
   }
 

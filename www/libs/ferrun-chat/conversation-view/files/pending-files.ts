@@ -82,14 +82,12 @@ export class PendingFiles {
     view.composer.focus();
   }
 
-  /** Takes the files, to be sent. One whose bytes don't arrive waits here again: a pasted picture has no other copy. */
+  /** Takes the files, to be sent. */
   take(): Upload[] {
-    const { id } = this.#view;
     return this.#empty().map((file) => ({
       name: plainFileName(file.name),
       content: file,
       type: uploadTypeOf(file.type),
-      lost: () => this.takeBack(id, file),
     }));
   }
 
@@ -99,14 +97,6 @@ export class PendingFiles {
 
   restore(files: readonly File[]): void {
     this.#tiles = files.map(tileOf);
-  }
-
-  /** Has a file wait again, or a recording: there may be a newer one in its place by now. */
-  takeBack(conversationId: string, file: File): void {
-    const view = this.#view;
-    if (!view.composer.isIn(conversationId)) return leaveBehind(view, conversationId, { files: [file] });
-    this.#tiles.push(tileOf(file));
-    view.composer.draw();
   }
 
   #empty(): File[] {

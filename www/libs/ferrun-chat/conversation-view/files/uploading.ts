@@ -25,8 +25,6 @@ export async function sendAttachments(
   const generateSystemMessages = isShown ? view.currentConversation.generateSystemMessages : undefined;
   log.debug('chat.component.sendAttachments()', uploads.length, conversationId, generateSystemMessages);
   if (isShown) {
-    // The user may be trying again: the error of the first try goes.
-    if (view.error.endsWith(t(failureTexts.refused))) view.showError('');
     void goToLatest(view);
     view.scrolling.scrollToBottom();
   }
@@ -37,7 +35,11 @@ export function followAttachments(view: View): void {
   const { uploads, hub } = view.services;
   // A failure shows in whichever conversation is open by then, and so names its file.
   view.follow(uploads.events$, 'uploads', (event) => {
-    if (event.type === 'started') view.emit('onAnalyticEvent', analyticEvent('send_attachment'));
+    if (event.type === 'started') {
+      // The user may be trying again: the error of the first try goes.
+      if (view.error.endsWith(t(failureTexts.refused))) view.showError('');
+      view.emit('onAnalyticEvent', analyticEvent('send_attachment'));
+    }
     if (event.type === 'failed') {
       const { conversationId } = event;
       const text = `${event.name}: ${t(failureTexts[event.failure])}`;

@@ -140,8 +140,6 @@ export class VideoNote {
     composer.focus();
     const ending = content.type === clipTypes.mp4 ? 'mp4' : 'webm';
     const name = `videonote-${timeStamp()}.${ending}`;
-    const type = clipTypes[ending];
-    const lost = () => composer.files.takeBack(id, new File([content], name, { type }));
-    void sendAttachments(view, id, [{ name, content, type, lost }]);
+    void sendAttachments(view, id, [{ name, content, type: clipTypes[ending] }]);
   }
 }

@@ -88,6 +88,17 @@ test('only the sender’s own copy confirms an unsent row, also in a conversatio
   expect(await cache.getUnsentMessages()).toEqual([]);
 });
 
+test('an unsent file is stored as bytes where the browser stores no blobs', async () => {
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+    throw new DOMException('Error preparing Blob/File data', 'UnknownError');
+  });
+  onTestFinished(() => put.mockRestore());
+  const cache = opened();
+  await cache.putUnsentMessage({ ...failedRow, file: new Blob(['A photo']) });
+  const [row] = (await cache.getUnsentMessages())!;
+  expect(await convertDbToMessage(row!).wzCompChat_file!.text()).toBe('A photo');
+});
+
 test('a database of a higher version is read as it is', async () => {
   await opened().putUnsentMessage(failedRow);
   (await openDB(databaseName, 40)).close();

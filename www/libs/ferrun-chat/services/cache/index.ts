@@ -166,7 +166,13 @@ export class ChatCache {
 
   /** Stores an unsent message. True once that is done. */
   async putUnsentMessage(row: ChatDbMessage): Promise<boolean> {
-    return Boolean(await this.#run((tx) => tx.objectStore('messages').put(row)));
+    const put = (file = row.file) => this.#run((tx) => tx.objectStore('messages').put({ ...row, file }));
+    const putBytes = async (error: Error) => {
+      // Safari's engine refuses some blobs, but takes their bytes.
+      if (row.file instanceof Blob) return put(await row.file.arrayBuffer());
+      throw error;
+    };
+    return Boolean(await put().catch(putBytes));
   }
 
   addUser(user: people.UserValues, isLoggedIn = false) {

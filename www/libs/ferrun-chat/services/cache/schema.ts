@@ -36,6 +36,8 @@ export interface ChatDbMessage extends Kept {
   attachmentSize?: string;
   /** Only the outbox's rows have one. */
   state?: 'failed' | 'pending';
+  /** The bytes of a file that is still to be uploaded. */
+  file?: Blob | ArrayBuffer | undefined;
 }
 
 export interface ChatDbUser {
@@ -129,6 +131,7 @@ export function convertDbToMessage({
   attachmentName,
   attachmentSize,
   state,
+  file,
   ...row
 }: ChatDbMessage): Message {
   return {
@@ -142,5 +145,6 @@ export function convertDbToMessage({
     wzCompChat_dbAttachmentName: attachmentName,
     wzCompChat_dbAttachmentSize: attachmentSize,
     wzCompChat_state: state,
+    ...(file && { wzCompChat_file: file instanceof Blob ? file : new Blob([file]) }),
   };
 }
