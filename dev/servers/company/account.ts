@@ -6,6 +6,7 @@ import type { Company } from './company.ts';
 import type { Recording } from './mailbox.ts';
 import { notify } from './notify.ts';
 import { numberInId, type Person } from './people.ts';
+import { send } from './sessions.ts';
 import type { Terminal } from './terminal.ts';
 import { pick, randomRow } from './random.ts';
 import { seedShortcuts, type KeystoreEntry } from './keystore.ts';
@@ -216,13 +217,20 @@ function makeHotDesk({ mobile }: Person): Destination {
   return { id: 506, label, number: mobile, prgDN: mobile, type: 'EHDU', dialableFrom: true, publish: false };
 }
 
-/** Gives the person's phones the numbers that go with their new extension, and tells their clients. */
+/**
+ * Gives the person's phones the numbers that go with their new extension, and tells their clients: of the phones, and
+ * of the new configuration, which has the softphone's account.
+ */
 export function renumber(company: Company, person: Person, before: string): void {
   const isOld = (value: unknown) => typeof value === 'string' && [value, value.slice(1)].includes(before);
-  for (const phone of accountOf(company, person).destinations)
-    for (const [field, value] of Object.entries(phone))
-      if (isOld(value)) Object.assign(phone, { [field]: String(value).replace(before, person.extension) });
+  const clients = [...company.configurationTokens.values()].filter((each) => each.person === person);
+  for (const record of [...accountOf(company, person).destinations, ...clients])
+    for (const [field, value] of Object.entries(record))
+      if (isOld(value)) Object.assign(record, { [field]: String(value).replace(before, person.extension) });
   notify(company, person, 2003);
+  const configFileID = ++company.configurationVersion;
+  for (const session of company.sessions)
+    if (session.person === person) send(session, { source: 'wsp', service: 'configuration', configFileID });
 }
 
 export function softphonesOf(company: Company, person: Person): Destination[] {

@@ -84,9 +84,15 @@ test('the same seed gives the same people, and each of 50,000 is told apart', ()
   );
 });
 
-test('somebody’s phones follow their new extension', async () => {
-  const numbers = () => accountOf(company.company, company.company.names.get('ann')!).destinations;
+test('somebody’s phones and their configuration follow their new extension', async () => {
+  const { names, configurationTokens } = company.company;
+  const person = names.get('ann')!;
+  const numbers = () => accountOf(company.company, person).destinations;
+  configurationTokens.set('of a device', { person, number: '82001' });
+  const { configurationVersion } = company.company;
   expect(numbers()[0]).toMatchObject({ label: 'Desk', number: '2001' });
   company.actions.changePerson({ person: 'ann', record: { extension: '2555' } });
   expect(numbers()[0]).toMatchObject({ label: 'Desk', number: '2555' });
+  expect(configurationTokens.get('of a device')!.number).toBe('82555');
+  expect(company.company.configurationVersion).toBeGreaterThan(configurationVersion);
 });
