@@ -96,6 +96,23 @@ test('switched off and on during a call, it stays until the end and comes back; 
   await until('PSP.isPSPReady()', true);
 });
 
+test('a new extension ends no call; after it, the softphone rings on the line of that', async () => {
+  const { actions, arrivals } = company.servers;
+  const renumber = (extension: string) => actions.changePerson({ person: 'ann', record: { extension } });
+  await page.evaluate(`PSP.makeCall('1000')`);
+  await hears(page, 'ann');
+  renumber('2555');
+  await page.getByText('Softphone (82555)').waitFor();
+  await hears(page, 'ann');
+  await theCall('hangup()');
+  await expect.poll(() => arrivals.of('sip REGISTER').at(-1)?.body).toContain('82555');
+  await until('PSP.isPSPReady()', true);
+  actions.call({ from: 'bob', to: 'ann' });
+  await callStates(1);
+  actions.hangUp({ person: 'ann' });
+  renumber('2001');
+});
+
 test('a stop ends also when the registrar is silent; a wrong password and a line that is gone show in the state', async () => {
   const { troubles } = company.servers;
   const speak = troubles.make({ at: 'sip', silent: true });

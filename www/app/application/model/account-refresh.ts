@@ -10,6 +10,7 @@ import { Ferrun } from '../../cloud/index.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
 import { outdateAccount } from '../../server/user/account.ts';
 import { USER } from '../../server/user/index.ts';
+import { WEB_RTC } from '../../softphone/web/credentials.ts';
 import { onClientUpdate } from './client-update.ts';
 
 /** The account's fields that say who provides emergency locations. */
@@ -53,4 +54,5 @@ export async function refreshAccount(): Promise<void> {
   post('globalTogglePresenceChange', { val: now.globalGroupPresenceControl });
   await USER.getDestinations(true);
   send('refreshDestination');
+  WEB_RTC.followLine();
 }

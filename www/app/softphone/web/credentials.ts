@@ -7,8 +7,8 @@ import { SETTINGS } from '../../server/settings/index.ts';
 import { isSameId, isSipPhone, type Destination } from '../../server/user/numbers/destination-record.ts';
 import { USER } from '../../server/user/index.ts';
 import { configure } from '../front/sip-config.ts';
-import { isUsingWebPSP, supported } from '../front/state.ts';
-import { enablePSPStack } from '../front/start-stop.ts';
+import { isPSPActive, isUsingWebPSP, supported } from '../front/state.ts';
+import { enablePSPStack, restartPSP } from '../front/start-stop.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 
 interface WebCredentials {
@@ -62,6 +62,16 @@ export const WEB_RTC = {
     webPage.webRtcSipUserList = lines.map(sipUserOf);
     webPage.webRTCSelectedId = lines.length ? index : -1;
     return (WEB_RTC.cachedCreds = lines[index] && credentialsOf(lines[index]));
+  },
+
+  /** An administrator may give the line another number while the softphone runs on it. A call ends first. */
+  followLine(): void {
+    const before = WEB_RTC.cachedCreds;
+    if (!before || !isUsingWebPSP() || !isPSPActive()) return;
+    const now = WEB_RTC.getCredentials();
+    if (!isSameId(now?.destId, before.destId) || now?.pbxUsername === before.pbxUsername) return;
+    LOG.i('WebRTC', 'The line has another number: registering anew');
+    void restartPSP();
   },
 
   /** Whether the page's softphone has this line. */
