@@ -104,7 +104,8 @@ test('a call is answered by a swipe; its video lies between the list and the but
 
   await press(page.getByRole('button', { name: 'Minimize Call' }));
   await video.waitFor({ state: 'hidden' });
-  await press(page.getByRole('button', { name: 'Return To Call' }));
+  // By keyboard, as a second tap within the first moment would be taken for a double tap.
+  await page.getByRole('button', { name: 'Return To Call' }).press('Enter');
   await expect.poll(gaps).toEqual([0, 0, 0]);
   // All buttons are also visible in a small window beside another app.
   await page.setViewportSize({ width: 360, height: 400 });

@@ -4,6 +4,7 @@ import { CALL_UI } from '../../../calls/ui/index.ts';
 import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
 import { CALL_STATE } from '../../../calls/model/constants.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
+import { changes } from '../../../core/input/late-press.ts';
 import { Locale } from '../../../core/locale.ts';
 import { slots } from '../../../core/slots.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
@@ -55,8 +56,11 @@ export class InCallBanner {
   show(banner: CallBanner): void {
     const primary = this.primary();
     this.asked = banner;
-    const shown = (this.shown = isBesideList() ? SPLITSCREEN : banner);
+    const shown = isBesideList() ? SPLITSCREEN : banner;
     const { element } = this;
+    // The second press of two would otherwise close the call that the first one has opened.
+    if (shown !== this.shown) changes(element, { stays: true });
+    this.shown = shown;
     this.text.textContent = bannerText(shown, primary);
     this.picture.className = icon(icons[shown] ?? 'call-filled');
     element.hidden = !this.text.textContent;
