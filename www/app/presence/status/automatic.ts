@@ -47,21 +47,22 @@ export function setNativePhoneBusyStatus(busy: boolean): void {
 
 export async function setAwayLockedStatus(locked: boolean): Promise<void> {
   const memory = memoryOf(lock);
-  const { current } = statuses;
+  const { current, previous } = statuses;
   if (!current || (locked && memory.busyState === NONE)) return;
-  if (current.id === memory.busyState && memory.idleState === NONE) memory.idleState = current.id;
-  await follow(lock, locked);
+  // Once the lock has set another status, the phone doesn't take its own back: who returned to that would stay there.
+  const before = (isOfMobileCall(current) && previous) || current;
+  if (before.id === memory.busyState && memory.idleState === NONE) memory.idleState = before.id;
+  await follow(lock, locked, before);
 }
 
-async function follow(cause: Cause, isOn: boolean): Promise<void> {
+async function follow(cause: Cause, isOn: boolean, before = statuses.current): Promise<void> {
   const memory = memoryOf(cause);
   const isNews = isOn !== (cause.state === 'on') || (!isOn && memory.idleState !== NONE);
   cause.state = isOn ? 'on' : 'off';
   if (!isNews) return;
 
-  const { current } = statuses;
   const [busy, idle] = [getStatusById(memory.busyState), getStatusById(memory.idleState)];
-  if (isOn && current && busy && current.id !== busy.id) memory.idleState = current.id!;
+  if (isOn && before && busy && before.id !== busy.id) memory.idleState = before.id!;
   if (isOn) cause.status = memory.busyState;
   const next = isOn ? busy : idle;
   // A copy, as an earlier event may still be setting the same status.
@@ -70,14 +71,20 @@ async function follow(cause: Cause, isOn: boolean): Promise<void> {
   await apply(cause);
 }
 
+/** Whether it is the status that the user's phone sets by default for a call on its own line. */
+const isOfMobileCall = ({ name }: DynamicStatus) => name === Locale.S.CallInitiated;
+
 /**
  * Whether nobody has chosen another status meanwhile. The server is asked, as this device may have slept behind its
  * lock, or had no network during the call.
  */
 async function isStillOurs(cause: Cause): Promise<boolean> {
   const { busyState, idleState } = memoryOf(cause);
-  const { id } = await fetchCurrentStatus();
-  return [cause.status ?? busyState, idleState].some((each) => isSameId(each, id));
+  const status = await fetchCurrentStatus();
+  if ([cause.status ?? busyState, idleState].some((each) => isSameId(each, status.id))) return true;
+  // After the call, the phone goes back to the lock's status. The next try returns from there.
+  if (cause === lock && isOfMobileCall(status)) throw new Error('A mobile call goes on');
+  return false;
 }
 
 /**

@@ -49,7 +49,10 @@ export async function fetchCurrentStatus(noStore = false): Promise<DynamicStatus
 export function takeCurrent(status: DynamicStatus): void {
   const before = statuses.current;
   // The user may have chosen it, also on another device. A retry for the last geofence crossing must not undo that.
-  if (before && before.id !== status.id) slots.BROWSER_PLUGIN?.forgetCrossing();
+  if (before && before.id !== status.id) {
+    slots.BROWSER_PLUGIN?.forgetCrossing();
+    statuses.previous = before;
+  }
   statuses.current = status;
   statuses.currentIsKnown.resolve();
   followChange(status, before);
@@ -87,6 +90,7 @@ async function tellServer(status: DynamicStatus): Promise<void> {
   if (namesRemoteExtension(status)) await reconcileRemoteExtension(status).catch(nullFunc);
   await atServer.change(SERVICES.setCurrentStatus(status.id!));
   await fetchCurrentStatus();
+  statuses.previous = null;
 }
 
 /** The user has chosen in a Mac's menu, which knows only names. */

@@ -4,6 +4,8 @@ import type { DynamicStatus } from './record.ts';
 export const statuses = {
   list: [] as DynamicStatus[],
   current: null as DynamicStatus | null,
+  /** The one before, if another device has changed it. */
+  previous: null as DynamicStatus | null,
   /** Settled once there is a current one, from the device or from the server. */
   currentIsKnown: new Deferred(),
 };

@@ -4,7 +4,7 @@ import { pause } from '../../core/utils/waiting.ts';
 import { Device } from '../../server/settings/device.fixture.ts';
 import type { DynamicStatus } from './record.ts';
 
-const [OFFICE, ROAD, AWAY] = [1, 2, 3];
+const [OFFICE, ROAD, AWAY, CALL] = [1, 2, 3, 4];
 
 let app: Awaited<ReturnType<Device['start']>>;
 let STATUS: (typeof import('./index.ts'))['STATUS'];
@@ -25,7 +25,11 @@ beforeEach(async () => {
   Object.assign((await import('../../core/locale.ts')).Locale, en);
   useDatastore({ getInitPromise: () => new Promise(() => {}) } as never);
   Object.assign(app.USER, { getDestinations: async () => [] });
-  const list = [OFFICE, ROAD, AWAY].map((id) => ({ id, destinationIds: { destinationId: [501] } }));
+  const list = [OFFICE, ROAD, AWAY, CALL].map((id) => ({
+    id,
+    name: id === CALL ? en.S.CallInitiated : `Status ${id}`,
+    destinationIds: { destinationId: [501] },
+  }));
   server = { list, current: OFFICE, isDown: false, refusesChanges: false, sets: [], defaults: 0 };
   Object.assign(SERVICES, {
     getStatuses: async () => ({ result: server.list && { status: server.list } }),
@@ -99,7 +103,7 @@ test('after three failures, automatic changes wait for three minutes, and the us
 
 test('defaults are asked for once, and only when the server has said that there are no statuses', async () => {
   server.list = undefined;
-  expect(await STATUS.fetchStatuses()).toHaveLength(3);
+  expect(await STATUS.fetchStatuses()).toHaveLength(4);
   expect(server.defaults).toBe(0);
   server.list = [];
   for (const _ of [1, 2]) await STATUS.fetchStatuses();
@@ -128,7 +132,7 @@ test('a status is added or removed although the response was lost', async () => 
   });
   expect(await STATUS.addStatus({ id: 0, name: 'Workshop' })).toMatchObject(made);
   await STATUS.removeStatus(9);
-  expect(STATUS.getStatuses()).toHaveLength(3);
+  expect(STATUS.getStatuses()).toHaveLength(4);
 
   Object.assign(SERVICES, {
     addStatus: () => change(server.list!),
@@ -176,12 +180,24 @@ test('a repair at the start doesn’t overwrite a newer status with a stale copy
   expect(saved.mock.calls.map(([status]) => (status as DynamicStatus).name)).toEqual(['Workshop']);
 });
 
+/** The user's phone changes the status, and the server tells of it. */
+async function phoneSets(status: number): Promise<void> {
+  server.current = status;
+  await STATUS.fetchStatuses();
+  await STATUS.fetchCurrentStatus();
+}
+
+let beforeCall = OFFICE;
+
 const steps: Record<string, () => unknown> = {
+  call: () => ((beforeCall = server.current), phoneSets(CALL)),
+  callEnds: () => server.current === CALL && phoneSets(beforeCall),
   lock: () => STATUS.setAwayLockedStatus(true),
   unlock: () => STATUS.setAwayLockedStatus(false),
   flicker: () => Promise.all([steps.lock!(), steps.unlock!()]),
   road: () => set(ROAD),
   away: () => set(AWAY),
+  inCall: () => set(CALL),
   down: () => (server.isDown = true),
   up: () => (server.isDown = false),
   elsewhere: () => (server.current = ROAD),
@@ -200,9 +216,18 @@ test.each([
   ['lock elsewhere unlock', ROAD, -1],
   ['lock down elsewhere unlock up login', ROAD, -1],
   ['lock unlock lock', AWAY, OFFICE],
+  // The user's phone sets a status for a call of its own.
+  ['call lock', AWAY, OFFICE],
+  ['call lock callEnds unlock', OFFICE, -1],
+  ['inCall lock unlock', CALL, -1],
+  ['lock call unlock', CALL, OFFICE],
+  ['lock call unlock callEnds', OFFICE, -1],
+  ['lock call unlock lock callEnds unlock', OFFICE, -1],
 ])('%s: status %i, with %i to go back to', async (script, current, remembered) => {
-  for (const step of script.split(' ')) await steps[step]!();
-  await vi.advanceTimersByTimeAsync(0);
+  for (const step of script.split(' ')) {
+    await steps[step]!();
+    await vi.advanceTimersByTimeAsync(0);
+  }
   expect([server.current, app.settings.awayLockedState?.idleState]).toEqual([current, remembered]);
 });
 
