@@ -141,7 +141,11 @@ test('a second call is turned away, or taken, over the dialog of the first, in w
     // Until the button is enabled: a press in the first moment is meant for the dialog.
     await expect.poll(() => button.isEnabled()).toBe(true);
     if (label === 'Decline') await press(button);
-    else await button.press('Enter');
+    else {
+      // An Enter right after a letter is still meant for the field. By the Tab key, she leaves it.
+      await page.keyboard.press('Tab');
+      await button.press('Enter');
+    }
     await ann.ringing.waitFor({ state: 'hidden' });
     await expect.poll(() => states('ann')).toEqual(label === 'Decline' ? ['held'] : ['held', 'talking']);
   }
