@@ -106,10 +106,11 @@ export class ScrollingService {
     const hit = (click.target as Element).closest(targets);
     // `detail` is 0 for the keyboard and screen readers.
     if (!meant || meant === hit || !click.detail) return;
-    // An edited card is a new one, perhaps with the same buttons.
+    // An edited card is a new one, perhaps with the same buttons. A message that was deleted is gone, and so is a bar
+    // that has closed.
     const isThere = meant.isConnected
       ? meant.getBoundingClientRect().top === place!.top
-      : meant.textContent === hit?.textContent;
+      : !meant.closest('chat-item, [popover]') && meant.textContent === hit?.textContent;
     if (isThere) return;
     swallow(click);
     if (meant.isConnected) meant.dispatchEvent(new MouseEvent('click', click));
