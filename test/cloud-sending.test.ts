@@ -6,6 +6,7 @@ import type { Trouble } from '../dev/servers/front/trouble.ts';
 import { useBrowser } from './browser.ts';
 import { assign, chatLibrary, raised, shownLines, write } from './chat-library.ts';
 import { useCompany } from './company.ts';
+import { press } from './visit.ts';
 import { stopClock } from './page-time.ts';
 import { storesOf } from './stores.ts';
 
@@ -44,7 +45,7 @@ async function inTime(page: Page, lines: string[]): Promise<void> {
   await expect.poll(look, { interval: 200, timeout: 90_000 }).toEqual(lines);
 }
 
-const retry = (page: Page) => page.getByRole('button', { name: 'Retry' }).click();
+const retry = (page: Page) => press(page.getByRole('button', { name: 'Retry' }));
 
 test.each<[string, Trouble, isEchoLost: boolean, then: ('reload' | 'retry')[]]>([
   ['refused, and tried again', { answer: refusal }, false, ['retry']],
@@ -117,8 +118,8 @@ test.each([
 
     const regretted = page.locator('chat-item', { hasText: 'Regretted' });
     await regretted.hover();
-    await regretted.getByRole('button', { name: 'More' }).click();
-    await page.getByRole('menuitem', { name: 'Delete message' }).click();
+    await press(regretted.getByRole('button', { name: 'More' }));
+    await press(page.getByRole('menuitem', { name: 'Delete message' }));
     await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
     await regretted.waitFor({ state: 'detached' });
 

@@ -104,14 +104,19 @@ export async function enterCode(
 }
 
 /**
- * Taps on a touch screen, otherwise clicks. Waits until no page is moving, as presses are ignored before, and until
- * somebody could have seen where a list's rows have moved.
+ * Waits until a press counts for this: until no page of the app is moving, as presses are ignored before, and until
+ * somebody could have seen where a list's rows or a conversation's messages have moved.
  */
-export async function press(what: Locator, position?: { x: number; y: number }): Promise<void> {
+export async function atRest(what: Locator): Promise<Locator> {
   await what.waitFor();
-  const page = what.page();
-  await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
+  await expect.poll(() => what.page().evaluate('!window.kivo || kivo.app.userInputEnabled')).toBe(true);
   await expect.poll(() => what.evaluate((element) => element.closest('[data-moved]'))).toBe(null);
+  return what;
+}
+
+/** Taps on a touch screen, otherwise clicks, once that counts. */
+export async function press(what: Locator, position?: { x: number; y: number }): Promise<void> {
+  const page = (await atRest(what)).page();
   if (await page.evaluate('navigator.maxTouchPoints')) await what.tap({ position });
   else await what.click({ position });
 }
