@@ -122,6 +122,24 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await expect.poll(() => states('ann')).toEqual(['talking']);
 });
 
+test('however late an Enter on "End Call" comes, it leaves the one who waits on hold', async () => {
+  const { actions } = company.servers;
+  await talkToBob();
+  actions.call({ from: 'dev', to: 'ann' });
+  await ann.use(ann.button('Accept'));
+  await ann.row('Bob').getByText('On hold').waitFor();
+  await ann.button('End Call').focus();
+  actions.hangUp({ person: 'dev' });
+  await ann.row('Dev').waitFor({ state: 'detached' });
+  // Presses of the first half second are ignored anyway.
+  await page.locator('.incall[data-changed]').waitFor({ state: 'detached' });
+  await page.keyboard.press('Enter');
+  // Screen readers tell whose the buttons are now.
+  await ann.screen.getByRole('group', { name: 'Bob Hale' }).and(page.locator(':focus')).waitFor();
+  await ann.use(ann.button('Hold'));
+  await expect.poll(() => states('ann')).toEqual(['talking']);
+});
+
 test('a second call is turned away, or taken, over the dialog of the first, in which the user goes on writing', async () => {
   const { actions } = company.servers;
   await talkToBob();

@@ -33,6 +33,8 @@ export class InCallButtons {
     answerItems: () => PopupItem[],
   ) {
     this.holder = createDiv(container, 'flex-buttons-incall');
+    this.holder.role = 'group';
+    this.holder.tabIndex = -1;
     this.plan = plan;
     this.actions = actions;
     this.answerItems = answerItems;
@@ -41,6 +43,11 @@ export class InCallButtons {
 
   elementOf(name: ButtonName): HTMLElement {
     return this.buttons.get(name)?.cont ?? this.holder;
+  }
+
+  /** Says whose call the buttons are for. Screen readers tell it as soon as the focus comes here. */
+  nameBy(caller: string): void {
+    this.holder.ariaLabel = caller;
   }
 
   /** Shows the buttons. Until the call is in another phase they stay the same ones, with their focus. */
@@ -66,8 +73,8 @@ export class InCallButtons {
   }
 
   private build(isMeetingCall: boolean): void {
-    const hadFocus = this.holder.contains(document.activeElement);
     this.openList?.close();
+    this.releaseFocus();
     for (const { tooltip } of this.buttons.values()) tooltip?.close();
     this.buttons.clear();
     this.holder.replaceChildren();
@@ -75,13 +82,11 @@ export class InCallButtons {
       const row = new FlexButtonRow(rowClass, this.holder);
       for (const name of names) this.buttons.set(name, this.makeButton(row, name));
     }
-    if (hadFocus) this.takeFocus();
   }
 
-  /** Moves the focus to the row, not to a button, which a late key press would trigger. */
-  takeFocus(): void {
-    this.holder.tabIndex = -1;
-    this.holder.focus({ preventScroll: true });
+  /** Moves the focus from a button, which a late key press would trigger, to the row. */
+  releaseFocus(): void {
+    if (this.holder.contains(document.activeElement)) this.holder.focus({ preventScroll: true });
   }
 
   private makeButton(row: FlexButtonRow, name: ButtonName): FlexButton {

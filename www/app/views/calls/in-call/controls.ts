@@ -5,9 +5,10 @@ import { unattended } from '../../../calls/ui/actions/selection.ts';
 import { CONSULT_TYPE } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
 import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
-import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
+import { hasEnded, isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
 import { build } from '../../../core/build.ts';
 import { kivo } from '../../../core/kivo.ts';
+import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { slots } from '../../../core/slots.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
@@ -89,15 +90,20 @@ export class InCallControls {
 
   update(): void {
     const { primary } = this.screen;
-    // The open menu was meant for the call before.
-    if (primary?.callV2 !== this.call) this.buttons.closeMenu();
+    const before = this.call;
     this.call = primary?.callV2;
+    // The open menu was meant for the call before.
+    if (this.call !== before) this.buttons.closeMenu();
     if (!primary) return this.buttons.show(undefined, {});
+    const { callV2: call, displayLabel } = primary;
+    this.buttons.nameBy(call.isConferenceCall ? Locale.S.Conference : displayLabel);
     const facts = this.factsOf(primary);
     const states = buttonStates(facts);
     this.plan.adjust?.(states);
-    for (const name of this.busy.get(primary.callV2) ?? []) states[name].enabled = false;
+    for (const name of this.busy.get(call) ?? []) states[name].enabled = false;
     this.buttons.show(modeOf(primary), states, facts.isMeetingCall);
+    // However late it comes, an Enter on "End Call" was meant for the call that is over, not for one that waits.
+    if (before && before !== call && hasEnded(before)) this.buttons.releaseFocus();
   }
 
   /** Keeps a button grey until the returned function is called. */
