@@ -18,11 +18,19 @@ const ways = {
     '.picking-banner',
     '.phone-return',
     '.return-to-call',
-    // What takes the tap on a picture that fills the screen: the buttons then come back.
-    'body:has(.video-full-screen) > .blocker',
+    // What takes the tap on a picture that fills the screen, or the phone's picture itself: the buttons then come back.
+    'body:has(.video-full-screen) > :is(.blocker, #native-video)',
   ],
-  /** Out of a dialog that the user has opened during the talk. A call that rings shows above it. */
-  answered: ['.popup-outer .modal-close', '.popup-outer .dialog button:enabled', '.transfer-footer button'],
+  /** Out of what the user has opened during the talk. A call that rings shows above it. */
+  answered: [
+    '.popup-outer .modal-close',
+    '.popup-outer .dialog button:enabled',
+    '.transfer-footer button',
+    // A choice closes its dialog, which then needs no button.
+    '.popup-outer:not(:has(button)) [role=option]',
+    // "Cancel", beside the box of a phone's search.
+    '.mob-search-container .header-custom-right',
+  ],
   /** Where the call is a meeting's voice: out of the meeting, and back to its page. */
   meeting: ['.meet-controls .end', '.meet-bar'],
   /** The desktop's own small window for a call, which lies outside the app's frame. */
@@ -32,8 +40,12 @@ const ways = {
 /** An iPhone's own screen for who rings: whatever the page shows lies below it, which its stand-in can't play. */
 const iphoneRings = '[aria-label="The phone rings"]:not([hidden])';
 
-/** Menus close upon a press beside them, so what lies below them counts. */
-const menus = '.fullscreenblocker, .contextmenu-blocker, .dropdown-blocker';
+/**
+ * What lies below these counts: menus close upon a press beside them, and the stand-in for a phone's own dialler is no
+ * part of the page.
+ */
+const transparent =
+  '.fullscreenblocker, .contextmenu-blocker, .dropdown-blocker, :has(> [aria-label="The phone’s dialler"])';
 
 /**
  * Fails the test by an uncaught error when a call rings or runs in one of the pages and no press leads to it for more
@@ -41,7 +53,7 @@ const menus = '.fullscreenblocker, .contextmenu-blocker, .dropdown-blocker';
  */
 export async function watchCalls(context: BrowserContext): Promise<void> {
   // The compiler may add calls of `__name`.
-  const known = [ways, menus, iphoneRings].map((each) => JSON.stringify(each)).join();
+  const known = [ways, transparent, iphoneRings].map((each) => JSON.stringify(each)).join();
   await context.addInitScript(`{ const __name = (named) => named; (${watch})(${known}) }`);
 }
 
@@ -49,7 +61,7 @@ export async function watchCalls(context: BrowserContext): Promise<void> {
  * Runs in each frame. Those without the app have no calls. `seeksWayToCall` tells whether the second has begun that
  * decides: whoever presses at random then waits for its end.
  */
-function watch(known: typeof ways, transparent: string, system: string): void {
+function watch(known: typeof ways, layers: string, system: string): void {
   const INTERVAL = 100;
   const LOOKS = 10;
   const RINGING = 1;
@@ -73,7 +85,7 @@ function watch(known: typeof ways, transparent: string, system: string): void {
   const isHit = (button: Element) => {
     const { left, top, width, height } = button.getBoundingClientRect();
     const found = button.ownerDocument.elementsFromPoint(left + width / 2, top + height / 2);
-    return button.contains(found.find((element) => !element.closest(transparent)) ?? null);
+    return button.contains(found.find((element) => !element.closest(layers)) ?? null);
   };
   const finds = (place: Document, selectors: string[]) =>
     [...place.querySelectorAll(selectors.join())].some(isHit);

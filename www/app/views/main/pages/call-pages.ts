@@ -58,7 +58,7 @@ export class CallPages {
 
   constructor(main: MainView) {
     this.main = main;
-    const { inCall, inboundCall, banner } = main.controls;
+    const { inCall, inboundCall, meeting, banner } = main.controls;
     const name = isTelephonyOnlyMode() ? 'inCallTO' : 'inCall';
     this.inCall = kivo.app.inCall = main.loadSubView(name, {}, inCall);
     this.inCall.toggleMinimise(true, true);
@@ -68,8 +68,8 @@ export class CallPages {
     this.ringingCard = new RingingCard(inboundCall);
     this.ringingLine = new RingingLine(main.container);
     this.shownCall = new ShownCall(inboundCall, inCall);
-    // A press on a call's screen ends the search, and isn't taken by it.
-    handleEvent([inCall, inboundCall], 'pointerdown', () => send('endSearch'), { capture: true });
+    // A press on a call's or a meeting's screen ends the search, and isn't taken by it.
+    handleEvent([inCall, inboundCall, meeting], 'pointerdown', () => send('endSearch'), { capture: true });
     handleClick(banner, () => CALL_UI.doCancelPendingFeature(CALL_UI.getPendingFeatureCall(), true));
   }
 
