@@ -73,6 +73,8 @@ export class ListSync {
     const { hub, session, cache } = this.#services;
     const attempt = ++this.#attempts;
     const resynced: Resynced[] = [];
+    // A host with a list has reached the service, perhaps long after the session gave up waiting for that.
+    session.revive();
     await session.whenSignedIn();
     log.info(`${where} Start`, attempt);
     // The newest comes last, and so is the last to be evicted.

@@ -14,13 +14,18 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('without a channel the hub fails after 11 s, and waits again when it is revived', () => {
-  const { hub, session } = new Services();
+test.each<[string, (services: Services) => unknown]>([
+  ['it is revived', ({ session }) => expect(session.revive()).toBe(true)],
+  ['the host has a list', ({ listSync }) => void listSync.handleConversationListDb([])],
+])('without a channel the hub fails after 11 s, and waits again when %s', (_, revive) => {
+  const services = new Services();
+  const { hub } = services;
   vi.advanceTimersByTime(10_999);
   expect(hub.ready$.value).toBe('waiting');
   vi.advanceTimersByTime(1);
   expect(hub.ready$.value).toBe('failed');
-  expect([session.revive(), hub.ready$.value]).toEqual([true, 'waiting']);
+  revive(services);
+  expect(hub.ready$.value).toBe('waiting');
 });
 
 test('a start that an ending view has cut short begins again with the next view', () => {

@@ -1,7 +1,7 @@
 import { isNewConversation } from '../../../../../libs/ferrun-chat/records/new-conversation.ts';
 import { keepDrafts } from '../../../../chat/drafts.ts';
 import { Ferrun } from '../../../../cloud/index.ts';
-import { cached } from '../../../../cloud/conversations/tables.ts';
+import { arrival, cached } from '../../../../cloud/conversations/tables.ts';
 import { build } from '../../../../core/build.ts';
 import { send } from '../../../../core/bus.ts';
 import { kivo } from '../../../../core/kivo.ts';
@@ -56,7 +56,10 @@ export function chatHandlers(host: Host): Handlers {
       const conversation = isNewConversation(id) ? Ferrun.newConversation(id) : cached(id);
       conversation?.tellUnsent();
     },
-    onFailedMessage: ({ detail }) => cached(detail.conversationId)?.setFailed(detail.message),
+    async onFailedMessage({ detail: { conversationId: id, message } }) {
+      // What an earlier page has left may be known before the lists have come.
+      if (!isNewConversation(id)) (cached(id) ?? (await arrival(id))).setFailed(message);
+    },
     onFileFail: ({ detail }) => host.wrapper.hidden && cached(detail.conversationId)?.tellUnsent(detail.text),
     onRecordStart: () => autoDismissToast(Locale.S.RecordingStarted, RECORDING_TOAST),
     onRecordEnd: () => autoDismissToast(Locale.S.RecordingEnded, RECORDING_TOAST),
