@@ -47,10 +47,15 @@ async function inTime(page: Page, lines: string[]): Promise<void> {
 
 const retry = (page: Page) => press(page.getByRole('button', { name: 'Retry' }));
 
-test.each<[string, Trouble, isEchoLost: boolean, then: ('reload' | 'retry')[]]>([
+test.each<[string, Trouble, isEchoLost: boolean, then: ('failure' | 'reload' | 'retry')[]]>([
   ['refused, and tried again', { answer: refusal }, false, ['retry']],
-  ['refused, kept over a reload, and tried again', { answer: refusal }, false, ['reload', 'retry']],
-  ['lost on its way as the page ends', { silent: true }, false, ['reload', 'retry']],
+  [
+    'refused, kept over a reload, and tried again',
+    { answer: refusal },
+    false,
+    ['failure', 'reload', 'retry'],
+  ],
+  ['lost on its way as the page ends', { silent: true }, false, ['reload']],
   ['without its answer', { after: true, answer: refusal }, false, []],
   ['that the browser repeats after a cut', { after: true, cut: true }, false, []],
   ['without answer and echo, and tried again', { after: true, answer: refusal }, true, ['retry']],
@@ -66,13 +71,10 @@ test.each<[string, Trouble, isEchoLost: boolean, then: ('reload' | 'retry')[]]>(
   await expect.poll(() => company.servers.arrivals.of(sends).length).toBeGreaterThan(before);
   for (const step of then) {
     if (step === 'reload') await page.reload();
-    else
-      await expect
-        .poll(() => shownLines(page))
-        .toEqual(['Hello', 'Once (failed)'])
-        .then(() => retry(page));
+    else await expect.poll(() => shownLines(page)).toEqual(['Hello', 'Once (failed)']);
+    if (step === 'retry') await retry(page);
   }
-  await (then.includes('retry')
+  await (then.length > 0
     ? inTime(page, ['Hello', 'Once'])
     : expect.poll(() => shownLines(page)).toEqual(['Hello', 'Once']));
   // If the service has stored a text twice, it is asked to delete one.
@@ -124,8 +126,8 @@ test.each([
     await regretted.waitFor({ state: 'detached' });
 
     if (isReload) await page.reload();
-    await inTime(page, ['Hello', 'One (failed)', 'Two', 'Three']);
-    expect(stored(room)).toEqual(['Hello', 'Two', 'Three']);
+    await inTime(page, ['Hello', isReload ? 'One' : 'One (failed)', 'Two', 'Three']);
+    expect(stored(room)).toEqual(['Hello', ...(isReload ? ['One'] : []), 'Two', 'Three']);
   },
 );
 

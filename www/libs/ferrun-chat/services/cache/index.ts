@@ -29,9 +29,15 @@ export class ChatCache {
   #opening?: Promise<ChatDatabase | undefined>;
   #usersFetched = false;
 
-  async openDb(): Promise<void> {
-    if (!this.indexDbEnabled) return;
-    await (this.#opening ??= openDatabase(() => void this.close()).catch((error: unknown) => {
+  /** Opens the database, also after a phone has closed it in the background. */
+  async openDb(): Promise<ChatDatabase | undefined> {
+    if (!this.indexDbEnabled) return undefined;
+    // At a logout the host deletes it, which an open connection would block.
+    const leave = () => {
+      this.indexDbEnabled = false;
+      void this.close();
+    };
+    return (this.#opening ??= openDatabase(leave, () => void this.close()).catch((error: unknown) => {
       this.indexDbEnabled = false;
       this.indexDbError = true;
       log.error('chat-database.service.ctr() Failed to open chatDb', error);
@@ -39,7 +45,6 @@ export class ChatCache {
     }));
   }
 
-  /** Closes the database. At a logout the host deletes it, which an open connection would block. */
   async close(): Promise<void> {
     const opening = this.#opening;
     this.#opening = undefined;
@@ -52,7 +57,7 @@ export class ChatCache {
    * the transaction.
    */
   async #run<T>(work: (tx: Transaction) => Promise<T>): Promise<T | undefined> {
-    const database = await this.#opening;
+    const database = await this.openDb();
     if (!database || !this.indexDbEnabled) return undefined;
     const tx = database.transaction(tableNames, 'readwrite');
     const working = (async () => work(tx))();

@@ -85,8 +85,8 @@ export type ChatDatabase = IDBPDatabase<Schema>;
 export type Transaction = IDBPTransaction<Schema, typeof tableNames, 'readwrite'>;
 
 /** A database of a higher version is opened as it is: it may hold the only copy of unsent messages. */
-export async function openDatabase(onUnwanted: () => void): Promise<ChatDatabase> {
-  const events = { upgrade, blocking: onUnwanted, terminated: onUnwanted };
+export async function openDatabase(onUnwanted: () => void, onLost = onUnwanted): Promise<ChatDatabase> {
+  const events = { upgrade, blocking: onUnwanted, terminated: onLost };
   const database = await openDB(databaseName, version, events).catch((error: Error) => {
     if (error.name !== 'VersionError') throw error;
     return openDB(databaseName, undefined, events);
