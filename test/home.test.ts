@@ -86,6 +86,14 @@ test('tiles are dragged, deleted and added, and a second browser follows', async
   await other.getByText('Your shortcuts were changed elsewhere').waitFor();
   await expect.poll(() => tileOrder(other)).toBe('Carla <b>Wiki</b> Bob Elin My Taxi Handbook Help');
 
+  // A number is pasted with more blanks than it has digits.
+  await add(page, 'Add Speed Dial');
+  await page.getByLabel('Name').fill('Landlord');
+  await page.getByLabel('Phone Number').focus();
+  await page.keyboard.insertText('  +49 (0) 30 - 123 45 67 - 89 00');
+  await press(button(page, 'Done'));
+  await tile(page, 'Landlord').getByText('+49(0)30-1234567-8900').waitFor();
+
   // A group that comes while the user is choosing one can be chosen.
   await add(page, 'Add group');
   await page.getByRole('textbox', { name: 'Search', exact: true }).waitFor();

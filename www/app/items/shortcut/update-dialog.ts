@@ -21,8 +21,8 @@ interface Outsider {
   phones?: readonly { number: string }[];
 }
 
-const MAX_NUMBER = 30;
-const NUMBER = /^[\d,#*+()-]*$/;
+/** Its length is checked only without the blanks: a field that cuts a pasted number off would call somebody else. */
+const NUMBER = /^[\d,#*+()-]{0,30}$/;
 
 /** Lets the user make or change a speed dial or a web link. */
 export class UpdateShortcutDialog extends dialogBase {
@@ -76,8 +76,8 @@ export class UpdateShortcutDialog extends dialogBase {
     return this.name.getValue().trim() !== '' && this.target !== '';
   }
 
-  private addField(type: string, label: string, value?: string, maxLength?: number): Input {
-    const field = this.addFormInput(type, '', label, value, maxLength);
+  private addField(type: string, label: string, value?: string): Input {
+    const field = this.addFormInput(type, '', label, value);
     field.setDisabled(this.entry?.editable === false);
     field.onReturn = () => this.done.onClick();
     return field;
@@ -94,7 +94,7 @@ export class UpdateShortcutDialog extends dialogBase {
 
   private addNumber(): void {
     this.target = this.entry?.value.phone ?? '';
-    const field = this.addField('tel', Locale.S.PhoneNumber, this.target, MAX_NUMBER);
+    const field = this.addField('tel', Locale.S.PhoneNumber, this.target);
     const note = this.addValidationText(Locale.S.InvalidPhoneInput);
     handleEvent(field.input, 'input', (event) => {
       // The keypads of phones have no comma, which is a pause.
