@@ -135,6 +135,8 @@ class HistoryPage {
     switch (message.name) {
       case 'contactsmodel':
         return message.type === 'syncdone' || message.type === 'loadfinished' ? this.reload() : undefined;
+      case 'devcontacts':
+        return message.type ? undefined : this.reload();
       case 'callLogsUpdated':
       case 'reloadHistory':
         return this.reload();

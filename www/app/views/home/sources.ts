@@ -48,7 +48,7 @@ const timeOf = (date: unknown): number => new Date(date as string | number).getT
 /** Whether callers may have names only now. */
 const isAboutPeople = (message: Message) =>
   message.name === 'devcontacts'
-    ? message.type === 'list'
+    ? !message.type
     : message.name === 'contactsmodel' && (message.type === 'syncdone' || message.type === 'loadfinished');
 
 /** A source that is read after the stored directory, which says who people are and whose numbers are private. */

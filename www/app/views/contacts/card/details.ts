@@ -83,7 +83,8 @@ export function viewcontactDetails(view: JSView, init: CardInit): void {
         return redraw();
       case 'groupsmodel':
         return redraw();
-      case 'contactsmodel': {
+      case 'contactsmodel':
+      case 'devcontacts': {
         if (!contact?.id) return;
         const now = CONTACTS.getContactById(contact.id) ?? contact;
         const isNamed = message.type === 'contact' && message.data.id === contact.id;

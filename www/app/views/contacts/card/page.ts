@@ -46,8 +46,8 @@ export function viewcontactedit(view: JSView, { contact, call }: CardInit): void
   tabs.outer.hidden = Boolean(contact?.isExternal);
   offerActions(view, frame.outer, { contact, call });
 
-  /** Follows the directory, which has another record of somebody after a change. */
-  const onDirectory = () => {
+  /** Follows the directory and the address book, which have another record of somebody after a change. */
+  const onPeople = () => {
     const now = contact?.id && !contact.isExternal && CONTACTS.getContactById(contact.id);
     if (!now || now === contact || !(card?.content instanceof ContactContent)) return;
     contact = now;
@@ -57,7 +57,8 @@ export function viewcontactedit(view: JSView, { contact, call }: CardInit): void
     card.updateQuicklaunch();
     view.header?.sendMessage({ name: 'setTitle', title: titleOf({ contact: now }) });
   };
-  on(CONTACTS.CHANGE_MESSAGE, onDirectory, view.signal);
+  on(CONTACTS.CHANGE_MESSAGE, onPeople, view.signal);
+  on(CONTACTS.PERSONAL_CHANGE_MESSAGE, onPeople, view.signal);
 
   const onHistory = ({ msg }: { name: string; msg?: { action?: string } }) => {
     if (msg?.action === 'callLogDelete') send('removeSubPage', { view });
