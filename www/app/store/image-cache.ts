@@ -4,6 +4,7 @@ import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { toBase64 } from '../core/text/bytes.ts';
+import { hashStr } from '../core/text/hash.ts';
 import { md5Of } from '../core/text/md5.ts';
 import { COMMS } from '../server/http/index.ts';
 import { credentialFor } from '../server/http/server.ts';
@@ -47,6 +48,9 @@ const downloads = new Map<string, Download>();
 /** The database reads under way, by hash: a chat may request the same picture a hundred times at once. */
 const reads = new Map<string, Promise<CachedImage | null>>();
 
+/** The hashes of pictures that were stored under a name: an address book hands all of them over at each reading. */
+const named = new Map<string, number>();
+
 /** Pictures by their addresses, as data URLs: from the server once, from the local database afterwards. */
 export const IMAGE_CACHE = {
   get: (address: string, options?: ImageOptions): Promise<string> => get(address, options),
@@ -55,17 +59,23 @@ export const IMAGE_CACHE = {
   getCachedImage,
 
   /** `name` identifies a picture without an address, such as one from the device's address book. */
-  setCachedImageFromHash: (name: string, dataUrl: string): Promise<void> =>
-    DATASTORE.setCachedImage(md5Of(name), dataUrl),
+  async setCachedImageFromHash(name: string, dataUrl: string): Promise<void> {
+    const hash = hashStr(dataUrl);
+    if (named.get(name) === hash) return;
+    await DATASTORE.setCachedImage(md5Of(name), dataUrl);
+    named.set(name, hash);
+  },
 
   async remove(address: string): Promise<void> {
     if (!address) return;
     downloads.get(address)?.controller.abort();
+    named.delete(address);
     await DATASTORE.deleteCachedImage(md5Of(address));
   },
 
   clear(): Promise<void> {
     abortAll();
+    named.clear();
     return DATASTORE.clearCachedImages();
   },
 
@@ -78,6 +88,7 @@ export const IMAGE_CACHE = {
       if (position % 500 === 499) await pause(0);
     }
     await DATASTORE.initCachedImages(addresses && keep);
+    named.clear();
   },
 };
 

@@ -1,4 +1,5 @@
 import { Locale } from '../../core/locale.ts';
+import { hashStr } from '../../core/text/hash.ts';
 import { zamPlugin } from './native.ts';
 
 /** What a notice needs beside its texts; whatever else a caller gives goes along. */
@@ -17,13 +18,6 @@ export interface NoticeOptions {
 type NoticeId = string | number | null;
 
 const HIGHEST_ID = 2 ** 31 - 2;
-
-/** A text's number. It is the same in every version, or a notice from before an update could not be cleared. */
-function hashStr(text: string): number {
-  let hash = 0;
-  for (let at = 0; at < text.length; at++) hash = (hash * 31 + text.charCodeAt(at)) | 0;
-  return hash;
-}
 
 /** The native part's number of a notice. Without an id there is none, which stands for all notices of the type. */
 function numberOf(id?: NoticeId): number {
