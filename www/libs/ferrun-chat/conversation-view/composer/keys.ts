@@ -3,17 +3,15 @@ import { editLastOwnMessage } from '../sending/edit-last.ts';
 import type { View } from '../state.ts';
 import { isComposing } from '../../../../app/core/input/composing.ts';
 
-const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'];
-
 /**
  * Sends when Enter is released, and only if it was pressed in this field: an Enter that closes a dialog, picks a
  * suggestion or ends an IME composition may be released here, too. If the next key is pressed before that, it sends
- * first: otherwise its character would be part of this message.
+ * first: otherwise its character would be part of this message, or a switch to another window would leave it unsent.
  */
 export function sendOnEnter(field: HTMLElement, send: () => void): void {
   let isArmed = false;
   field.addEventListener('keydown', (event) => {
-    if (isArmed && event.key !== 'Enter' && !modifiers.includes(event.key)) {
+    if (isArmed && event.key !== 'Enter') {
       isArmed = false;
       return send();
     }
