@@ -140,6 +140,15 @@ test('however late an Enter on "End Call" comes, it leaves the one who waits on 
   await expect.poll(() => states('ann')).toEqual(['talking']);
 });
 
+test('a call that rings as the app starts is answered by the next key', async () => {
+  await page.reload();
+  company.servers.actions.call({ from: 'bob', to: 'ann' });
+  await page.getByLabel('Password').fill('pw1');
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Home' }).waitFor();
+  await ann.ringing.getByRole('button', { name: 'Accept' }).and(page.locator(':focus')).waitFor();
+});
+
 test('a second call is turned away, or taken, over the dialog of the first, in which the user goes on writing', async () => {
   const { actions } = company.servers;
   await talkToBob();

@@ -212,9 +212,10 @@ export class MainView extends PageHost {
     tellPageShown();
   }
 
-  /** Moves the focus to a page. Whoever searches goes on writing. */
+  /** Moves the focus to a page. Whoever searches goes on writing, and a ringing call keeps "Accept" at hand. */
   private focusPage(page: HTMLElement = this.controls.header): void {
-    if (!isInputFocused(true)) focusHeading(page);
+    const isWithCall = this.controls.inboundCall.contains(document.activeElement);
+    if (!isWithCall && !isInputFocused(true)) focusHeading(page);
   }
 
   private hasPreferencesWindow(): boolean {
