@@ -119,6 +119,9 @@ test('Enter takes whom the typed name means, also before the directory has answe
   await fieldOf(page).click();
   await page.keyboard.type('@');
   await highlighted(page, /Bob/).waitFor();
+  // A look into another window leaves the list open.
+  await fieldOf(page).dispatchEvent('blur');
+  await highlighted(page, /Bob/).waitFor();
   company.servers.troubles.make({ at: 'admin GET /users', hold: true });
   await mention(page, 'carl', /Carla/);
   await expect.poll(() => fieldOf(page).textContent()).toMatch(/^@Carla /);

@@ -32,7 +32,11 @@ describe('in the browser', () => {
     await ann.keyboard.press('Escape');
     expect(await ann.getByPlaceholder('Your personal message').inputValue()).toBe('');
     await press(button(ann, 'Edit').last());
-    await ann.keyboard.type('Back at 3');
+    await ann.keyboard.type('Back at');
+    // Another window takes the keys for a while.
+    await ann.getByPlaceholder('Your personal message').dispatchEvent('blur');
+    await ann.locator('.own-user', { hasText: 'Back at' }).waitFor();
+    await ann.keyboard.type(' 3');
     troubles.make({ at: 'setCurrentStatusIMInlineText', times: 2, answer: { status: 504 } });
     await ann.keyboard.press('Enter');
     await ann.getByText('Your personal message could not be saved').waitFor();

@@ -42,7 +42,10 @@ export function messageField(container: HTMLElement, signal: AbortSignal): void 
   }
 
   function end(): void {
-    if (!field.readOnly) void send();
+    if (field.readOnly) return;
+    void send();
+    // Who was only in another window writes on.
+    field.readOnly = document.activeElement !== field;
   }
 
   function fill(): void {

@@ -45,8 +45,16 @@ export class Typeahead<Row> {
     });
     this.element.addEventListener('mousedown', (event) => event.preventDefault());
     this.element.addEventListener('pointerdown', () => (this.#press = endOfPress(signal)));
-    owner.field.addEventListener('blur', () => this.close(), { signal });
+    owner.field.addEventListener('blur', () => this.#isLeft && this.close(), { signal });
     signal.addEventListener('abort', () => this.close());
+  }
+
+  /**
+   * Who is only in another window hasn't left the field, and goes on choosing: without the list, Enter would send the
+   * half-written name. `:focus` doesn't match meanwhile.
+   */
+  get #isLeft(): boolean {
+    return document.activeElement !== this.#owner.field;
   }
 
   /**
@@ -64,7 +72,7 @@ export class Typeahead<Row> {
     const rows = await lookup;
     await this.#press;
     if (attempt !== this.#attempt || !rows) return;
-    if (!rows.length || !this.#owner.field.matches(':focus')) return this.close();
+    if (!rows.length || this.#isLeft) return this.close();
     // Keeps the row that the user has chosen by arrow keys meanwhile.
     const chosen = this.#selected > 0 && this.#rows[this.#selected];
     const { idOf } = this.#owner;
