@@ -44,9 +44,16 @@ test(
       `settings.selectedSipIndex = 0; SETTINGS.set('general.use_softphone', true); void PSP.enablePSPStack()`,
     );
     await saysInUse(second);
-    await press(second.getByRole('switch', { name: 'Softphone' }));
+    const secondSwitch = second.getByRole('switch', { name: 'Softphone' });
+    await press(secondSwitch);
     await until(second, 'PSP.isPSPReady()');
     await saysInUse(first);
+
+    // Switched off there, it is back here before anybody calls.
+    await press(secondSwitch);
+    await until(first, 'PSP.isPSPReady()');
+    await press(secondSwitch);
+    await until(second, 'PSP.isPSPReady()');
 
     await second.evaluate('SETTINGS.save()');
     await second.reload();
