@@ -41,6 +41,11 @@ test('a mobile calls through the office; a late answer calls nobody, and each fa
   await expect.poll(() => page.evaluate('window.held?.requestId')).toBe(0);
   await page.clock.fastForward(30_000);
   await dismiss('Request timed out');
+  // The request may have left only when the network was back.
+  await page.evaluate(
+    `CALLTHROUGH_HANDLER.handleCallthroughSuccess({ requestId: 0, dialInNumber: '+49305551' })`,
+  );
+  expect(await dialled()).toBe(0);
 
   await call('+442079460123,12#');
   await waiting.waitFor();

@@ -27,7 +27,9 @@ export function awaitCallthrough(signal: AbortSignal): void {
 
 function giveUp(): void {
   LOG.w(TAG, 'callthroughTimer() expired!');
-  cancelCallthroughCall();
+  wait!.spinner.dismiss();
+  // Without a network, the request leaves later. Nobody wants the call any more then.
+  wait!.signal = AbortSignal.abort();
   const { NoServerConn, CallthroughServerErrorRequestTimedOut, CallError, Callthrough } = Locale.S;
   const text = WSP.getStatus() === codes.WSP_Success ? CallthroughServerErrorRequestTimedOut : NoServerConn;
   DialogUtils.showToast(text, `${CallError}: ${Callthrough}`);
