@@ -58,7 +58,7 @@ export const softphoneRings = `{
     displayNumber: '2002', displayLabel: 'Bob Hale', dtmfHistory: '', path: 1,
     answer: () => tell({ callState: CALLS.CALL_STATE.ACTIVE }),
     hangup: () => tell({ callState: CALLS.CALL_STATE.IDLE }, true),
-    enableVideo: (on) => CALLS.handlePspVideoStateChange(on ? 2 : 0),
+    enableVideo: (on) => CALLS.handlePspVideoStateChange((call.videoState = on ? 2 : 0)),
     sendDtmf: (digits) => (call.dtmfHistory += digits),
     getAudioPath: () => call.path,
     setAudioPath: (path) => (call.path = path),

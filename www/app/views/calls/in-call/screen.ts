@@ -149,7 +149,7 @@ export class InCallScreen {
 
   onMinimised(): void {
     const { minimised } = this.view;
-    if (!IS_DESKTOP_CLIENT) this.video.suspend('enableVideoOnReturn', minimised);
+    if (!IS_DESKTOP_CLIENT && minimised) this.video.suspend('enableVideoOnReturn');
     this.video.refresh();
     if (PSP.isActiveCall()) floater()?.viewMinimised(minimised);
     if (this.primary) this.proximity.update();

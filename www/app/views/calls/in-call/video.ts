@@ -1,3 +1,4 @@
+import { CALLS } from '../../../calls/index.ts';
 import type { CallV2 } from '../../../calls/model/call.ts';
 import type { PspCall } from '../../../calls/model/psp-call.ts';
 import { isSendingVideo } from '../../../calls/ui/actions/media.ts';
@@ -87,7 +88,9 @@ export class CallVideo {
   refresh(): void {
     const { view, owner, layer } = this;
     const isOverlaid = !build.canOverlayUi && COVERED.some((kind) => activeOverlays[kind]);
-    const isInFront = view.open && !view.minimised && !isOverlaid && !owner.isCovered();
+    const isOpen = view.open && !view.minimised;
+    if (isOpen && !kivo.backgrounded) this.resume();
+    const isInFront = isOpen && !isOverlaid && !owner.isCovered();
     if (this.hasPicture) layer.create();
     layer.show(this.hasPicture && isInFront && !owner.call()?.isConferenceCall);
   }
@@ -141,14 +144,21 @@ export class CallVideo {
     kivo.confirm(Locale.S.AcceptVideoQuestion, (yes) => yes && unattended(this.enable(true)));
   }
 
-  /**
-   * Switches the camera off while the user can't see that they are filmed, and on again afterwards. The mark says why.
-   */
-  suspend(mark: 'enableVideoOnReturn' | 'enableVideoOnForeground', isAway: boolean): void {
+  /** Switches the camera off while the user can't see that they are filmed. The mark says why. */
+  suspend(mark: 'enableVideoOnReturn' | 'enableVideoOnForeground'): void {
     const { softphone } = this;
-    if (!softphone || !(isAway ? this.isSending : softphone[mark])) return;
-    softphone[mark] = isAway;
-    unattended(this.enable(!isAway));
+    if (!softphone || !this.isSending) return;
+    softphone[mark] = true;
+    unattended(this.enable(false));
+  }
+
+  /** Switches it on again once they see that call and talk there. */
+  private resume(): void {
+    const { softphone } = this;
+    const isSuspended = softphone?.enableVideoOnReturn || softphone?.enableVideoOnForeground;
+    if (!isSuspended || !CALLS.isVideoAllowed(this.owner.call())) return;
+    softphone.enableVideoOnReturn = softphone.enableVideoOnForeground = false;
+    unattended(this.enable(true));
   }
 
   onCameraUnplugged(camera: NextCamera | null): void {

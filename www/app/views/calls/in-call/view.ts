@@ -128,8 +128,8 @@ function hostMessages(screen: InCallScreen): Handlers {
     WPcallmuted: ({ value }) => build.ios && unattended(CALL_UI.doToggleMute(screen.call, isTrue(value))),
     appBackgrounded: () => floater()?.backgrounded(true),
     appForegrounded: () => floater()?.backgrounded(false),
-    appPaused: () => build.android && video.suspend('enableVideoOnForeground', true),
-    appResumed: () => build.android && video.suspend('enableVideoOnForeground', false),
+    appPaused: () => build.android && video.suspend('enableVideoOnForeground'),
+    appResumed: () => video.refresh(),
     inUseCameraUnplugged: ({ cameraToSelect }) => video.onCameraUnplugged(cameraToSelect),
     getActiveCallStartedTime() {
       const started = banner.timer.getStartTime();
