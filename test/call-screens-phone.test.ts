@@ -99,6 +99,17 @@ test('a call is answered by a swipe; its video lies between the list and the but
   await expect.poll(watchesEar).toBe(false);
   await page.setViewportSize({ width: 420, height: 700 });
   await expect.poll(gaps).toEqual([0, 0, 0]);
+  // Who is on hold stays beside it, whole and large enough for a finger.
+  const held = `{ ...call, callId: 2, holdState: 1, displayNumber: '2003', displayLabel: 'Carla Mendes' }`;
+  await page.evaluate(`CALLS.handlePspCallUpdate(${held})`);
+  const isInReach = async (name: string) => {
+    const boxes = [page.locator('.call-list'), ann.row(name)].map((each) => each.boundingBox());
+    const [list, row] = await Promise.all(boxes);
+    return row!.height >= 44 && row!.y >= list!.y && row!.y + row!.height <= list!.y + list!.height;
+  };
+  for (const name of ['Bob Hale', 'Carla Mendes']) await expect.poll(() => isInReach(name)).toBe(true);
+  await page.evaluate(`CALLS.handlePspCallUpdate(${held}, null, true)`);
+  await ann.row('Carla Mendes').waitFor({ state: 'detached' });
   // The video lies behind the page, which becomes transparent.
   await page.locator('body.transparent-background').waitFor();
 
