@@ -1,8 +1,8 @@
-import { CALL_PUBLISH_STATE, CALL_STATE, HOLD_STATE } from '../../calls/model/constants.ts';
+import { CALL_PUBLISH_STATE } from '../../calls/model/constants.ts';
 import type { CallV2 } from '../../calls/model/call.ts';
 import { CONSULT_TYPE, type ConsultType } from '../../calls/ui/constants.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';
-import { isDialling, isRinging } from '../../calls/ui/list/primary.ts';
+import { isDialling, isOnHold, isRinging } from '../../calls/ui/list/primary.ts';
 import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
@@ -91,7 +91,7 @@ export class InCallContent extends ContactRelatedContent {
   private get phase(): 'on-hold' | 'incoming' | 'outgoing' | undefined {
     const { callV2: call } = this;
     if (!call) return undefined;
-    if (call.state === CALL_STATE.ACTIVE && call.holdState !== HOLD_STATE.NO_HOLD) return 'on-hold';
+    if (isOnHold(call)) return 'on-hold';
     if (this.isConferenceHeader()) return undefined;
     if (isRinging(call)) return 'incoming';
     return isDialling(call) ? 'outgoing' : undefined;

@@ -21,6 +21,11 @@ export function isDialling({ state }: { state: number }): boolean {
   return state === CALL_STATE.CALLING || state === CALL_STATE.CONNECTING;
 }
 
+/** Whether either side has put the call on hold. */
+export function isOnHold({ state, holdState }: Pick<Call, 'state' | 'holdState'>): boolean {
+  return state === CALL_STATE.ACTIVE && holdState !== HOLD_STATE.NO_HOLD;
+}
+
 /** Whether the call has ended or is about to: nothing more can be done with it. */
 export function hasEnded({ state }: { state: number }): boolean {
   const { IDLE, TERMINATING, FAILED } = CALL_STATE;

@@ -1,5 +1,5 @@
 import { templates } from '../../../../templates/templates.g.ts';
-import { isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
+import { isDialling, isOnHold, isRinging } from '../../../calls/ui/list/primary.ts';
 import { setClass } from '../../../core/dom/elements.ts';
 import { initElement } from '../../../core/dom/frames.ts';
 import { slots } from '../../../core/slots.ts';
@@ -28,7 +28,9 @@ export function viewinCallTO(view: JSView): void {
     buttons: phoneButtons,
     onDraw(primary, calls) {
       setClass(area, 'inCallTO', true);
-      frame.callcontact.hidden = calls.length === 1 && !primary.callV2.isConferenceCall;
+      // The only call's row says that it is on hold, or who takes part. All else stands above the list.
+      const { callV2: call } = primary;
+      frame.callcontact.hidden = calls.length === 1 && !call.isConferenceCall && !isOnHold(call);
       setClass(frame.callListBlock, 'several-calls', calls.length > 1);
       // A call that is being set up is the newest, and the last of the list.
       if (isRinging(primary) || isDialling(primary))
