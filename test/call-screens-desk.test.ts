@@ -122,17 +122,26 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await expect.poll(() => states('ann')).toEqual(['talking']);
 });
 
-test('however late an Enter on "End Call" comes, it leaves the one who waits on hold', async () => {
+test('a late press on "End Call" leaves the one who waits on hold, and so does an Enter whenever it comes', async () => {
   const { actions } = company.servers;
   await talkToBob();
   actions.call({ from: 'dev', to: 'ann' });
   await ann.use(ann.button('Accept'));
   await ann.row('Bob').getByText('On hold').waitFor();
   await ann.button('End Call').focus();
+  // After half a second, presses count again. Who hangs up by habit may be slower than that.
+  const late = page.evaluate(`new Promise((done) => {
+    const screen = document.querySelector('.incall');
+    new MutationObserver((_, watch) => {
+      if ('changed' in screen.dataset) return;
+      watch.disconnect();
+      screen.querySelector('.incall-end-btn').click();
+      done();
+    }).observe(screen, { attributeFilter: ['data-changed'] });
+  })`);
   actions.hangUp({ person: 'dev' });
   await ann.row('Dev').waitFor({ state: 'detached' });
-  // Presses of the first half second are ignored anyway.
-  await page.locator('.incall[data-changed]').waitFor({ state: 'detached' });
+  await late;
   await page.keyboard.press('Enter');
   // Screen readers tell whose the buttons are now.
   await ann.screen.getByRole('group', { name: 'Bob Hale' }).and(page.locator(':focus')).waitFor();

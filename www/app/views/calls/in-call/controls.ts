@@ -5,7 +5,7 @@ import { unattended } from '../../../calls/ui/actions/selection.ts';
 import { CONSULT_TYPE } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
 import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
-import { hasEnded, isDialling, isRinging } from '../../../calls/ui/list/primary.ts';
+import { hasEnded, isDialling, isOnHold, isRinging } from '../../../calls/ui/list/primary.ts';
 import { build } from '../../../core/build.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
@@ -29,6 +29,8 @@ import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 const HOLD_LOCK = 4000;
 /** In ms: by then an ended call is gone. */
 const END_TIME = 1000;
+/** In ms. Who wants to hang up may press so long after the other side has done it, without looking up. */
+const HABIT = 2000;
 
 /** What the buttons of the primary call do, and which of them can be pressed. */
 export class InCallControls {
@@ -102,8 +104,11 @@ export class InCallControls {
     this.plan.adjust?.(states);
     for (const name of this.busy.get(call) ?? []) states[name].enabled = false;
     this.buttons.show(modeOf(primary), states, facts.isMeetingCall);
-    // However late it comes, an Enter on "End Call" was meant for the call that is over, not for one that waits.
-    if (before && before !== call && hasEnded(before)) this.buttons.releaseFocus();
+    if (!before || before === call || !hasEnded(before)) return;
+    // A late press on "End Call" was meant for the call that is over, not for one that waits. Somebody who can't see
+    // that may press Enter much later.
+    this.buttons.releaseFocus();
+    if (isOnHold(call)) setTimeout(this.lock(call, 'end'), HABIT);
   }
 
   /** Keeps a button grey until the returned function is called. */
