@@ -154,6 +154,7 @@ export class ChatView extends View implements Component {
   draw(): void {
     if (this.signal.aborted) return;
     this.#frame.cancel();
+    this.scrolling.keepPlaces();
     this.#settings = itemSettingsOf(this, this.#settings);
     render(layout(this, this.#itemView, this.#settings), this.#host);
     this.#updateItems();

@@ -38,7 +38,6 @@ export function setIsSMSMessage({ config, currentConversation, services }: View,
  * Sets the messages of the list. Unless that is an excerpt, the user's outbox is added. Nothing else changes the list.
  */
 export function setMessages(view: View, messages: readonly Message[] = view.messages): void {
-  view.scrolling.keepPlaces();
   const unsent = view.paging.mode === 'plain' ? view.services.outbox.of(view.id) : [];
   prepare(
     view,

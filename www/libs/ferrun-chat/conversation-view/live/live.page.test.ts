@@ -161,9 +161,23 @@ async function showCard(...titles: string[]) {
   return { ...chat, place, draw, post, change, press };
 }
 
-test('a press hits what lay there until somebody can have noticed that news have moved it', async () => {
-  const { services, place, draw, press } = await showCard('Count me in', 'Bring it to me');
-  services.hub.messagesChanged$.next(message('news', 31));
+test.each<[string, (hub: Services['hub']) => void]>([
+  ['news have', ({ messagesChanged$ }) => messagesChanged$.next(message('news', 31))],
+  [
+    'the line for who is typing has',
+    ({ typingChanged$ }) => typingChanged$.next({ conversationId: 'c', userId: 'bob', action: 'typing' }),
+  ],
+])('a press hits what lay there until somebody can have noticed that %s moved it', async (_, move) => {
+  // On phones, that line only takes room while it says something.
+  const agent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android');
+  onTestFinished(() => agent.mockRestore());
+  const { services, place, draw, press } = await showCard(
+    'Count me in',
+    'Bring it to me',
+    'Not today',
+    'The menu',
+  );
+  move(services.hub);
   while ((await draw('Count me in')).y === place.y) await new Promise(requestAnimationFrame);
   expect(press(place, 300)).toEqual(['Count me in']);
   expect(press(place, 400)).not.toEqual(['Count me in']);
