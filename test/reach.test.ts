@@ -61,8 +61,11 @@ describe('in the browser', () => {
     await isOn(page, 'Weekdays at', false);
     await press(toggle(page, 'Weekdays at'));
     await page.locator('.sched-item').getByText('Off').waitFor({ state: 'hidden' });
-    // A schedule stays switched on when it is changed.
+    // A schedule stays switched on when it is changed. One from a journey follows the clock where its time is picked.
+    await page.evaluate(`SCHEDULES.heldSchedules()[0].timezone = 'Asia/Tokyo'`);
     await press(page.locator('.sched-item').getByText('Busy'));
+    await press(page.locator('.sched-clock', { hasText: ':' }));
+    await ann.answer('Save');
     await press(page.getByRole('checkbox', { name: 'Friday' }));
     await press(ann.button('Done'));
     await expect

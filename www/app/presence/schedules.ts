@@ -52,7 +52,7 @@ export const SCHEDULES = {
   removeSchedule,
 };
 
-const timeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
+export const timeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
 
 /** The cached schedules, by rising id. */
 function heldSchedules(): Schedule[] {

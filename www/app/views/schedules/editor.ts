@@ -9,7 +9,7 @@ import { alt } from '../../core/tracing/usage-metrics.ts';
 import { onKeyboardShowing } from '../../core/view/menu-visibility.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
-import { SCHEDULES, type Schedule } from '../../presence/schedules.ts';
+import { SCHEDULES, timeZone, type Schedule } from '../../presence/schedules.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import type { DynamicStatus } from '../../presence/status/record.ts';
 import { TooManySchedulesError } from '../../server/errors.ts';
@@ -21,6 +21,7 @@ import { stdHeader } from '../header/std-header.ts';
 import { hasDay } from './days.ts';
 import { tellFailure } from './list.ts';
 import { TimePicker } from './time-picker.ts';
+import type { TimeOfDay } from './wheel-times.ts';
 
 /** Makes a schedule or changes one: its time, its days and its status. */
 export function viewnewSchedule(view: JSView, { schedule }: { schedule?: Schedule } = {}): void {
@@ -55,10 +56,9 @@ class ScheduleEditor {
       handleEvent(box, 'change', () => this.change({}));
     }
     frame.text.textContent = S.ScheduleLoading;
-    handleClick(
-      frame.text,
-      () => new TimePicker(this.draft!.hour, this.draft!.min, (time) => this.choose(time)),
-    );
+    // Who picks a time on a journey means the clock there, not the one at home.
+    const pick = (time: TimeOfDay) => this.choose({ ...time, timezone: timeZone() });
+    handleClick(frame.text, () => new TimePicker(this.draft!.hour, this.draft!.min, pick));
     this.statuses = new dropdown<DynamicStatus>(S.Status, frame.status, ({ id }) =>
       this.choose({ statusId: id! }),
     );
