@@ -118,6 +118,13 @@ test('a call is answered by a swipe; its video lies between the list and the but
   // By keyboard, as a second tap within the first moment would be taken for a double tap.
   await page.getByRole('button', { name: 'Return To Call' }).press('Enter');
   await expect.poll(gaps).toEqual([0, 0, 0]);
+  // Short notices leave the way out of the keypad free.
+  await ann.use(ann.button('Keypad'));
+  const notice = 'Call transfer complete. '.repeat(3).trim();
+  await page.evaluate(`DialogUtils.autoDismissToast('${notice}', 60_000)`);
+  await page.getByRole('button', { name: 'Return To Call' }).click({ trial: true });
+  await press(page.getByText(notice));
+  await ann.use(page.getByRole('button', { name: 'Return To Call' }));
   // Nobody is filmed while they look at who else is calling.
   await ann.use(page.getByRole('button', { name: 'Minimize Call' }));
   await video.waitFor({ state: 'hidden' });
