@@ -22,7 +22,7 @@ export function overhearFrames({ page }: Desk): Frame[] {
   const heard: Frame[] = [];
   page.on('websocket', (socket) =>
     socket.on('framereceived', ({ payload }) => {
-      if (!/^\{"source":.*"wspSeq":\d+\}$/.test(String(payload))) return;
+      if (!/^\{"source":.*"wspSeq":"\d+"\}$/.test(String(payload))) return;
       const { wspSeq: _, ...frame } = JSON.parse(String(payload)) as Frame;
       heard.push(frame);
     }),
