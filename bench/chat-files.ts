@@ -111,6 +111,9 @@ const bench: Bench = async () => {
 
     await choosePhoto(page);
     await send();
+    await page.locator('img[data-image-name]').waitFor();
+    // Until then, a press would go to what lay there before.
+    await page.locator('[data-moved]').waitFor({ state: 'detached' });
     await page.locator('img[data-image-name]').click();
     return [
       { what: 'ten files of 10 MB have their tiles', took: tiles, target: 200 },
