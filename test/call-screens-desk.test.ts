@@ -116,8 +116,21 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await ann.screen.getByRole('button', { name: 'Hold', pressed: true }).waitFor();
   await press(ann.row('Dev'));
   await ann.screen.getByRole('button', { name: 'Hold', pressed: false }).waitFor();
+  // A double click ends one call. A second later, whoever has ended that one can end the next.
+  await ann.screen.getByRole('group', { name: 'Dev Patel' }).evaluate((buttons) => {
+    const grey: unknown[] = Object.assign(window, { grey: [] }).grey;
+    const note = () => grey.push(buttons.querySelector('.incall-end-btn')!.ariaDisabled);
+    const watch = new MutationObserver(() => {
+      if (!buttons.ariaLabel!.startsWith('Bob')) return;
+      watch.disconnect();
+      note();
+      setTimeout(note, 1000);
+    });
+    watch.observe(buttons, { attributeFilter: ['aria-label'] });
+  });
   await pressTwice(ann.button('End Call'));
   await expect.poll(() => [states('dev'), states('ann')]).toEqual([[], ['held']]);
+  await expect.poll(() => page.evaluate('window.grey')).toEqual(['true', null]);
   await ann.use(ann.button('Hold'));
   await expect.poll(() => states('ann')).toEqual(['talking']);
 });
@@ -130,18 +143,12 @@ test('a late press on "End Call" leaves the one who waits on hold, and so does a
   await ann.row('Bob').getByText('On hold').waitFor();
   await ann.button('End Call').focus();
   // After half a second, presses count again. Who hangs up by habit may be slower than that.
-  const late = page.evaluate(`new Promise((done) => {
-    const screen = document.querySelector('.incall');
-    new MutationObserver((_, watch) => {
-      if ('changed' in screen.dataset) return;
-      watch.disconnect();
-      screen.querySelector('.incall-end-btn').click();
-      done();
-    }).observe(screen, { attributeFilter: ['data-changed'] });
-  })`);
+  await ann.button('End Call').evaluate((end) => {
+    const note = () => end.ariaDisabled && Object.assign(window, { wasGrey: true });
+    new MutationObserver(note).observe(end, { attributeFilter: ['aria-disabled'] });
+  });
   actions.hangUp({ person: 'dev' });
-  await ann.row('Dev').waitFor({ state: 'detached' });
-  await late;
+  await expect.poll(() => page.evaluate('window.wasGrey')).toBe(true);
   await page.keyboard.press('Enter');
   // Screen readers tell whose the buttons are now.
   await ann.screen.getByRole('group', { name: 'Bob Hale' }).and(page.locator(':focus')).waitFor();

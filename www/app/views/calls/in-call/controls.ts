@@ -31,6 +31,8 @@ const HOLD_LOCK = 4000;
 const END_TIME = 1000;
 /** In ms. Who wants to hang up may press so long after the other side has done it, without looking up. */
 const HABIT = 2000;
+/** In ms. The second press of a double click comes so soon. Of a shaking hand, browsers report two clicks. */
+const DOUBLE = 500;
 
 /** What the buttons of the primary call do, and which of them can be pressed. */
 export class InCallControls {
@@ -108,7 +110,7 @@ export class InCallControls {
     // A late press on "End Call" was meant for the call that is over, not for one that waits. Somebody who can't see
     // that may press Enter much later.
     this.buttons.releaseFocus();
-    if (isOnHold(call)) setTimeout(this.lock(call, 'end'), HABIT);
+    if (isOnHold(call)) setTimeout(this.lock(call, 'end'), before.endedHere ? DOUBLE : HABIT);
   }
 
   /** Keeps a button grey until the returned function is called. */
