@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Device } from '../server/settings/device.fixture.ts';
 
-test('a second client in use asks for the softphone’s line at most every ten minutes', async () => {
+test('a second client in use asks for the softphone’s line every ten minutes, and at once if it is off', async () => {
   const { SETTINGS, USER } = await new Device().start('browser');
   const [{ checkIfStillAway }, { front }, { PSP }, { SERVICES }, { WSP }] = await Promise.all([
     import('./away.ts'),
@@ -16,6 +16,8 @@ test('a second client in use asks for the softphone’s line at most every ten m
   Object.assign(WSP, { reconnect() {} });
   Object.assign(front, { claim: PSP.CS_ClaimedElsewhere, sipPhoneId: 503 });
   USER.account = { pbxType: 'VORLUND_7710' };
+  const line = { id: 503, clHasSoftphone: true, clIsOnline: true };
+  USER.destinations = [line];
   SETTINGS.set('general.use_softphone', true);
 
   vi.useFakeTimers();
@@ -25,4 +27,12 @@ test('a second client in use asks for the softphone’s line at most every ten m
     await vi.advanceTimersByTimeAsync(1000);
   }
   expect(questions).toBe(6);
+
+  // The other client's window was closed, which tells nobody that it has gone.
+  line.clIsOnline = false;
+  for (let time = 0; time < 3; time++) {
+    await vi.advanceTimersByTimeAsync(11_000);
+    checkIfStillAway();
+  }
+  expect(questions).toBe(9);
 });

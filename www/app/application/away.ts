@@ -6,11 +6,12 @@ import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
 import { PSP } from '../softphone/index.ts';
 import { msSince } from '../core/utils/waiting.ts';
+import { isLineOnline } from '../presence/own.ts';
 
 /** The least time between two checks, in ms, however often the user touches the app. */
 const SPACING = 10_000;
 
-/** The same for the softphone's line, in ms. It also asks by itself when a call rings or a session begins. */
+/** The same for the softphone's line while it is online, in ms: another device has it then. */
 const LINE_SPACING = 600_000;
 
 let lastCheck = 0;
@@ -27,5 +28,6 @@ export function checkIfStillAway(): void {
   LOG.d('App', 'checkIfStillAway called');
   if (user.presence?.notification?.imState === 'Away') SERVICES.setImStatus('Idle').catch(reportException);
   WSP.reconnect();
-  lookForLine();
+  if (isLineOnline()) lookForLine();
+  else void PSP.lookForLine();
 }

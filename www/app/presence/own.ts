@@ -23,6 +23,7 @@ export function takeOwnPresence(record: PresenceRecord): void {
   post(USER_PRESENCE_CHANGED, { presence: record });
 }
 
-function isLineOnline(): boolean {
+/** Whether some device has the softphone's line on. */
+export function isLineOnline(): boolean {
   return Boolean(USER.destinations?.some(({ clHasSoftphone, clIsOnline }) => clHasSoftphone && clIsOnline));
 }
