@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { accountOf } from '../dev/servers/company/account.ts';
 import { legsOf } from '../dev/servers/company/calls/index.ts';
 import { useBrowser } from './browser.ts';
-import { callScreens } from './call-screens.ts';
+import { callScreens, softphoneRings } from './call-screens.ts';
 import { useCompany } from './company.ts';
 import { openAs, press } from './visit.ts';
 
@@ -47,9 +47,25 @@ test('a mobile calls through the office; a late answer calls nobody, and each fa
   );
   expect(await dialled()).toBe(0);
 
+  // Whoever takes another call meanwhile can end it, and isn't disturbed there.
+  await call('2004');
+  await waiting.waitFor();
+  await page.evaluate(softphoneRings);
+  await page.evaluate('call.answer()');
+  await waiting.waitFor({ state: 'hidden' });
+  await page.evaluate(`{
+    CALLTHROUGH_HANDLER.handleCallthroughSuccess({ requestId: 1, dialInNumber: '+49305551' });
+    const failure = { requestId: 1, callState: 'FAILED', description: 'Request timed out' };
+    CALLTHROUGH_HANDLER.handleCallthroughFailure(failure);
+    CALLTHROUGH_HANDLER.handleCallthroughProgess(failure);
+  }`);
+  await ann.use(ann.button('End Call'));
+  await ann.gone();
+  expect(await dialled()).toBe(0);
+
   await call('+442079460123,12#');
   await waiting.waitFor();
-  for (const message of [{ requestId: 0, dialInNumber: '+49305551' }, { requestId: 1 }]) {
+  for (const message of [{ requestId: 0, dialInNumber: '+49305551' }, { requestId: 2 }]) {
     actions.push({ to: 'ann', message: { source: 'fmc', service: 'callThroughSuccessResponse', message } });
   }
   await page.evaluate('WSP.sendCallthroughRequest = ask; WSP.sendCallthroughRequest(held)');

@@ -57,6 +57,8 @@ const requests = new Map<number, CallthroughRequest>();
 let latestId = -1;
 /** Whether the latest request still waits for its number to dial in. */
 let awaitsDialIn = false;
+/** The latest request that was dropped. Nobody has to hear that it fails. */
+let droppedId: number | undefined;
 
 /** Calls from a mobile by way of the office: the server names a number, and the phone's own dialler calls that. */
 export const CALLTHROUGH_HANDLER = {
@@ -96,6 +98,13 @@ function generateCallthroughRequest(
 
 const idOf = ({ requestId }: Answer): number => Number(requestId ?? latestId);
 
+/** Call this when the user has another call. The phone then no longer dials in. */
+export function dropCallthrough(): void {
+  if (!awaitsDialIn) return;
+  droppedId = latestId;
+  giveUp({});
+}
+
 /** Dials in. A stale answer is ignored: it would call the person of an earlier request. */
 function handleCallthroughSuccess(answer: Answer = {}): void {
   LOG.i(TAG, `Success: ${LOG.stringifyRedacted(answer)}`);
@@ -106,6 +115,7 @@ function handleCallthroughSuccess(answer: Answer = {}): void {
 
 function handleCallthroughFailure(answer: Answer = {}): void {
   LOG.e(TAG, `Failure:  ${LOG.stringifyRedacted(answer)}`);
+  if (idOf(answer) === droppedId) return;
   giveUp(answer);
   DialogUtils.showToast(textOf(answer), `${Locale.S.CallError}: ${Locale.S.Callthrough}`);
 }
@@ -115,7 +125,7 @@ function handleCallthroughProgess(answer: Answer = {}): void {
   if (answer.callState === 'COMPLETED') {
     kivo.logCheckpoint(alt.checkpoint.CallThroughExecuted);
     finish(answer);
-  } else if (answer.callState === 'FAILED') {
+  } else if (answer.callState === 'FAILED' && idOf(answer) !== droppedId) {
     CALL_UI.showCallthroughCallFailed(textOf(answer), giveUp(answer));
     if (build.android) slots.PLATFORM_PLUGIN?.sendToForeground();
   }

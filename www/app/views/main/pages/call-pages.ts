@@ -1,3 +1,4 @@
+import { dropCallthrough } from '../../../calls/dial/callthrough.ts';
 import { hasEnded } from '../../../calls/ui/list/primary.ts';
 import { CALL_BANNER, CALL_VIEW, type CallBanner } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
@@ -119,13 +120,14 @@ export class CallPages {
     queueMicrotask(() => this.ringingLine.follow(calls, this.introduced));
   }
 
-  /** Clears what would lie over a new call's buttons, and ends a voice note, which would record the call. */
+  /** Clears what would lie over a new call's buttons, and ends what would disturb the talk: a voice note, a dial. */
   private makeRoomFor(calls: readonly CallV2[]): void {
     const before = this.seenCalls;
     this.seenCalls = calls;
     const added = calls.filter((call) => !before.includes(call));
     if (added.length > 0) {
       WZ_CHAT_VIEW.endCaptures();
+      dropCallthrough();
       giveWayToCall();
     }
     // A meeting's voice may come late. By then, the user looks at a shared screen.
