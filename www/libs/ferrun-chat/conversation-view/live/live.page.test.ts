@@ -161,23 +161,33 @@ async function showCard(...titles: string[]) {
   return { ...chat, place, draw, post, change, press };
 }
 
-test.each<[string, (hub: Services['hub']) => void]>([
+const type = ({ typingChanged$ }: Services['hub']) =>
+  typingChanged$.next({ conversationId: 'c', userId: 'bob', action: 'typing' });
+
+test.each<[string, (hub: Services['hub'], host: HTMLElement) => unknown]>([
   ['news have', ({ messagesChanged$ }) => messagesChanged$.next(message('news', 31))],
+  ['the line for who is typing has', type],
   [
-    'the line for who is typing has',
-    ({ typingChanged$ }) => typingChanged$.next({ conversationId: 'c', userId: 'bob', action: 'typing' }),
+    'the end of an earlier press has',
+    async (hub, host) => {
+      host.querySelector('.maincontent')!.dispatchEvent(new PointerEvent('pointerdown'));
+      type(hub);
+      while (!host.querySelector('.chat-typing')!.textContent) await new Promise(requestAnimationFrame);
+      await new Promise(requestAnimationFrame);
+      vi.advanceTimersByTime(1500);
+    },
   ],
 ])('a press hits what lay there until somebody can have noticed that %s moved it', async (_, move) => {
   // On phones, that line only takes room while it says something.
   const agent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android');
   onTestFinished(() => agent.mockRestore());
-  const { services, place, draw, press } = await showCard(
+  const { services, host, place, draw, press } = await showCard(
     'Count me in',
     'Bring it to me',
     'Not today',
     'The menu',
   );
-  move(services.hub);
+  await move(services.hub, host);
   while ((await draw('Count me in')).y === place.y) await new Promise(requestAnimationFrame);
   expect(press(place, 300)).toEqual(['Count me in']);
   expect(press(place, 400)).not.toEqual(['Count me in']);
