@@ -36,25 +36,33 @@ export type Places = readonly (readonly [Element, DOMRect])[];
 /** Remembers how things in an element lay before they moved. Presses go by that until somebody can have noticed. */
 export class FormerPlaces {
   readonly #element: HTMLElement;
+  /** Until what has moved is drawn, `until` is infinite. */
   #former: { until: number; places: Places }[] = [];
-  #settling?: ReturnType<typeof setTimeout>;
 
   constructor(element: HTMLElement) {
     this.#element = element;
   }
 
   add(places: Places): void {
-    const until = performance.now();
-    this.#former = [...this.#former.filter((each) => until - each.until < SEEN), { until, places }];
+    // What hasn't been drawn since the last move, as in a hidden tab, nobody has seen.
+    if (this.#former.at(-1)?.until === Infinity) return;
+    const now = performance.now();
+    const move = { until: Infinity, places };
+    this.#former = [...this.#former.filter(({ until }) => now - until < SEEN), move];
     // For test tools, which press sooner than anybody can.
     this.#element.dataset.moved = '';
-    clearTimeout(this.#settling);
-    this.#settling = setTimeout(() => delete this.#element.dataset.moved, SEEN);
+    const settle = () => this.#former.at(-1) === move && delete this.#element.dataset.moved;
+    // The time counts from the frame in which the move becomes visible.
+    requestAnimationFrame(() => {
+      move.until = performance.now();
+      setTimeout(settle, SEEN);
+    });
   }
 
   /** Call this when the user has scrolled the element. */
   forget(): void {
     this.#former = [];
+    delete this.#element.dataset.moved;
   }
 
   /** What the press is meant for, if anything has moved just before. */

@@ -53,15 +53,17 @@ test('what arrives while the mouse is on its way to a row is drawn a moment late
 test.each([
   ['the row that lay there', 340, 'b'],
   ['the one that is there, once that can be seen', 360, 'a'],
-])('a press just after rows have moved opens %s', (_, ms, meant) => {
+])('a press just after rows have moved opens %s', async (_, ms, meant) => {
   const opened: string[] = [];
   const list = makeList((letter) => opened.push(letter));
   let time = performance.now();
   vi.spyOn(performance, 'now').mockImplementation(() => time);
   onTestFinished(() => void vi.restoreAllMocks());
-  list.show(['a', 'b']);
-  time += 1000;
-  list.show(['c', 'a', 'b']);
+  for (const letters of ['ab', 'cab']) {
+    time += 1000;
+    list.show([...letters]);
+    await new Promise(requestAnimationFrame);
+  }
   const row = list.chooser.elements[1]!;
   const { x, y } = middleOf(row);
   for (const name of ['pointerdown', 'pointerup', 'click']) {

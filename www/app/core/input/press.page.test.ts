@@ -1,0 +1,23 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { FormerPlaces } from './press.ts';
+
+test('on a slow computer or back in a hidden tab, a press goes to what was last seen there until somebody can have noticed the move', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const button = document.createElement('button');
+  const former = new FormerPlaces(document.createElement('div'));
+  former.add([[button, new DOMRect(0, 0, 20, 20)]]);
+  // So long the browser takes to draw it. Meanwhile, all moves again.
+  vi.advanceTimersByTime(1000);
+  former.add([]);
+  const press = (wait: number) => {
+    const down = new PointerEvent('pointerdown', { clientX: 10, clientY: 10 });
+    Object.defineProperty(down, 'timeStamp', { value: performance.now() + wait });
+    return former.at(down)?.[0];
+  };
+  // A mouse's press comes before the next frame.
+  expect(press(400)).toBe(button);
+  await new Promise(requestAnimationFrame);
+  expect(press(300)).toBe(button);
+  expect(press(400)).toBeUndefined();
+});
