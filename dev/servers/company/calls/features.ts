@@ -27,7 +27,13 @@ const features = new Map<string, Feature>(
     Clear: { act: (company, leg) => hangUp(company, leg) },
     Hold: { needs: may.hold, act: hold },
     Retrieve: { needs: may.retrieve, act: goBack },
-    AlternateCall: { needs: may.alternate, act: alternate },
+    AlternateCall: {
+      needs: may.alternate,
+      act(company, leg) {
+        holdOthers(company, leg.party.person!, leg.phone, leg, partnerOf(leg));
+        alternate(company, leg);
+      },
+    },
     ConsultationCall: {
       needs: may.consult,
       takes: ['consultedDevice'],
@@ -69,9 +75,9 @@ export function prepareFeature(company: Company, leg: Leg, name: string, data: D
 const pairOf = (leg: Leg) => [partnerOf(leg)!, leg] as const;
 
 /** Puts the phone's other calls on hold, as it has only one handset. */
-function holdOthers(company: Company, person: Person, phone: Phone, except?: Leg): void {
+function holdOthers(company: Company, person: Person, phone: Phone, ...except: (Leg | undefined)[]): void {
   for (const leg of legsOf(company, person)) {
-    if (leg !== except && leg.phone.number === phone.number) hold(company, leg);
+    if (!except.includes(leg) && leg.phone.number === phone.number) hold(company, leg);
   }
 }
 
