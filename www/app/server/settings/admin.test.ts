@@ -14,6 +14,7 @@ async function connected(platform: 'android' | 'win10') {
   };
   const callThrough: boolean[] = [];
   const inUse = { requests: '', socket: '' };
+  Object.assign((await import('../../core/locale.ts')).Locale, en);
   const { COMMS } = await import('../http/index.ts');
   const { SERVICES } = await import('../services/index.ts');
   const { WSP } = await import('../socket/index.ts');
@@ -54,7 +55,6 @@ test('who has set up no calendar is told so when it is switched on, not when it 
   const { SETTINGS } = await connected('android');
   const { STATUS } = await import('../../presence/status/index.ts');
   const { DialogUtils } = await import('../../widgets/dialogs/dialog-utils.ts');
-  Object.assign((await import('../../core/locale.ts')).Locale, en);
   Object.assign(STATUS, {
     getCalCredentials: () => ({ calserverType: 'MSExchange' }),
     updateCalFeatureAccess: async () => {},
@@ -87,6 +87,20 @@ test('a start without the server goes by the last telephony mode', async () => {
   server.profile = { enableDravixTelephonyOnlyMode: true };
   await SETTINGS.fetchAdminSettings(true);
   expect(app.settings.to_flag).toBe(false);
+  await SETTINGS.save();
+});
+
+test('the screens for calls stay those of the start until the app restarts', async () => {
+  const { app, SETTINGS, server } = await connected('win10');
+  for (const on of [true, false]) {
+    server.profile = { enableDravixTelephonyOnlyMode: !on };
+    await SETTINGS.fetchAdminSettings();
+    server.profile = { enableDravixTelephonyOnlyMode: on };
+    SETTINGS.updateAdminSettings(server.profile);
+    // As after each reconnection.
+    await SETTINGS.fetchAdminSettings(true);
+    expect(app.USER.isTelephonyOnlyMode()).toBe(!on);
+  }
   await SETTINGS.save();
 });
 

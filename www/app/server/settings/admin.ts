@@ -33,6 +33,9 @@ export interface AdminSettings {
 /** The administrator's settings. They are not stored, as the server has them. */
 let adminSettings: AdminSettings = {};
 
+/** Whether the client has started as a phone only. Its screens are made for that, so a change waits for the next start. */
+let isPhoneOnly = false;
+
 /** All of them are on or off. Some servers write that as a text, and null or an empty one where nothing was set. */
 function read(sent: AdminSettings): AdminSettings {
   const set: AdminSettings = omitBy(sent, (value) => value === null || value === '');
@@ -41,6 +44,10 @@ function read(sent: AdminSettings): AdminSettings {
 
 export function getAdminSettings(): AdminSettings {
   return adminSettings;
+}
+
+export function hasStartedAsPhone(): boolean {
+  return isPhoneOnly;
 }
 
 export function IsAutoStartAdminControlled(): boolean {
@@ -108,6 +115,7 @@ function applyAutoStart(): void {
 /** Applies the telephony-only mode, unless the password must be changed first: that needs the full window. */
 function applyTelephonyMode(): void {
   const { enableDravixTelephonyOnlyMode: on } = adminSettings;
+  isPhoneOnly = Boolean(on);
   const mustChangePassword = USER.account.resetPasswordOnLogin && !isWZAuthEnable();
   if (!build.win10 || on === undefined || mustChangePassword) return;
   LOG.i('App', `is telephony mode enabled:_adminSettings.enableDravixTelephonyOnlyMode= ${on}`);

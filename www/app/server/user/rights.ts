@@ -7,7 +7,7 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
 import { meetings } from './meeting-app.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
-import { getAdminSettings } from '../settings/admin.ts';
+import { hasStartedAsPhone } from '../settings/admin.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { isColleague } from '../../store/contacts/colleague.ts';
 import { hasAccount, held, user } from './state.ts';
@@ -36,7 +36,7 @@ export function isBasicUser(): boolean {
 export function isTelephonyOnlyMode(): boolean {
   if (!build.win10) return false;
   const asBefore = kivo.app.launchedWithoutServer && settings.to_flag;
-  return Boolean(asBefore || getAdminSettings().enableDravixTelephonyOnlyMode);
+  return Boolean(asBefore || hasStartedAsPhone());
 }
 
 export function isGuestUser(): boolean {
