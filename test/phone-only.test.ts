@@ -150,6 +150,14 @@ test('a call goes from the floater into the narrow window, past the app and back
   await ann.page.locator('#window.topmost').waitFor();
   await screen.getByRole('option', { name: 'Dev Patel' }).waitFor();
   await knowsCalls(app, 2);
+  // Three calls are all in sight.
+  actions.call({ from: 'farid', to: 'ann' });
+  await screen.getByRole('option', { name: 'Farid Amini' }).waitFor();
+  const hidden = () =>
+    app.locator('.inCallTO .call-list').evaluate((list) => list.scrollHeight - list.clientHeight);
+  await expect.poll(hidden).toBe(0);
+  actions.hangUp({ person: 'farid' });
+  await knowsCalls(app, 2);
   await ann.use('Decline');
   await knowsCalls(app, 1);
   await ann.windowIs({ width: 320, height: 600 });
@@ -255,6 +263,13 @@ test('without a floater the window does it all; with one, a busy number and a lo
   await knowsCalls(app, 2);
   await dev.use('Accept');
   await expect.poll(async () => (await dev.button('End Call').boundingBox())?.y).toBeLessThan(500);
+  // So is the whole row of the call in front.
+  const cut = () =>
+    app.locator('.phone-list-block').evaluate((list) => {
+      const front = list.querySelector('.primary-call')!;
+      return front.getBoundingClientRect().bottom - list.getBoundingClientRect().bottom;
+    });
+  await expect.poll(cut).toBeLessThanOrEqual(0);
   actions.hangUp({ person: 'elin' });
   await knowsCalls(app, 1);
   await dev.page.setViewportSize(SCREEN);

@@ -1,5 +1,5 @@
 import { templates } from '../../../../templates/templates.g.ts';
-import { isDialling, isOnHold, isRinging } from '../../../calls/ui/list/primary.ts';
+import { isOnHold } from '../../../calls/ui/list/primary.ts';
 import { setClass } from '../../../core/dom/elements.ts';
 import { initElement } from '../../../core/dom/frames.ts';
 import { slots } from '../../../core/slots.ts';
@@ -32,9 +32,6 @@ export function viewinCallTO(view: JSView): void {
       const { callV2: call } = primary;
       frame.callcontact.hidden = calls.length === 1 && !call.isConferenceCall && !isOnHold(call);
       setClass(frame.callListBlock, 'several-calls', calls.length > 1);
-      // A call that is being set up is the newest, and the last of the list.
-      if (isRinging(primary) || isDialling(primary))
-        frame.callListBlock.scrollTop = frame.callListBlock.scrollHeight;
       caller.show(primary);
       window?.onDraw(primary);
     },
