@@ -9,7 +9,7 @@ async function connected(platform: 'android' | 'win10') {
   await app.SETTINGS.load();
   const server = { profile: {} as Record<string, unknown>, down: false, newPassword: '' as unknown };
   const answer = async <T>(value: T): Promise<T> => {
-    if (server.down) throw new Error('down');
+    if (server.down) throw Object.assign(new Error('down'), { data: { status: 500 } });
     return value;
   };
   const callThrough: boolean[] = [];
@@ -87,6 +87,12 @@ test('a start without the server goes by the last telephony mode', async () => {
   server.profile = { enableDravixTelephonyOnlyMode: true };
   await SETTINGS.fetchAdminSettings(true);
   expect(app.settings.to_flag).toBe(false);
+  // The server answers at the second attempt, and the start still goes on.
+  server.down = true;
+  await SETTINGS.fetchAdminSettings();
+  server.down = false;
+  (await import('../ask-again.ts')).askNow();
+  await expect.poll(() => app.settings.to_flag).toBe(true);
   await SETTINGS.save();
 });
 
@@ -95,11 +101,14 @@ test('the screens for calls stay those of the start until the app restarts', asy
   for (const on of [true, false]) {
     server.profile = { enableDravixTelephonyOnlyMode: !on };
     await SETTINGS.fetchAdminSettings();
+    Object.assign(app.kivo.app, { inCall: {} });
     server.profile = { enableDravixTelephonyOnlyMode: on };
     SETTINGS.updateAdminSettings(server.profile);
-    // As after each reconnection.
-    await SETTINGS.fetchAdminSettings(true);
+    // As after each reconnection, and as when the first answer is late.
+    for (const isReconnection of [true, false]) await SETTINGS.fetchAdminSettings(isReconnection);
     expect(app.USER.isTelephonyOnlyMode()).toBe(!on);
+    expect(app.settings.to_flag).toBe(!on);
+    Object.assign(app.kivo.app, { inCall: undefined });
   }
   await SETTINGS.save();
 });
