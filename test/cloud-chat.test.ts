@@ -118,7 +118,10 @@ test('two people write, hide a conversation and get it back; make a stream, edit
   await ann.page.keyboard.type(' for Bob');
   await expect.poll(ann.draft).toBe('Another');
   await search.fill('');
-  await search.press('Escape');
+  // A press beside the search only ends it, but one on the field still leads there.
+  await ann.field.click({ force: true });
+  await ann.page.keyboard.type(' one');
+  await expect.poll(ann.draft).toBe('Another one');
   // One that finds nothing, as for a number to dial, closes the conversation only until it is over.
   await expect.poll(ann.titles).toEqual(['Bob & Elin', 'Bob Hale']);
   await press(ann.row('Bob Hale'));

@@ -2,6 +2,8 @@ import { templates } from '../../../templates/templates.g.ts';
 import { build } from '../../core/build.ts';
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
+import { focusFieldAt } from '../../core/input/focus.ts';
+import type { GestureEvent } from '../../core/input/gestures.ts';
 import { FULLSCREEN } from '../../core/view/fullscreen.ts';
 import { Locale } from '../../core/locale.ts';
 import type { Message, MessageName } from '../../core/bus.ts';
@@ -39,7 +41,11 @@ export function viewheadermain(view: JSView, init: HeaderMainInit = {}): void {
   if (search) {
     const blocker = createDiv(view.container, 'headermain-blocker');
     // A press on the user's own block ends the search, too, as it leads to other pages.
-    handleClick([blocker, statusBlockContainer], endSearch, { capture: true });
+    const leaveSearch = ({ gesture }: GestureEvent) => {
+      endSearch();
+      focusFieldAt(gesture.center);
+    };
+    handleClick([blocker, statusBlockContainer], leaveSearch, { capture: true });
   }
   if (!init.noAvatarBlock) ownUser(statusBlockContainer, 'createUI', view.signal);
   const showFullscreen = fullscreenToggle(toggleContainer);
