@@ -24,6 +24,7 @@ const ways = {
   /** Out of what the user has opened during the talk. A call that rings shows above it. */
   answered: [
     '.popup-outer .modal-close',
+    '.vx-modal .exit-button',
     '.popup-outer .dialog button:enabled',
     '.transfer-footer button',
     // A choice closes its dialog, which then needs no button.
