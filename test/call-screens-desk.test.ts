@@ -324,6 +324,11 @@ test('a call takes the whole window, and the next one comes beside the list agai
   await toggle.waitFor({ state: 'hidden' });
   await talkToBob();
   await list.waitFor();
+  // Beside the list, two short notices at once stay in the lower half.
+  await page.evaluate(`for (const text of ['Moved', 'Complete']) DialogUtils.autoDismissToast(text, 60_000)`);
+  const notice = page.getByText('Moved', { exact: true });
+  expect((await notice.boundingBox())!.y).toBeGreaterThan(400);
+  await notice.click();
   // The inbox stays in sight after the call, too, beside a page that was opened during it.
   const news = page.getByRole('listbox', { name: 'Inbox' }).getByRole('option');
   await press(news.first());

@@ -125,6 +125,12 @@ test('a call is answered by a swipe; its video lies between the list and the but
   await page.getByRole('button', { name: 'Return To Call' }).click({ trial: true });
   await press(page.getByText(notice));
   await ann.use(page.getByRole('button', { name: 'Return To Call' }));
+  // Two at once leave "End Call" free.
+  await page.evaluate(
+    `['${notice}', 'Handoff complete'].map((text) => DialogUtils.autoDismissToast(text, 60_000))`,
+  );
+  await ann.button('End Call').click({ trial: true });
+  await press(page.getByText(notice));
   // Nobody is filmed while they look at who else is calling.
   await ann.use(page.getByRole('button', { name: 'Minimize Call' }));
   await video.waitFor({ state: 'hidden' });
