@@ -191,6 +191,19 @@ test('a call goes from the floater into the narrow window, past the app and back
   await ann.use('Collapse');
   await ann.windowIsAway();
   await ann.inFloater('Expand');
+  await ann.use('Hold');
+  // Whoever presses twice moves the call once, also if the server takes its time.
+  const at = 'POST /kvt/rest/api/v1/call';
+  const moves = () => company.servers.arrivals.of(at).length;
+  const movesBefore = moves();
+  const release = company.servers.troubles.make({ at, hold: true });
+  await ann.page.clock.install();
+  await ann.use('Handoff');
+  await ann.page.clock.runFor(3000);
+  await ann.button('Handoff').evaluate((button: HTMLElement) => button.click());
+  release();
+  await screen.getByText('Call on Desk').waitFor();
+  expect(moves() - movesBefore).toBe(1);
   await ann.use('End Call');
   await ann.rests();
   await ann.showApp();

@@ -21,19 +21,23 @@ export async function doTakeCall(chosen?: CallChoice, session?: SessionChoice): 
   return call ? CALLS.takeCtiCall(session ?? call.getFirstSession(), call) : noCall('doTakeCall');
 }
 
-/** Moves a call to another of the user's phones; of several, they choose one. */
-export function doHandOff(chosen?: CallChoice, session?: SessionChoice): boolean {
+/** Moves a call to another of the user's phones; of several, they choose one. `follow` gets the move, which may last. */
+export function doHandOff(
+  chosen?: CallChoice,
+  session?: SessionChoice,
+  follow: (move: Promise<unknown>) => void = unattended,
+): boolean {
   const call = selectCall(chosen);
   if (!call) return refuse('doHandOff');
   if (isKolbrekPbx()) {
-    unattended(doTakeCall(call, session));
+    follow(doTakeCall(call, session));
     return true;
   }
   const phones = CALLS.getHandOffDestinations(session, call);
   if (phones.length === 0) return refuse('doHandOff', 'there is no other phone');
   const choose = (index: number) => {
     const phone = phones[index];
-    if (phone) handOff(call, session, phone).catch(() => autoDismissToast(Locale.S.HandoffFailed));
+    if (phone) follow(handOff(call, session, phone).catch(() => autoDismissToast(Locale.S.HandoffFailed)));
   };
   if (phones.length === 1) choose(0);
   else new choiceListDialog(Locale.S.HandoffTo, phones, choose, ({ clDisplayLabel }) => clDisplayLabel ?? '');

@@ -29,6 +29,8 @@ import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 const HOLD_LOCK = 4000;
 /** In ms: by then an ended call is gone. */
 const END_TIME = 1000;
+/** In ms, after a call has moved to the other phone. The second of two quick presses would bring it back. */
+const MOVE_TIME = 2000;
 /** In ms. Who wants to hang up may press so long after the other side has done it, without looking up. */
 const HABIT = 2000;
 /** In ms. The second press of a double click comes so soon. Of a shaking hand, browsers report two clicks. */
@@ -64,7 +66,10 @@ export class InCallControls {
       keypad: () => screen.toggleKeypad(),
       video: () => screen.video.toggle(),
       videoSrc: () => screen.video.switchCamera(),
-      handoff: (call) => CALL_UI.doHandOff(call, call.getFirstSession()),
+      handoff: (call) =>
+        CALL_UI.doHandOff(call, call.getFirstSession(), (move) =>
+          this.rest(call, 'handoff', move, MOVE_TIME),
+        ),
       transfer: once('transfer', (call) =>
         call.hasLinkedCall() ? CALL_UI.doTransfer(call) : CALL_UI.doConsultation(call),
       ),
@@ -138,8 +143,13 @@ export class InCallControls {
   private toggleHold(call: CallV2): void {
     const isFree = this.plan.retrievesAtOnce && !this.screen.primary?.fRetrieve;
     if (isFree) return unattended(CALL_UI.doToggleHold(call));
-    const unlock = this.lock(call, 'hold');
-    CALL_UI.doToggleHold(call).then(() => setTimeout(unlock, HOLD_LOCK), unlock);
+    this.rest(call, 'hold', CALL_UI.doToggleHold(call), HOLD_LOCK);
+  }
+
+  /** Keeps a button grey while its work is under way and, unless that fails, for this time after it. */
+  private rest(call: CallV2, name: ButtonName, work: Promise<unknown>, time: number): void {
+    const unlock = this.lock(call, name);
+    work.then(() => setTimeout(unlock, time), unlock);
   }
 
   private factsOf(primary: CallUiEntry): ButtonFacts {
