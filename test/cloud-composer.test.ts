@@ -457,4 +457,10 @@ test('on a phone an input method finds people, keeps the limit and sends nothing
     .poll(() => room.messages.map(({ body }) => body))
     .toEqual(['Hello', `@${grant('bob').userId} 日本語の`]);
   await page.locator('.chat-composer .text-area:focus').waitFor();
+
+  // The keyboard's own "Send", with its last word still open.
+  await compose('Tomorrow');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => room.messages.at(-1)!.body).toBe('Tomorrow');
+  expect(await field.textContent()).toBe('');
 });

@@ -1,5 +1,5 @@
 import '../../styles/app.css';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { en } from '../../lang/en.ts';
 import { ce } from '../core/dom/elements.ts';
@@ -61,6 +61,8 @@ test.each([
   ['while it is open', { isComposing: true }],
   ['as Safari tells of it', { keyCode: 229 }],
 ])('the Enter key of an input method chooses a word and does no more, %s', (_, composing) => {
+  const agent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Macintosh');
+  onTestFinished(() => agent.mockRestore());
   const field = new Input(document.body);
   const search = new SearchBox(document.body);
   const plain = ce('input', '', '', document.body);
@@ -74,20 +76,24 @@ test.each([
   expect(heard).not.toHaveBeenCalled();
   press({});
   expect(heard).toHaveBeenCalledTimes(3);
+  // "Go" on an Android tablet's keyboard, with the last word open.
+  agent.mockReturnValue('X11; Linux x86_64');
+  press({ isComposing: true });
+  expect(heard).toHaveBeenCalledTimes(6);
 });
 
 test('the Escape key of an input method takes its word back, and neither clears the search nor ends a dialog', () => {
   const end = vi.fn();
   const layer = openModal('', end);
   const search = new SearchBox(layer.element, 'ni');
-  const escape = (isComposing: boolean) =>
+  const escape = (keyCode = 27) =>
     search.input.dispatchEvent(
-      new KeyboardEvent('keydown', { key: 'Escape', isComposing, bubbles: true, cancelable: true }),
+      new KeyboardEvent('keydown', { key: 'Escape', keyCode, bubbles: true, cancelable: true }),
     );
-  escape(true);
+  escape(229);
   expect([end.mock.calls.length, search.input.value]).toEqual([0, 'ni']);
-  escape(false);
-  escape(false);
+  escape();
+  escape();
   expect([end.mock.calls.length, search.input.value]).toEqual([1, '']);
   layer.close();
 });

@@ -1,3 +1,4 @@
+import { isComposing } from '../../core/input/composing.ts';
 import { newestDialog } from '../../core/input/focus.ts';
 
 export const RETURN_KEY = 13;
@@ -6,7 +7,7 @@ export const RETURN_KEY = 13;
 export function bindKey(dialog: HTMLElement, keyCode: number, press: () => void, signal: AbortSignal): void {
   const onKey = (event: KeyboardEvent) => {
     // A key that is held would answer one dialog after the other, unread.
-    if (event.keyCode !== keyCode || event.repeat || event.isComposing || event.defaultPrevented) return;
+    if (event.keyCode !== keyCode || event.repeat || isComposing(event) || event.defaultPrevented) return;
     const inFront = (event.target as Element).closest('dialog') ?? newestDialog();
     if (inFront !== dialog || hasOwnUse(event.target)) return;
     // The browser would press the focused button as well.

@@ -3,6 +3,7 @@ import { get } from '../../core/settings/lookup.ts';
 import type { SettingPath } from '../../core/settings/paths.ts';
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
+import { isComposing } from '../../core/input/composing.ts';
 import { kivo } from '../../core/kivo.ts';
 // Imported from their own files: the index leads to dialogs that extend this class.
 import { RETURN_KEY } from './default-key.ts';
@@ -47,7 +48,7 @@ export abstract class DialogForm {
     const input: ReturnInput = ce('input', className, '', this.addBlock());
     if (type) input.type = type;
     handleEvent(input, 'keydown', (event) => {
-      if (event.keyCode !== RETURN_KEY || event.isComposing || !input.onReturn) return;
+      if (event.keyCode !== RETURN_KEY || isComposing(event) || !input.onReturn) return;
       event.preventDefault();
       input.onReturn();
     });

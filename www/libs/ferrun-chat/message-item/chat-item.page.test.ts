@@ -369,9 +369,7 @@ test('the editor holds the record’s own text, counts a chip as what is sent, a
   clipboardData.setData('text/plain', '<i>123456789');
   box.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
   await userEvent.keyboard('!');
-  box
-    .element()
-    .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }));
+  box.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true }));
   expect([warnings(), saved]).toEqual([2, []]);
 
   await userEvent.keyboard('{Backspace}{Backspace}{Shift>}{Enter}{/Shift}z{Enter}');

@@ -1,5 +1,5 @@
 import { ce } from '../../../core/dom/elements.ts';
-import { handleEvent } from '../../../core/dom/events.ts';
+import { handleEnter, handleEvent } from '../../../core/dom/events.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { dropdown } from '../../../widgets/menus/dropdown.ts';
 import { Toggle } from '../../../widgets/toggle.ts';
@@ -74,9 +74,9 @@ export function fieldControl(host: HTMLElement, row: RowOf<'field'>, act: Act): 
   });
   handleEvent(input, 'change', store);
   handleEvent(input, 'blur', store);
-  handleEvent(input, 'keydown', ({ key, isComposing }) => {
-    // On a phone, Enter closes the keyboard.
-    if (key === 'Enter' && !isComposing && !METRICS.STATIC_LAYOUT) input.blur();
+  handleEnter(input, () => {
+    // It closes a phone's keyboard.
+    if (!METRICS.STATIC_LAYOUT) input.blur();
   });
   return {
     press: () => input.focus(),
