@@ -199,9 +199,20 @@ test('digits go out in order and stay out of the log; a consultation ends in a t
   await page.evaluate(`window.lines = []; PLATFORM_PLUGIN.log = (level, tag, text) => void lines.push(text)`);
   await talkToBob();
   await ann.use(ann.button('Keypad'));
-  await page.keyboard.type('7391');
+  await page.keyboard.type('739');
+  // An input method hides what is typed, and shows a character of its own.
+  const method = await page.context().newCDPSession(page);
+  const shift = 8;
+  for (const [text, code, modifiers] of [
+    ['１', 'Digit1', 0],
+    ['＊', 'Quote', shift],
+  ] as const) {
+    const key = { key: 'Process', code, modifiers, windowsVirtualKeyCode: 229 };
+    await method.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+    await method.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+  }
   for (const key of ['8', '#']) await press(page.locator('.keypad').getByRole('button', { name: key }));
-  await expect.poll(() => legs('bob')[0]?.party.digits).toBe('73918#');
+  await expect.poll(() => legs('bob')[0]?.party.digits).toBe('7391*8#');
   await page.keyboard.press('Escape');
 
   await ann.more('Transfer');
@@ -236,7 +247,7 @@ test('digits go out in order and stay out of the log; a consultation ends in a t
 
   const log = await page.evaluate<string[]>('lines');
   expect(log.join('\n')).toContain('handleCallUiEvent()');
-  expect(log.filter((line) => /73918#|"7391/.test(line))).toEqual([]);
+  expect(log.filter((line) => /7391\*8#|"7391/.test(line))).toEqual([]);
 });
 
 test('three talk under one header; the picker closes when its call ends', async () => {

@@ -65,11 +65,30 @@ export function wireKeyboard(frame: KeypadFrame, display: Display, keys: Keys): 
   handleEvent(frame.wrapper, 'keydown', (event) => {
     const isOnButton = event.key === 'Enter' && event.target !== input;
     const act =
-      event.ctrlKey || event.metaKey || isOnButton ? undefined : actionOf(asTyped(event.key), display, keys);
+      event.ctrlKey || event.metaKey || isOnButton ? undefined : actionOf(characterOf(event), display, keys);
     if (!act) return;
     event.preventDefault();
     act();
   });
+}
+
+/** Where Japanese and US keyboards have signs. What else lies there on either can't be dialled. */
+const SIGNS: Record<string, string> = {
+  Comma: ',',
+  NumpadAdd: '+',
+  NumpadMultiply: '*',
+  'Shift+Digit3': '#',
+  'Shift+Digit8': '*',
+  'Shift+Equal': '+',
+  'Shift+Quote': '*',
+  'Shift+Semicolon': '+',
+};
+
+/** What the key stands for. While an input method takes it, only its place tells. */
+function characterOf({ key, code, shiftKey }: KeyboardEvent): string {
+  if (key !== 'Process') return asTyped(key);
+  const place = shiftKey ? `Shift+${code}` : code;
+  return SIGNS[place] ?? /^(?:Digit|Numpad)(\d)$/.exec(place)?.[1] ?? '';
 }
 
 function actionOf(key: string, display: Display, keys: Keys): (() => void) | undefined {
