@@ -3,7 +3,7 @@ import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { cutLabels } from './cut-labels.ts';
 import { throughMainScreens } from './main-screens.ts';
-import { openAs, phoneScreen, textsFor } from './visit.ts';
+import { openAs, press, phoneScreen, textsFor } from './visit.ts';
 
 const company = useCompany({ chat: 'cloud', channels: true, conferences: true });
 const browser = useBrowser(company.browserArgs);
@@ -20,8 +20,16 @@ test('a small screen in German has room for every label, and the chat is German 
   });
 
   await page.setViewportSize(viewport);
+  const call = page.locator('.incall');
+  await press(call.getByRole('button', { name: S.More }));
+  await press(page.getByRole('menuitem', { name: S.Transfer }));
+  const cancel = page.getByRole('dialog').getByRole('button', { name: S.Cancel });
+  await cancel.waitFor();
+  expect(await cutLabels(page, [S.Cancel, S.Blind, S.Consult])).toEqual([]);
+  await press(cancel);
+
   company.servers.actions.call({ from: 'carla', to: 'ann' });
-  await page.locator('.incall .incoming').getByText(S.IncomingCall).waitFor();
-  const name = page.locator('.incall .incoming .line-name');
+  await call.locator('.incoming').getByText(S.IncomingCall).waitFor();
+  const name = call.locator('.incoming .line-name');
   expect(await name.evaluate((shown) => shown.scrollWidth - shown.clientWidth)).toBe(0);
 });
