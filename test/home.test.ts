@@ -95,7 +95,15 @@ test('tiles are dragged, deleted and added, and a second browser follows', async
   await add(page, 'Add Speed Dial');
   await page.getByLabel('Name').fill('Landlord');
   await page.getByLabel('Phone Number').focus();
-  await page.keyboard.insertText('  +49 (0) 30 - 123 45 67 - 89 00');
+  await page.keyboard.insertText('  +49 (0) 30 - 123 45 67 - ');
+  const method = await page.context().newCDPSession(page);
+  for (const text of ['８', '８９００'])
+    await method.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  await page.keyboard.insertText('８９００');
   await press(button(page, 'Done'));
   await tile(page, 'Landlord').getByText('+49(0)30-1234567-8900').waitFor();
 

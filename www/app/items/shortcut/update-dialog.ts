@@ -97,11 +97,13 @@ export class UpdateShortcutDialog extends dialogBase {
     const field = this.addField('tel', Locale.S.PhoneNumber, this.target);
     const note = this.addValidationText(Locale.S.InvalidPhoneInput);
     handleEvent(field.input, 'input', (event) => {
+      const { data, isComposing } = event as InputEvent;
       // The keypads of phones have no comma, which is a pause.
-      const isPause = (event as InputEvent).data === '.';
+      const isPause = data === '.';
       const typed = asTyped(field.getValue()).replaceAll(' ', '');
       const number = isPause ? typed.replaceAll('.', ',') : typed;
-      if (number !== field.getValue()) field.setValue(number);
+      // An input method would write its digits once more.
+      if (!isComposing && number !== field.getValue()) field.setValue(number);
       const isValid = NUMBER.test(number);
       field.setInvalid(!isValid);
       note.show(!isValid);
