@@ -85,7 +85,7 @@ export class Picker<Item> {
       this.close();
     });
     handleEvent(this.box.input, 'keydown', (event) => {
-      if (event.key !== 'ArrowDown') return;
+      if (event.key !== 'ArrowDown' || isComposing(event)) return;
       event.preventDefault();
       list.querySelector<HTMLElement>('[role=listbox]')?.focus();
     });

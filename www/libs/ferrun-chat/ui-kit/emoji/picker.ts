@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { live } from 'lit/directives/live.js';
+import { isComposing } from '../../../../app/core/input/composing.ts';
 import { BaseElement, define } from '../../../elements/base.ts';
 import { readStored, writeStored } from '../../helpers/stored.ts';
 import { log } from '../../services/log.ts';
@@ -131,7 +132,7 @@ export class EmojiPicker extends BaseElement {
       void this.open();
     };
     const toResults = (event: KeyboardEvent) => {
-      if (event.key !== 'ArrowDown') return;
+      if (event.key !== 'ArrowDown' || isComposing(event)) return;
       event.preventDefault();
       this.querySelector<HTMLElement>('.emoji-list:not([hidden]) button')?.focus();
     };
