@@ -194,7 +194,6 @@ test('two people work in channels, from creating one to deleting it', async () =
   await press(bobs.getByRole('button', { name: 'Categories' }));
   await bob.fromListMenu('New Category');
   await bob.pane.getByLabel('New Category').fill('Projects');
-  await press(bob.pane.getByRole('button', { name: 'Add', exact: true }));
   await bob.done(bob.pane);
   await expect.poll(() => bob.names(bobs)).toEqual(['Projects']);
 

@@ -48,15 +48,21 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
     showState();
   };
 
-  const add = new button(S.DavavaAdd, null, frame.add, () => {
+  /** Adds the typed name, unless it is taken. */
+  const addTyped = (): boolean => {
     const category = edits.add(frame.name.value);
     frame.name.focus();
-    if (!category) return void tellDuplicate();
-    frame.name.value = '';
-    frame.categories.prepend(makeRow(category));
-    showState();
-  });
+    if (category) {
+      frame.name.value = '';
+      frame.categories.prepend(makeRow(category));
+      showState();
+    } else tellDuplicate();
+    return Boolean(category);
+  };
+  const add = new button(S.DavavaAdd, null, frame.add, () => void addTyped());
   const buttons = new EditorButtons(frame.buttons, S.DavavaDone, close, async () => {
+    // Who presses Done behind a new name means that, too.
+    if (frame.name.value.trim() && !addTyped()) return;
     buttons.setBusy(true);
     frame.form.inert = true;
     const isSaved = await save(edits);
