@@ -129,10 +129,15 @@ test('two people work in channels, from creating one to deleting it', async () =
   await ann.page.keyboard.type('carla');
   expect(await name.inputValue()).toBe('Launch party');
   await name.fill('Party');
-  await press(ann.pane.getByRole('button', { name: /^Remove Bob/ }));
+  // A double click removes one person or category, and not the one that moves up as well.
+  await ann.pane.getByRole('button', { name: /^Remove Bob/ }).dblclick({ delay: 50 });
+  await ann.pane.getByRole('button', { name: /^Remove Carla/ }).waitFor();
   await press(ann.pane.getByRole('button', { name: 'New Category' }));
-  await ann.pane.getByRole('textbox', { name: 'New Category' }).fill('Fun');
-  await ann.page.keyboard.press('Enter');
+  for (const category of ['Fun', 'Typo']) {
+    await ann.pane.getByRole('textbox', { name: 'New Category' }).fill(category);
+    await ann.page.keyboard.press('Enter');
+  }
+  await ann.pane.getByRole('button', { name: 'Delete Typo' }).dblclick({ delay: 50 });
   await press(ann.pane.getByRole('button', { name: 'Rename Fun' }));
   await ann.pane.getByRole('textbox', { name: 'Rename' }).fill('Events');
   await ann.page.keyboard.press('Enter');

@@ -1,5 +1,6 @@
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { handleClick } from '../../core/dom/events.ts';
+import { changes } from '../../core/input/late-press.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { shortText } from '../../core/text/long-text.ts';
@@ -69,6 +70,10 @@ export class StreamMeetParticipantContainer {
     const cross = ce('button', 'header-btn', '', row);
     cross.ariaLabel = `${Locale.S.Remove.trim()} ${name}`;
     cross.append(iconElement('close'));
-    handleClick(cross, () => this.deleteContact());
+    handleClick(cross, () => {
+      // The next cross moves up to where this one was: a double click must not press it, too.
+      changes(row.closest('ul')!);
+      this.deleteContact();
+    });
   }
 }

@@ -2,6 +2,7 @@ import { templates } from '../../../templates/templates.g.ts';
 import { send } from '../../core/bus.ts';
 import { ce } from '../../core/dom/elements.ts';
 import { handleEnter, handleEvent } from '../../core/dom/events.ts';
+import { changes } from '../../core/input/late-press.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
@@ -81,6 +82,8 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
     switch (message.name) {
       case 'removeCategoryButDontCommit':
         edits.remove(message.category);
+        // A double click must not delete the category that moves up, too.
+        changes(frame.categories);
         rows.get(message.category.id)?.remove();
         frame.name.focus();
         return showState();
