@@ -54,7 +54,7 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
   const title = ann.list.getByLabel('Meeting Name');
   await expect.poll(() => title.inputValue()).toBe('Ann - meeting');
   await press(ann.list.getByRole('button', { name: 'Add Participants' }));
-  await ann.pick('Bob', 'guest@outside.test');
+  await ann.pick('Bob', 'agent@outside.test', 'guest@outside.test');
 
   // The conferencing server has forgotten her login.
   actions.setConferencing({ credentials: 'missing' });
@@ -125,7 +125,7 @@ test('two people hold an ad-hoc conference: one is called back, the other dials 
   await press(update.getByRole('button', { name: 'Update' }));
   await expect
     .poll(() => attendees.map(({ person }) => person?.login))
-    .toEqual(['ann', 'bob', undefined, 'elin']);
+    .toEqual(['ann', 'bob', undefined, undefined, 'elin']);
 
   actions.actInMeet({ from: 'ann', name: 'Ann - meeting', deed: 'end' });
   await ann.row('Ann - meeting').waitFor({ state: 'detached' });

@@ -13,7 +13,10 @@ export function meetsOn(page: Page) {
       const picker = page.locator('.participant-picker');
       for (const name of names) {
         await picker.getByLabel('Search', { exact: true }).fill(name);
-        await press(picker.locator('.picker-best, button.line').filter({ hasText: name }));
+        const row = picker.locator('.picker-best, button.line').filter({ hasText: name });
+        // "Add" also means a whole address that is still in the search.
+        if (name.includes('@') && name === names.at(-1)) await row.waitFor();
+        else await press(row);
       }
       await press(picker.getByRole('button', { name: 'Add', exact: true }));
     },

@@ -69,6 +69,7 @@ class ContactPicker {
     box.onChange = () => this.fill();
     box.onEnter = () => this.chooseBest();
     this.picker.onChange = () => box.resetSearch();
+    this.picker.onDone = () => this.chooseTyped();
     this.picker.onMessage = ({ name }) => name === 'resize' && this.list.onSize();
     this.fill();
   }
@@ -131,6 +132,12 @@ class ContactPicker {
   private chooseBest(): void {
     const best = this.best() ?? rawValueOf(this.picker.text, this.init);
     if (best) this.addChip(best);
+  }
+
+  /** Who has typed a whole address needn't press Enter before Done. */
+  private chooseTyped(): void {
+    const raw = rawValueOf(this.picker.text, this.init);
+    if (raw) this.addChip(CONTACTS.getContactByPrimaryEmail(raw.value) ?? raw);
   }
 
   private addChip(person: Person | RawValue): void {

@@ -49,6 +49,8 @@ export class Picker<Item> {
   readonly box: SearchBox;
   /** Called for each chip that comes or goes. */
   onChange: (() => void) | undefined;
+  /** Called by Done, and may still add something. */
+  onDone: (() => void) | undefined;
   /** Called with the messages of the view. */
   onMessage: ((message: Message) => void) | undefined;
 
@@ -175,6 +177,7 @@ export class Picker<Item> {
   }
 
   private finish(): void {
+    this.onDone?.();
     this.result.resolve([...this.chosen.values()].map(({ item }) => item));
     this.close();
   }
