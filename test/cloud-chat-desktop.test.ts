@@ -77,7 +77,7 @@ test('a Mac saves and records for the element, and shows the lists as they were 
   const from = grantFor(known.names.get('elin')!);
   const { room } = rooms.chatOf([known.names.get('ann')!.guid], from);
   share({ cloud: known.cloud, room, from }, 'Elin.jpg', portrait(1));
-  await press(ann.row('Elin Strand'));
+  await press(ann.row('Elin Strand uploaded a file'));
   await press(ann.button('Picture: Elin.jpg'));
   const picture = ann.element.getByRole('dialog', { name: 'Elin.jpg' });
   await picture.waitFor();
