@@ -27,17 +27,25 @@ export function rowStop(element: HTMLElement): HTMLElement {
   return element;
 }
 
-/** The button that takes somebody out of a list that is being put together. The focus stays in the list. */
+/** Makes the button a cross that takes somebody out of a list that is being put together. */
+export function makeCross(button: HTMLElement, name: string | null, remove: () => void): void {
+  button.ariaLabel = `${Locale.S.Remove.trim()} ${name ?? ''}`;
+  button.append(iconElement('close'));
+  handleClick(button, () => {
+    // The next cross moves up to where this one was: a double click must not press it, too.
+    const list = button.closest('li, [role=option]')?.parentElement;
+    if (list) changes(list);
+    remove();
+  });
+}
+
+/** The cross of a list's option. The focus stays in the list. */
 export function rowCross(name: string | null, remove: () => void): HTMLElement {
   const cross = rowButton('header-btn');
-  cross.ariaLabel = `${Locale.S.Remove.trim()} ${name ?? ''}`;
-  cross.append(iconElement('close'));
-  handleClick(cross, () => {
+  makeCross(cross, name, () => {
     const row = cross.closest('[role=option]');
     const neighbour = row?.nextElementSibling ?? row?.previousElementSibling;
     if (row?.matches(':focus-within') && neighbour instanceof HTMLElement) neighbour.focus();
-    // The next cross moves up to where this one was: a double click must not press it, too.
-    if (row?.parentElement) changes(row.parentElement);
     remove();
   });
   return cross;

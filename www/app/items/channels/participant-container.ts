@@ -1,13 +1,10 @@
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
-import { handleClick } from '../../core/dom/events.ts';
-import { changes } from '../../core/input/late-press.ts';
-import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { shortText } from '../../core/text/long-text.ts';
 import { setContactColor } from '../../core/utils/names.ts';
 import { NEW_INVITE } from '../../meet/channels/constants.ts';
 import { pictureAddress } from '../../meet/service/picture-address.ts';
-import { iconElement } from '../../widgets/icon.ts';
+import { makeCross } from '../../widgets/row-button.ts';
 import type { BaseContentInterface } from '../base.ts';
 import { imageBlock } from '../person/image-block.ts';
 import type { ItemOptions } from '../records.ts';
@@ -67,13 +64,6 @@ export class StreamMeetParticipantContainer {
   }
 
   private addDeleteBtn(row: HTMLElement, name: string): void {
-    const cross = ce('button', 'header-btn', '', row);
-    cross.ariaLabel = `${Locale.S.Remove.trim()} ${name}`;
-    cross.append(iconElement('close'));
-    handleClick(cross, () => {
-      // The next cross moves up to where this one was: a double click must not press it, too.
-      changes(row.closest('ul')!);
-      this.deleteContact();
-    });
+    makeCross(ce('button', 'header-btn', '', row), name, () => this.deleteContact());
   }
 }
