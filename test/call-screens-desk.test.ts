@@ -116,21 +116,23 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await ann.screen.getByRole('button', { name: 'Hold', pressed: true }).waitFor();
   await press(ann.row('Dev'));
   await ann.screen.getByRole('button', { name: 'Hold', pressed: false }).waitFor();
-  // A double click ends one call. A second later, whoever has ended that one can end the next.
-  await ann.screen.getByRole('group', { name: 'Dev Patel' }).evaluate((buttons) => {
-    const grey: unknown[] = Object.assign(window, { grey: [] }).grey;
-    const note = () => grey.push(buttons.querySelector('.incall-end-btn')!.ariaDisabled);
-    const watch = new MutationObserver(() => {
-      if (!buttons.ariaLabel!.startsWith('Bob')) return;
-      watch.disconnect();
-      note();
-      setTimeout(note, 1000);
+  // While the server hasn't ended a call, she still hears that one, and a second press is meant for it.
+  const refuse = troubles.make({ at, hold: true, answer: { status: 409 } });
+  await pressTwice(ann.button('End Call'));
+  await ann.screen.getByRole('group', { name: 'Bob Hale' }).waitFor();
+  const isGreyLater = () =>
+    ann.button('End Call').evaluate(async (end) => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return end.ariaDisabled === 'true';
     });
-    watch.observe(buttons, { attributeFilter: ['aria-label'] });
-  });
+  expect(await isGreyLater()).toBe(true);
+  refuse();
+  await ann.screen.getByRole('group', { name: 'Dev Patel' }).waitFor();
+  // A double click ends one call. A second later, whoever has ended that one can end the next.
+  await ann.button('End Call').and(page.locator(':not([aria-disabled=true])')).waitFor();
   await pressTwice(ann.button('End Call'));
   await expect.poll(() => [states('dev'), states('ann')]).toEqual([[], ['held']]);
-  await expect.poll(() => page.evaluate('window.grey')).toEqual(['true', null]);
+  expect(await isGreyLater()).toBe(false);
   await ann.use(ann.button('Hold'));
   await expect.poll(() => states('ann')).toEqual(['talking']);
 });

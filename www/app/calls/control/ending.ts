@@ -41,6 +41,7 @@ export async function endCtiCall(session: MaybeSession, given?: MaybeCall): Prom
 
 /** Shows a call again that the server has refused to end. */
 function rollBack(call: CallV2, sessionId: string): void {
+  call.endedHere = false;
   if ((call.ctiCallId || call.pspCall) && aggregate(call, true))
     broadcastCallEvent('callStateChanged', call, { sessionId });
 }
