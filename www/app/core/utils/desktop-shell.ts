@@ -46,16 +46,39 @@ export function showMainWindow(): void {
   shell().showMainWindow?.(true);
 }
 
-/** Brings the main window back to where it was. Where its screen is gone, it comes to the first. */
-export function restoreTOWindow({ left, top, width, height }: WindowPlace): void {
-  if (![left, top, width, height].every(Number.isFinite) || width <= 0 || height <= 0) return;
-  resizeTOWindow(edgeOf(left, width, screen.width), edgeOf(top, height, screen.height), width, height);
+/** What the host's browser says of the screen that has the window. Beside others, it may begin anywhere. */
+export interface Room {
+  availLeft?: number;
+  availTop?: number;
+  availWidth: number;
+  availHeight: number;
 }
 
-/** Where a window begins. A screen to the left of the first, or above it, has negative coordinates. */
-function edgeOf(start: number, size: number, room: number): number {
-  const isLost = (start + size <= 0 || start >= room) && 'isExtended' in screen && !screen.isExtended;
-  return isLost || start === KEEP ? 0 : start;
+/** In pixels: a window at the edge of its screen has that much of its invisible frame outside. */
+const FRAME = 8;
+
+/** Brings the main window back to where it was. If only one screen is left, all of the window comes onto that. */
+export function restoreTOWindow({ left, top, width, height }: WindowPlace): void {
+  if (![left, top, width, height].every(Number.isFinite) || width <= 0 || height <= 0) return;
+  const { availLeft = 0, availTop = 0, availWidth, availHeight }: Room = screen;
+  const [x, fittingWidth] = bringBack(left, width, availLeft, availWidth);
+  const [y, fittingHeight] = bringBack(top, height, availTop, availHeight);
+  resizeTOWindow(x, y, fittingWidth, fittingHeight);
+}
+
+/** Answers where one side of the window begins, and how long it is. */
+function bringBack(start: number, size: number, first: number, room: number): [number, number] {
+  if (start === KEEP) return bringBack(0, size, first, room);
+  const isOutside = start < first - FRAME || start + size > first + room + FRAME;
+  // Among several screens, the place may be on one of which the page isn't told.
+  const isAlone = 'isExtended' in screen && !screen.isExtended;
+  return isOutside && isAlone ? inside(start, size, first, room) : [start, size];
+}
+
+/** Moves one side of a window into the room that there is, and shortens it if need be. */
+export function inside(start: number, size: number, first: number, room: number): [number, number] {
+  const fitting = Math.min(size, room);
+  return [Math.max(first, Math.min(start, first + room - fitting)), fitting];
 }
 
 /** Keeps a window above all others, or releases it. */

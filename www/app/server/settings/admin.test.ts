@@ -117,12 +117,12 @@ test('a phone-only window whose screen was unplugged over night is in sight in t
   const { app, SETTINGS, server } = await connected('win10');
   const resizeMainWindow = vi.fn();
   Object.assign(app.kivo, { resizeMainWindow });
-  vi.stubGlobal('screen', { width: 1920, height: 1080, isExtended: false });
+  vi.stubGlobal('screen', { availWidth: 1920, availHeight: 1040, isExtended: false });
   const place = { left: 2500, top: 40, width: 900, height: 700 };
   SETTINGS.setTOLastScreenPosition('FLOATERACTIVELOCATIONTOMODE', place);
   server.profile = { enableDravixTelephonyOnlyMode: true };
   await SETTINGS.fetchAdminSettings();
-  expect(resizeMainWindow).toHaveBeenCalledExactlyOnceWith(0, 40, 900, 700);
+  expect(resizeMainWindow).toHaveBeenCalledExactlyOnceWith(1020, 40, 900, 700);
   await SETTINGS.save();
 });
 

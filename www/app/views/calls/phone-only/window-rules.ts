@@ -1,5 +1,5 @@
 import { CALL_STATE } from '../../../calls/model/constants.ts';
-import { KEEP } from '../../../core/utils/desktop-shell.ts';
+import { inside, KEEP, type Room } from '../../../core/utils/desktop-shell.ts';
 import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
 
 interface FloaterState {
@@ -67,20 +67,13 @@ export function midCallBounds({ count, isConference, isActive }: Calls, top: num
   return count === 1 && isActive ? [KEEP, KEEP, width, height] : null;
 }
 
-/** What the host's browser says of the screen that has the window. Beside others, it may begin anywhere. */
-interface Room {
-  availTop?: number;
-  availHeight: number;
-}
-
 /** Keeps the window on its screen, below whose edge the buttons that answer and end calls would lie. */
 export function withinScreen(
   [left, top, width, height]: Bounds,
-  { availTop = 0, availHeight }: Room,
+  { availTop = 0, availHeight }: Pick<Room, 'availTop' | 'availHeight'>,
 ): Bounds {
-  if (height > availHeight) return [left, availTop, width, availHeight];
-  if (top === KEEP) return [left, KEEP, width, height];
+  if (top === KEEP && height <= availHeight) return [left, KEEP, width, height];
   // The screen may be lower than the one on which the app was started.
-  const lowest = availTop + availHeight - height;
-  return [left, Math.max(Math.min(top, lowest), availTop), width, height];
+  const [highest, fitting] = inside(top, height, availTop, availHeight);
+  return [left, highest, width, fitting];
 }
