@@ -43,6 +43,7 @@ test.each([
   ['ask\u00a0@bo ha|', 'bo ha', '@bo ha'],
   ['(@jo|', 'jo', '@jo'],
   ['@@jo|', 'jo', '@jo'],
+  ['はい\u3000＠ゆうこ\u3000が|', 'ゆうこ が', '＠ゆうこ\u3000が'],
   ['@ann @bo|', 'bo', '@bo'],
   ['@bob hale is|', undefined, undefined],
   ['@bob\nhi|', undefined, undefined],

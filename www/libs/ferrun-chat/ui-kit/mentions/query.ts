@@ -18,12 +18,16 @@ export function wordEnd(text: string, caret: number): number {
   return caret + /^\S*/.exec(text.slice(caret, caret + longestQuery))![0].length;
 }
 
-/** The name that is being typed at the caret: an at sign that begins a word, and up to two words after it. */
+/**
+ * The name that is being typed at the caret: an at sign that begins a word, and up to two words after it. Japanese
+ * keyboards write a wide at sign and a wide blank.
+ */
 export function queryAt(text: string, caret: number): Query | undefined {
   const end = wordEnd(text, caret);
   const line = text
     .slice(Math.max(0, end - longestQuery), end)
-    .replaceAll('\u00a0', ' ')
+    .replace(/[\u00a0\u3000]/g, ' ')
+    .replaceAll('＠', '@')
     .split('\n')
     .at(-1)!;
   const words = line.split(' ').slice(-2);
