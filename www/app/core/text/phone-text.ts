@@ -23,13 +23,19 @@ const ADDITION = /(?<=[\d)])(?:[\s().-]*(?:ext|x[\s.]*\d|@)[^,;]*|\s*\(\p{L}[^)]
 /** A word before the number. Letters that belong to what follows, as in "bob22", are none. */
 const LABEL = /^[^\d+*#(,;-]*\p{L}[^\d+*#(]*(?<!\p{L})(?=[\d+*#(])/u;
 
-/** Arabic, Persian and full-width digits. The last four bits of each are its value. */
-const OTHER_DIGITS = /[\u0660-\u0669\u06f0-\u06f9\uff10-\uff19]/g;
+/** Arabic and Persian digits. The last four bits of each are its value. */
+const OTHER_DIGITS = /[\u0660-\u0669\u06f0-\u06f9]/g;
+/** Digits, "+", brackets and the like in full width. Its dash is one of many. */
+const WIDE = /[\uff01-\uff0c\uff0e-\uff5e]/g;
+const WIDE_OFFSET = 0xfee0;
 
 /** A text with the signs that most keyboards have for numbers. */
 export const asTyped = (text: string): string =>
   text
     .replace(OTHER_DIGITS, (digit) => String(digit.charCodeAt(0) & 0b1111))
+    .replace(WIDE, (sign) => String.fromCharCode(sign.charCodeAt(0) - WIDE_OFFSET))
+    // Japanese keyboards write their long vowel for a dash.
+    .replace(/(?<=\d)ー/g, '-')
     .replace(/\p{Cf}/gu, '')
     // Removes a list's dash, but not a typed "-" in front, which switches the call server's rules off.
     .replace(/^\s*(?!-)[\p{Pd}\u2212]\s*/u, '')
