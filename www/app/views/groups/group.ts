@@ -157,9 +157,7 @@ class GroupPage {
       : members;
     this.list.show(
       shown,
-      members.length > 0
-        ? { icon: 'search', title: NoResults }
-        : { icon: 'person-add', title: NoGroupMembers },
+      members.length > 0 ? { icon: 'search', title: NoResults } : { icon: 'group', title: NoGroupMembers },
     );
     this.menu.update();
     this.fetchStrangers();
