@@ -52,6 +52,13 @@ test('a call is answered by a swipe; its video lies between the list and the but
     await page.mouse.move(place!.x + 2, place!.y + 2);
   });
   expect(await answer.boundingBox()).toEqual(place);
+  // In one step, as the notice soon closes.
+  const buttonsBelowNotice = await answer.evaluate((button) => {
+    Object(window).kivo.app.sendBroadcastMessage({ name: 'showChatUpdateOnNetwork' });
+    const notice = document.querySelector('.toast-stack')!.getBoundingClientRect();
+    return button.getBoundingClientRect().top - notice.bottom;
+  });
+  expect(buttonsBelowNotice).toBeGreaterThan(0);
   await press(answer);
   await swipe();
   await press(
