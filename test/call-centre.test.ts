@@ -15,6 +15,7 @@ test('an agent silences a call of the queue for good, and asks a colleague over 
   const page = await openAs(company, browser);
   const { ringing, button, row, picker, answer, use, more, gone } = callScreens(page);
   await expect.poll(() => page.evaluate('PSP.isPSPReady()')).toBe(true);
+  await expect.poll(() => page.evaluate(`CALL_UI.getGroupDetails('2900')`)).toBeTruthy();
   const sounds = () =>
     page.evaluate(
       `shell.callsOf('zamPlugin.playback').length - shell.callsOf('zamPlugin.stopPlayback').length`,

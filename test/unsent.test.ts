@@ -206,6 +206,6 @@ test('texts in a new conversation can be sent at once, and leave when the servic
   await press(ann.row('Lena Fischer'));
   await expect.poll(draft).toBe('when now');
   company.servers.actions.converse({ from: 'iris', where: 'ann', deed: 'write', what: 'Me first' });
-  await press(ann.row('Iris Novák'));
+  await press(ann.row('Me first'));
   await expect.poll(draft).toBe('Half a text');
 });
