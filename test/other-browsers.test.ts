@@ -123,6 +123,17 @@ test.for(['Firefox', 'WebKit'] as const)('a morning in %s', async (name, { skip 
   const isLoud = () => heard.mock.results.some(({ value }) => value?.some((sample: number) => sample > 1000));
   await expect.poll(isLoud, patience).toBe(true);
 
+  // When one of two callers hangs up, their focused row disappears. Later callers' rows are still in reach of Tab.
+  const rows = `document.querySelector('.call-stage [role=listbox]')`;
+  actions.call({ from: 'dev', to: 'ann' });
+  await ann.until(`${rows}.children.length`, 2);
+  await ann.evaluate(`${rows}.querySelector(':scope > :not(.incoming)').focus()`);
+  await ann.until(`${rows}.tabIndex`, -1);
+  actions.hangUp({ person: 'bob' });
+  await ann.until(`document.activeElement.matches('.inbound-answer')`);
+  await ann.until(`${rows}.tabIndex`, 0);
+  await ann.click('.inboundcall:not([data-changed]) button', 'Accept');
+
   // When the call ends, the focused button disappears, and also the one that had the focus before.
   const mute = `document.querySelector('[aria-label=Mute]')`;
   await ann.evaluate(`${mute}.focus()`);

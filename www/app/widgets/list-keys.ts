@@ -32,6 +32,10 @@ export function installListKeys(list: HTMLElement): void {
     if (isRow(target)) target.tabIndex = -1;
     if (!list.contains(relatedTarget as Node | null)) list.tabIndex = 0;
   });
+  // Firefox sends no `focusout` when the focused row is removed.
+  new MutationObserver(() => {
+    if (!list.contains(document.activeElement)) list.tabIndex = 0;
+  }).observe(list, { childList: true });
 }
 
 /** Where the keyboard enters a list. */
