@@ -73,6 +73,15 @@ test.each([
   expect(opened).toEqual([meant]);
 });
 
+test('a row that moves up keeps the focus', () => {
+  const list = makeList();
+  list.show(['a', 'b', 'c']);
+  const row = list.chooser.elements[2]!;
+  row.focus();
+  list.show(['c', 'a', 'b']);
+  expect(document.activeElement).toBe(row);
+});
+
 test('an empty list only says so when the last answer has come', async () => {
   const list = makeList();
   const answers = [new Deferred(), new Deferred()] as const;

@@ -266,8 +266,8 @@ export class RowList<Item> {
 }
 
 /**
- * Brings the elements into this order, and moves as few as it can: an element that is moved loses the focus. Answers
- * false if there was nothing to do.
+ * Brings the elements into this order, and moves as few as it can: a browser takes the focus from an element that is
+ * moved, so it gets it back. Answers false if there was nothing to do.
  */
 export function arrange(parent: HTMLElement, wanted: readonly HTMLElement[]): boolean {
   const before = Array.from(parent.children);
@@ -275,10 +275,13 @@ export function arrange(parent: HTMLElement, wanted: readonly HTMLElement[]): bo
     return false;
   const staying = new Set<Element>(wanted);
   for (const child of before) if (!staying.has(child)) child.remove();
+  const { activeElement } = document;
   let next = parent.firstElementChild;
   for (const element of wanted) {
     if (element === next) next = next.nextElementSibling;
     else parent.insertBefore(element, next);
   }
+  if (activeElement !== document.activeElement && parent.contains(activeElement))
+    (activeElement as HTMLElement).focus({ preventScroll: true });
   return true;
 }
