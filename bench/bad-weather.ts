@@ -154,7 +154,8 @@ const bench: Bench = () =>
     const calm = performance.now();
     let found: string[] = [];
     await comesTrue(async () => {
-      await pause(1000);
+      // Each comparison asks for the calls. Three seconds later, the app looks for those that the server lists late.
+      await pause(5000);
       found = await differences(desk, written).catch((error: Error) => [error.message]);
       return !found.length;
     }, CALM);

@@ -119,8 +119,9 @@ async function presence({ page, servers: { company }, ann }: Desk): Promise<stri
   const session = [...company.sessions].find(({ person }) => person === ann);
   if (!session?.link || session.watching.size < 2) return ['nobody’s presence is watched'];
   const logins = [...session.watching.keys()].filter((login) => company.names.has(login));
+  // The server tells a phone's state in capitals.
   const said = (login: string, { telephonyState, imState, statusName, inlineText }: any = {}) =>
-    [login, telephonyState, imState, statusName, inlineText].join();
+    [login, telephonyState?.toLowerCase(), imState, statusName, inlineText].join();
   const known = await page.evaluate(
     (all) => all.map((login) => app.PRESENCE.getCachedPresence(login)?.notification),
     logins,
