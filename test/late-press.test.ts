@@ -301,7 +301,8 @@ describe('on a phone', () => {
     const { actions, troubles } = company.servers;
     await press(page.getByRole('menuitem', { name: 'Contacts' }));
     actions.call({ from: 'dev', to: 'ann' });
-    await knows(1);
+    // The softphone rings first. Nobody can take a call at the desk before the server has told of it.
+    await expect.poll(() => page.evaluate('CALLS.currentCtiCalls.length')).toBe(1);
     actions.answer({ person: 'ann' });
     await page.locator('.call-banner', { hasText: 'End Call' }).waitFor();
     const tap = async (name: string) => {
