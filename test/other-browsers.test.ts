@@ -58,6 +58,10 @@ async function sitDown(name: OtherBrowser) {
     until,
     find,
     click: async (selector: string, text?: string) => hands.drag(await find(selector, text)),
+    async focus(selector: string) {
+      await find(selector);
+      await hands.evaluate(`document.querySelector('${selector}').focus()`);
+    },
   };
 }
 
@@ -127,7 +131,7 @@ test.for(['Firefox', 'WebKit'] as const)('a morning in %s', async (name, { skip 
   const rows = `document.querySelector('.call-stage [role=listbox]')`;
   actions.call({ from: 'dev', to: 'ann' });
   await ann.until(`${rows}.children.length`, 2);
-  await ann.evaluate(`${rows}.querySelector(':scope > :not(.incoming)').focus()`);
+  await ann.focus('.call-stage [role=listbox] > :not(.incoming)');
   await ann.until(`${rows}.tabIndex`, -1);
   actions.hangUp({ person: 'bob' });
   await ann.until(`document.activeElement.matches('.inbound-answer')`);
@@ -135,10 +139,9 @@ test.for(['Firefox', 'WebKit'] as const)('a morning in %s', async (name, { skip 
   await ann.click('.inboundcall:not([data-changed]) button', 'Accept');
 
   // When the call ends, the focused button disappears, and also the one that had the focus before.
-  const mute = `document.querySelector('[aria-label=Mute]')`;
-  await ann.evaluate(`${mute}.focus()`);
-  await ann.evaluate(`document.querySelector('.incall-hold-btn').focus()`);
+  await ann.focus('[aria-label=Mute]');
+  await ann.focus('.incall-hold-btn');
   actions.hangUp({ person: 'ann' });
-  await ann.until(mute, null);
+  await ann.until(`document.querySelector('[aria-label=Mute]')`, null);
   await ann.until('document.activeElement !== document.body');
 });
