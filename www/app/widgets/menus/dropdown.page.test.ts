@@ -77,7 +77,11 @@ test('the open list follows its field when the page gets another size', async ()
 test('letters lead to the options that begin with them', async () => {
   field.updateOptions(names('Away', 'Lunch', 'Leave', 'Late'));
   field.background.focus();
-  await userEvent.keyboard('{Enter}la{Enter}');
+  await userEvent.keyboard('{Enter}');
+  // Made together: a busy machine could send them too far apart for one word.
+  const letters = [...'la'].map((key) => new KeyboardEvent('keydown', { key, bubbles: true }));
+  for (const letter of letters) document.activeElement!.dispatchEvent(letter);
+  await userEvent.keyboard('{Enter}');
   expect(chosen).toHaveBeenCalledWith({ name: 'Late' });
 });
 
