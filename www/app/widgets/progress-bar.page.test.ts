@@ -47,7 +47,7 @@ test('a drag that ends where it began leaves the bar free', async () => {
   await vi.waitFor(() => {
     bar.set(0.1);
     expect(bar.playprogress.offsetWidth).toBe(40);
-  }, 20_000);
+  });
 });
 
 test('the arrow keys move it, unless its dot is hidden', async () => {

@@ -17,7 +17,7 @@ let count = 0;
 beforeAll(async () => {
   installBrowserHost();
   setUp();
-  await vi.waitFor(() => expect(ViewUtils.mainDivBlocker).not.toBeNull(), 20_000);
+  await vi.waitFor(() => expect(ViewUtils.mainDivBlocker).not.toBeNull());
   kivo.app.initEventHandlers();
   page = createDiv(ViewUtils.mainDiv);
   page.style.cssText = 'height: 300px';
@@ -100,5 +100,5 @@ test('the page stays where it is: no dropped file, no link to nowhere, no scroll
   page.style.height = '';
   ce('input', '', '', document.body).focus();
   expect(document.body.scrollTop).toBeGreaterThan(0);
-  await vi.waitFor(() => expect(document.body.scrollTop).toBe(0), 20_000);
+  await vi.waitFor(() => expect(document.body.scrollTop).toBe(0));
 });

@@ -25,7 +25,7 @@ beforeAll(async () => {
   setUp();
   kivo.log = () => {};
   Messenger.addAppMessageListener({ onMessage: (message: Message) => heard.push(message) });
-  await vi.waitFor(() => expect(ViewUtils.mainDiv).not.toBeNull(), 20_000);
+  await vi.waitFor(() => expect(ViewUtils.mainDiv).not.toBeNull());
 });
 beforeEach(() => size(800));
 afterEach(() => Object.assign(build, { browser: true, android: false }));

@@ -41,7 +41,7 @@ beforeEach(async () => {
 async function refresh(answer: object, loginRefused = false): Promise<void> {
   const done = getConfig(onNoChange, loginRefused);
   for (const reply of [{ error: 'configtoken not found' }, answer]) {
-    await vi.waitFor(() => expect(client.sent.at(-1)?.status).toBe(0), 20_000);
+    await vi.waitFor(() => expect(client.sent.at(-1)?.status).toBe(0));
     client.sent.at(-1)!.answer(200, JSON.stringify(reply));
     await Promise.resolve();
   }

@@ -142,11 +142,11 @@ test('its buttons work over an open dialog, and close a list that would lie over
   list.showSlider();
   const callback = vi.fn();
   createNotificationDialog({ title: 'Meeting', goText: 'Join', callback, dismissButton: true });
-  await vi.waitFor(() => expect(shown()).toEqual(['Meeting']), 20_000);
+  await vi.waitFor(() => expect(shown()).toEqual(['Meeting']));
   await userEvent.click(document.querySelector('.notif-ok-button')!);
   expect([callback.mock.calls.length, shown(), list.sliderShown]).toEqual([1, [], false]);
   dialog.dismiss();
-  await vi.waitFor(() => expect(document.querySelector('.notif-dialog')).toBeNull(), 20_000);
+  await vi.waitFor(() => expect(document.querySelector('.notif-dialog')).toBeNull());
   vi.useFakeTimers();
 });
 

@@ -152,7 +152,7 @@ test('a renewal that is never answered does not hold up the next', async () => {
   onTestFinished(() => void vi.useRealTimers());
   const lost = vi.spyOn(authentication, 'createToken').mockReturnValueOnce(new Promise(() => {}));
   const outcome = authentication.refresh().catch((failure: unknown) => failure);
-  await vi.waitFor(() => expect(lost).toHaveBeenCalled(), 20_000);
+  await vi.waitFor(() => expect(lost).toHaveBeenCalled());
   await vi.advanceTimersByTimeAsync(30_000);
   expect(await outcome).toMatchObject({ name: 'TimeoutError' });
   vi.useRealTimers();

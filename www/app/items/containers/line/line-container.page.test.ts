@@ -114,16 +114,10 @@ test.each([
     true,
   ]);
   reject();
-  await vi.waitFor(
-    () => expect([text(button), button.ariaDisabled === 'true']).toEqual(['JOIN', false]),
-    20_000,
-  );
+  await vi.waitFor(() => expect([text(button), button.ariaDisabled === 'true']).toEqual(['JOIN', false]));
   await userEvent.click(button);
   resolve();
-  await vi.waitFor(
-    () => expect([text(button), button.ariaDisabled === 'true']).toEqual(['JOIN', false]),
-    20_000,
-  );
+  await vi.waitFor(() => expect([text(button), button.ariaDisabled === 'true']).toEqual(['JOIN', false]));
   expect(chosen).not.toHaveBeenCalled();
 });
 

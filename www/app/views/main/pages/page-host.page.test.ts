@@ -9,7 +9,7 @@ let main: MainView;
 
 const atOnce = { options: { transition: false } };
 const titles = () => main.pageStack.map(({ msg }) => (msg as { title?: string }).title);
-const arrived = () => vi.waitFor(() => expect(kivo.app.userInputEnabled).toBe(true), 20_000);
+const arrived = () => vi.waitFor(() => expect(kivo.app.userInputEnabled).toBe(true));
 
 beforeAll(prepareFrame);
 beforeEach(async () => {
