@@ -48,7 +48,7 @@ test('the counters go on after a restart, and begin again with their tables', as
 test('a write that finds no room is tried once more, counted once, and logged without its text', async () => {
   const lines = vi.spyOn(LOG, 'e');
   const limit = (pages: number) => change([[`PRAGMA max_page_count=${pages}`]]);
-  const large = (id: string) => message(id, 1, { message: 'confidential '.repeat(200_000) });
+  const large = (id: string) => message(id, 1, { message: 'confidential '.repeat(50_000) });
   await limit(1);
   await expect(store.addChatMessage(large('never'), [])).rejects.toHaveProperty('code', 4);
   const adding = store.addChatMessage(large('later'), []);
