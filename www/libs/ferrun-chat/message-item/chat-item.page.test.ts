@@ -206,7 +206,7 @@ test('the pictures of a message have no more pixels together than one may have',
       .filter((picture) => getComputedStyle(picture).visibility === 'visible')
       .map(({ naturalWidth }) => naturalWidth);
   await expect.poll(() => items.map(shown)).toEqual([[9000, 9], [9000]]);
-  expect(items[0]!.textContent).toMatch(/(One|Two)\s+Endless/);
+  await expect.poll(() => items[0]!.textContent).toMatch(/(One|Two)\s+Endless/);
 });
 
 test('a huge message keeps its table, but gets no more than 500 pictures or chips', async () => {
