@@ -18,7 +18,7 @@ const marks = () => [...slider.element.querySelectorAll<HTMLElement>('.slide-del
 const rows = () => chooser.elements.filter((row) => row.offsetHeight > 0).map((row) => row.textContent);
 const press = async (...indices: number[]) => {
   const boxes = marks();
-  for (const index of indices) await userEvent.click(boxes[index]!, { force: true });
+  for (const index of indices) await userEvent.click(boxes[index]!);
 };
 
 beforeAll(() => {
