@@ -274,6 +274,8 @@ test('after a long outage, opening the channels fetches them at once', async () 
   const { actions, arrivals } = company.servers;
   actions.setChannelFaults({ refusesTokens: true });
   const page = await openAs(company, browser, 'ann', { prepare: (opened) => opened.clock.install() });
+  // Otherwise its requests run into their time limit, and the app reports that.
+  await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
   const before = arrivals.all.length;
   const tries = () => arrivals.all.slice(before).filter(({ name }) => name.endsWith('channels/token')).length;
   await expect.poll(() => page.clock.fastForward(60_000).then(tries)).toBeGreaterThan(6);
