@@ -193,10 +193,12 @@ test('a failed file neither blocks nor duplicates the others of its group, and c
   const [here, elsewhere] = [roomWith(false), roomWith(false)].map(({ record }) => record.conversationId);
   await assign(page, { conversationId: here });
   await page.locator('chat-item').getByText('Never announced').waitFor({ state: 'detached' });
-  troubles.make({ at: uploads, times: 1, delay: 1500, answer: { status: 500, body: '{}' } });
+  const fail = troubles.make({ at: uploads, hold: true });
+  troubles.make({ at: uploads, times: 1, answer: { status: 500, body: '{}' } });
   await send('Back soon', 'e.txt');
   await page.getByText('Uploading…').waitFor();
   await assign(page, { conversationId: elsewhere });
+  fail();
   await raised(page, 'onUploadError "e.txt"').waitFor();
   await assign(page, { conversationId: here });
   await retry(page, 'e.txt');
@@ -258,7 +260,8 @@ test.each([true, false])(
     await press(picture('Me.jpg').getByRole('button', { name: 'Retry' }));
     const all = ['One', 'Two', 'Arrived.jpg', 'Me.jpg'].toSorted();
     // What was sent only seconds ago may still turn up at the service, so it is looked for twice.
-    const afterAWhile = async () => (await page.clock.fastForward(3000), said(room).toSorted());
+    // In small steps, as the answers to that have a time limit.
+    const afterAWhile = async () => (await page.clock.fastForward(300), said(room).toSorted());
     await expect.poll(afterAWhile).toEqual(all);
     expect([...room.files.values()].map(({ bytes }) => bytes)).toEqual([portrait(1), portrait(1)]);
     await failed.waitFor({ state: 'detached' });
