@@ -33,7 +33,7 @@ test('the control page shows who is there and has a hand in what happens', async
   await page.getByPlaceholder('Write to ann').fill('Hello');
   await page.getByRole('button', { name: 'Write' }).click();
   expect((await device.take({ service: 'chatMessage' })).message).toMatchObject({ message: 'Hello' });
-  expect(company.company.names.get('bob')!.now.statusId).toBe(4);
+  await expect.poll(() => company.company.names.get('bob')!.now.statusId).toBe(4);
   await page.getByRole('button', { name: 'Done' }).click();
 
   await page.getByLabel('Where').fill('service');
