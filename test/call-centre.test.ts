@@ -52,7 +52,8 @@ test('an agent silences a call of the queue for good, and asks a colleague over 
     await picker.getByRole('option', { name: 'Dev Patel' }).waitFor();
     await search.press('ArrowDown');
     await page.keyboard.press('Enter');
-    await use(picker.getByRole('button', { name: 'Consultation Call' }));
+    // At its end: "End Call" comes below its middle, where a second press could count as a repetition.
+    await use(picker.getByRole('button', { name: 'Consultation Call' }), { x: 80, y: 18 });
     await row('Dev').waitFor();
   };
   await consult();

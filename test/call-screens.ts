@@ -13,9 +13,9 @@ export function callScreens(page: Page) {
   const rows = screen.getByRole('listbox', { name: 'Active Call' }).locator('> li');
 
   /** Presses a button that is enabled: a disabled one takes the press and does nothing. */
-  const use = async (what: Locator) => {
+  const use = async (what: Locator, position?: { x: number; y: number }) => {
     await what.and(page.locator(':not([aria-disabled=true])')).waitFor();
-    await press(what);
+    await press(what, position);
   };
   const more = async (item: string) => {
     await use(button('More'));
