@@ -113,8 +113,9 @@ test('a chunk that fails is retried, and the sync isn’t done without it', asyn
   troubles.make({ at: CHUNK, times: 2, answer: { status: 500 } });
   troubles.make({ at: CHUNK, times: 1, answer: { body: '{"result":' } });
   const synced = sync(page);
+  // In small steps, as each request has a time limit.
   await expect
-    .poll(async () => (await page.clock.runFor(5000), find(page, '')), { timeout: 60_000 })
+    .poll(async () => (await page.clock.runFor(500), find(page, '')), { timeout: 60_000 })
     .toHaveLength(founded.people.size);
   expect(await synced).toBe('done');
 
