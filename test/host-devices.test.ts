@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { startHostServer } from './host-server.ts';
+import { stopClock } from './page-time.ts';
 
 // Set on the window by `test/host-page.ts` and the host.
 declare const ask: typeof import('../www/host/app.fixture.ts').ask;
@@ -164,10 +165,10 @@ test('photos come upright, scaled, and square when asked; a cancelled one lets t
 
 test('dialogs tell which button was chosen, if any', async () => {
   const page = await open();
-  const choose = async (title: string, dialog: () => void, act?: () => Promise<void>) => {
+  const choose = async (title: string, dialog: () => void, act: () => Promise<void>) => {
     const answer = page.evaluate(`ask('alertCallbackFunc', ${dialog})`);
     await page.getByRole('alertdialog', { name: title }).waitFor();
-    await act?.();
+    await act();
     const [button] = (await answer) as [number];
     expect(await page.getByRole('alertdialog').count()).toBe(0);
     return button;
@@ -180,8 +181,12 @@ test('dialogs tell which button was chosen, if any', async () => {
   expect(await choose('Save <b>it</b>?', save, press('Escape'))).toBe(-1);
   expect(await choose('Go on?', () => Quendar.timedAlert('Go on?', '', 0), press('Enter'))).toBe(1);
   expect(await choose('Go on?', () => Quendar.timedAlert('Go on?', '', 0), click('Cancel'))).toBe(0);
-  expect(await choose('There?', () => Quendar.timedAlert('There?', '', 500))).toBe(-1);
   expect(await choose('Done', () => Quendar.nativeAlert('Done', ''), press('Enter'))).toBe(0);
+
+  await page.clock.install();
+  await stopClock(page);
+  const pass = () => page.clock.runFor(500);
+  expect(await choose('There?', () => Quendar.timedAlert('There?', '', 500), pass)).toBe(-1);
 });
 
 test('a notice leads to its conversation and goes when the app takes it back', async () => {
