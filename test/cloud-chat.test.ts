@@ -430,8 +430,9 @@ test('a start loads the whole list; a page that opens later asks for its newest 
 
   // After a failure, neither list is requested at once, but both are later.
   company.servers.troubles.make({ at: 'chat GET /users/:/conversations', times: 1, ...refusal });
+  const refused = page.waitForResponse((response) => response.status() === refusal.answer.status);
   await page.evaluate('Ferrun.getConversations(true)');
-  await expect.poll(() => lists().at(-1)!.status).toBe(refusal.answer.status);
+  await refused;
   await roundTrip(page);
   await page.evaluate('Ferrun.getStreams(true)');
   expect(lists().length).toBe(before + 2);
