@@ -31,7 +31,7 @@ test('a meeting with a call outlives a silent link, and a colleague’s call in 
   silent.send = () => {};
   await page.evaluate(`{
     window.told = [];
-    addAppMessageListener(({ name, status }) => name === 'wspStatus' && told.push(status));
+    addAppMessageListener(({ name }) => name === 'wspConnectionLost' && told.push(name));
   }`);
   const isReplaced = async () => {
     // Messages that were still on their way count as a sign of life.
