@@ -82,6 +82,7 @@ describe('in the browser', () => {
   test('a place from the map sets the status on arriving and on leaving, until the user signs out', async () => {
     const geolocation = { latitude: 52.52, longitude: 13.405 };
     const page = await openAs(company, browser, 'elin', { geolocation, permissions: ['geolocation'] });
+    await expect.poll(() => page.evaluate('LOCATIONS.getLocationList().length')).toBeGreaterThan(0);
     const elin = settingsOf(page);
     await show(page, 'manageStatus');
     await elin.tab('Locations');
