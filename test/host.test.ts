@@ -151,7 +151,7 @@ test('a download is saved, and one that is cancelled or missing is told as faile
   const begun = ['fax.pdf', '', 5, 10, true];
   await load(2, 'file');
   await load(3, 'file');
-  await expect.poll(() => reports(2)).toEqual([begun]);
+  for (const id of [2, 3]) await expect.poll(() => reports(id)).toEqual([begun]);
   await load(2, '');
   await expect.poll(() => reports(2)).toEqual([begun, ['', '0', 0, 0, false]]);
 
