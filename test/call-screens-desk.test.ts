@@ -132,6 +132,7 @@ test('a call is answered over an open dialog, at the second try, and a second ca
   await ann.button('End Call').and(page.locator(':not([aria-disabled=true])')).waitFor();
   await pressTwice(ann.button('End Call'));
   await expect.poll(() => [states('dev'), states('ann')]).toEqual([[], ['held']]);
+  await expect.poll(() => page.evaluate('CALLS.currentCalls.length')).toBe(1);
   expect(await isGreyLater()).toBe(false);
   await ann.use(ann.button('Hold'));
   await expect.poll(() => states('ann')).toEqual(['talking']);
