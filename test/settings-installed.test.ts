@@ -49,6 +49,7 @@ test('options reach the shell, the day’s code opens the extended ones, and all
   expect(await page.evaluate('settings.setAwayAfter')).toBe(5);
   expect(await port()).toBe('5061');
 
+  await page.clock.setFixedTime(day);
   await settings.unlock(day);
   await page.clock.setFixedTime(day.getTime() + 24 * 3_600_000);
   await page.evaluate(`kivo.app.sendBroadcastMessage({ name: 'rebuildMenu' })`);
