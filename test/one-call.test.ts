@@ -62,6 +62,8 @@ test(
       const session = () =>
         ann.page.evaluate('Object.values(CALLS.currentCalls[0].sessions)[0]?.latestEvent.EVENT_TIME');
       const before = await session();
+      // Several events share one time. Those of the next session are to be later.
+      company.servers.company.callClock += 10;
       actions.dropLinks({ person: 'ann', forget: true });
       await expect.poll(async () => Number(await session())).toBeGreaterThan(Number(before));
       await Promise.all([hears(ann.page, 'bob'), hasCalls(ann.page, 'HYBRID')]);
