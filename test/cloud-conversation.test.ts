@@ -173,6 +173,8 @@ test('older pages load if the user is already at the top when the first one arri
   const page = await open('ann', stream('Operations'));
   await raised(page, 'onConversationFirstFetch').waitFor();
   await expect.poll(() => count(page)).toBe(39);
+  // A name that comes later makes its row higher, and the top is then out of sight.
+  await page.getByText('Unknown user').waitFor();
   const release = hold();
   const before = asked();
   await assign(page, { reloadConversationInput: true });
