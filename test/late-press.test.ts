@@ -299,12 +299,13 @@ describe('on a phone', () => {
 
   test('a late tap on a row hits no neighbour when a strip above the pages comes or goes', async () => {
     const { actions, troubles } = company.servers;
+    await expect.poll(() => page.evaluate('PSP.isPSPReady()')).toBe(true);
     await press(page.getByRole('menuitem', { name: 'Contacts' }));
     actions.call({ from: 'dev', to: 'ann' });
     // The softphone rings first. Nobody can take a call at the desk before the server has told of it.
     await expect.poll(() => page.evaluate('CALLS.currentCtiCalls.length')).toBe(1);
     actions.answer({ person: 'ann' });
-    await page.locator('.call-banner', { hasText: 'End Call' }).waitFor();
+    await page.locator('.call-banner', { hasText: 'Take Call' }).waitFor();
     const tap = async (name: string) => {
       await delay(A_WHILE);
       await page.getByRole('main').getByRole('option', { name }).evaluate(pressAsItChanges);
