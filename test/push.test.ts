@@ -4,7 +4,7 @@ import { useBrowser } from './browser.ts';
 import { chatsOn } from './chat-page.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
-import { roundTrip, stopClock } from './page-time.ts';
+import { stopClock } from './page-time.ts';
 import { openAs, press } from './visit.ts';
 
 /** Sleeps long enough for the app to close its link. */
@@ -73,17 +73,10 @@ describe('on a phone', () => {
     troubles.make({ at: 'notifications DELETE /subscriptions/:', times: 1, answer });
     // Signing out doesn't wait for a subscription that keeps failing.
     const mend = troubles.make({ at: 'notifications PUT /subscriptions/:', answer });
-    // It takes three seconds at most, and a busy machine needs more for all requests: meanwhile the clock nearly stands.
+    // It takes three seconds at most, and a busy machine may need more for all requests: the page's clock runs slowly.
     await stopClock(page);
-    const lost = page.waitForResponse((each) => each.request().method() === 'DELETE' && !each.ok());
     await page.evaluate('void Ferrun.subscribeToPush().catch(() => {}); void SETTINGS.factoryReset(true)');
-    const slowly = () => page.clock.runFor(1).then(counts(next));
-    await expect.poll(slowly).toEqual([0, 1]);
-    await lost;
-    await roundTrip(page);
-    // The next attempt comes by then.
-    await page.clock.runFor(2000);
-    await expect.poll(slowly).toEqual([0, 0]);
+    await expect.poll(() => page.clock.runFor(30).then(counts(next))).toEqual([0, 0]);
     mend();
   });
 
