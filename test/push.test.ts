@@ -126,8 +126,9 @@ describe('on a phone', () => {
     const mend = troubles.make({ at: list, answer: { status: 403 } });
     const before = arrivals.of(list).length;
     await page.evaluate('shell.hands.push.refuse(false)');
+    // In small steps, as each request has a time limit.
     const after = (question: () => unknown) => async () => {
-      await page.clock.fastForward(10_000);
+      await page.clock.fastForward(1000);
       return question();
     };
     await expect.poll(after(() => arrivals.of(list).length - before)).toBeGreaterThan(1);
