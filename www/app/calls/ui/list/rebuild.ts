@@ -19,7 +19,6 @@ export function rebuildList(newCall: CallV2 | null): boolean {
   const visible = CALLS.currentCalls.filter(isVisible);
   const kept = entries.filter(({ callV2 }) => visible.includes(callV2));
   let hasChanged = kept.length !== entries.length;
-  if (ui.primary && entries.includes(ui.primary) && !kept.includes(ui.primary)) ui.primary = null;
   // In place, as screens hold a reference to the list.
   entries.splice(0, entries.length, ...kept);
 
