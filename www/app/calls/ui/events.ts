@@ -4,6 +4,7 @@ import type { CallV2 } from '../model/call.ts';
 import { HOLD_STATE } from '../model/constants.ts';
 import type { CallModelEvent } from '../model/events.ts';
 import { answerAwaited } from './actions/answer.ts';
+import { followTurn } from './actions/hold.ts';
 import { doCancelPendingFeature } from './actions/pending-feature.ts';
 import { CALL_VIEW } from './constants.ts';
 import { hasEnded, isAlerting, isHelpInHand, isRinging, isTalkedIn } from './list/primary.ts';
@@ -33,6 +34,7 @@ export function handleCallEvents(event: CallModelEvent): boolean {
   }
   const wasAlerting = ui.entries.some((entry) => entry.callV2 === callV2 && isAlerting(entry));
   const hasChanged = rebuildList(newCallOf(event));
+  if (wasAlerting && callV2 && isTalkedIn(callV2)) followTurn(callV2);
   endRingtone();
   showCorrectView(hasChanged, false, type === 'newCall');
   leaveToOtherCall(event, wasAlerting);

@@ -1,6 +1,6 @@
 import { doAnswerCall, doDeclineCall, doEndCall } from './actions/answer.ts';
 import { doHandOff, doTakeCall } from './actions/hand-off.ts';
-import { doToggleHold } from './actions/hold.ts';
+import { doToggleHold, turnTo } from './actions/hold.ts';
 import * as media from './actions/media.ts';
 import * as waiting from './actions/pending-feature.ts';
 import * as transfer from './actions/transfer.ts';
@@ -45,6 +45,7 @@ export const CALL_UI = {
   doTakeCall,
   doHandOff,
   doToggleHold,
+  turnTo,
   ...media,
   ...transfer,
 

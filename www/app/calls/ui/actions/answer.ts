@@ -19,6 +19,7 @@ import { TAG } from '../constants.ts';
 import { isRinging } from '../list/primary.ts';
 import { stopRingtone } from '../notices/ringtone.ts';
 import { isCallActive } from '../queries.ts';
+import { turnTo } from './hold.ts';
 import { noCall, refuse, selectCall, type CallChoice, type SessionChoice } from './selection.ts';
 import { MEET_MODEL } from '../../../meet/channel-meets/index.ts';
 import { DialogUtils } from '../../../widgets/dialogs/dialog-utils.ts';
@@ -41,6 +42,7 @@ export function doAnswerCall(
   awaited = undefined;
   const destination = phone ?? call.getDefaultDest();
   const isHere = isEqual(destination ?? undefined, USER.activeSipPhoneDest);
+  turnTo(destination);
   if (isHere && call.pspCall) {
     call.setLocalAnswered(true);
     call.pspCall.answer(answersWithVideo());
