@@ -89,8 +89,8 @@ export function pressWhenAnotherCalls(button: Element): void {
   const { left, top, width } = button.getBoundingClientRect();
   const pressed = new Promise((resolve) => {
     const watch = new MutationObserver(() => {
-      const there = document.elementFromPoint(left + width / 2, top + width / 2)?.closest('button');
-      if (!there || there === button) return;
+      const there = document.elementFromPoint(left + width / 2, top + width / 2) as HTMLElement | null;
+      if (!there || button.contains(there)) return;
       watch.disconnect();
       there.click();
       resolve(there.textContent);

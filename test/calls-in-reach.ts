@@ -86,7 +86,10 @@ function watch(known: typeof ways, layers: string, system: string): void {
   const isHit = (button: Element) => {
     const { left, top, width, height } = button.getBoundingClientRect();
     const found = button.ownerDocument.elementsFromPoint(left + width / 2, top + height / 2);
-    return button.contains(found.find((element) => !element.closest(layers)) ?? null);
+    const hit = found.find((element) => !element.closest(layers));
+    // For a moment, the buttons of a call that has just come let the mouse through.
+    const isComing = button.closest('[data-changed]') !== null && hit?.contains(button);
+    return isComing || button.contains(hit ?? null);
   };
   const finds = (place: Document, selectors: string[]) =>
     [...place.querySelectorAll(selectors.join())].some(isHit);

@@ -52,9 +52,9 @@ async function pressOn(element: Element): Promise<string | undefined> {
   for (let [count, last] = [0, Infinity]; ; count++) {
     const clientX = left + width / 2 + (count % 2) * 5;
     const point = { clientX, clientY: top + height / 2, bubbles: true, cancelable: true, detail: 1 };
-    const there = document.elementFromPoint(point.clientX, point.clientY)!;
+    const there = document.elementFromPoint(point.clientX, point.clientY) as HTMLElement;
     if (document.querySelector('.incall')!.textContent.includes('112')) last = Math.min(last, count + 10);
-    if (count === last) return there.closest('button')?.innerText;
+    if (count === last) return there.innerText;
     const down = new PointerEvent('pointerdown', { ...point, pointerType: 'mouse' });
     for (const event of [down, new MouseEvent('click', point)])
       there.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: start + count * 100 }));
