@@ -46,12 +46,12 @@ test('a meeting with a call outlives a silent link, and a colleague’s call in 
   await use(button('Accept'));
   await row('Budget').getByText('On hold').waitFor();
   await row('Budget').click();
-  await use(button('Hold'));
+  await use(button('Resume'));
   await row('Dev').getByText('On hold').waitFor();
   await expect.poll(lines).toEqual(['2800 talking', '2004 held']);
   await expect.poll(() => button('Hold').getAttribute('aria-disabled')).toBe('true');
   await row('Dev').click();
-  await use(button('Hold'));
+  await use(button('Resume'));
   await row('Budget').getByText('On hold').waitFor();
   await use(button('End Call'));
   await expect.poll(() => page.evaluate('CALLS.currentCalls.length')).toBe(1);
