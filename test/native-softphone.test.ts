@@ -224,8 +224,11 @@ test('a phone that replaces another asks once for the line, also after a restart
   const { company: all } = company.servers;
   const ann = all.names.get('ann')!;
   const line = { destinationId: softphoneOf(all, ann)!.id, guid: 'the old phone' };
-  requestClaim(all, ann, { ...line, type: 'START' });
-  accountOf(all, ann).claims.get(line.destinationId)!.seen = Infinity;
+  const takeLine = () => {
+    requestClaim(all, ann, { ...line, type: 'START' });
+    accountOf(all, ann).claims.get(line.destinationId)!.seen = Infinity;
+  };
+  takeLine();
 
   const page = await openApp('ann');
   const question = page.getByRole('dialog', { name: 'Softphone' });
@@ -234,7 +237,7 @@ test('a phone that replaces another asks once for the line, also after a restart
   await press(question.getByRole('button', { name: 'Yes' }));
   await until(page, 'PSP.isPSPReady()');
 
-  requestClaim(all, ann, { ...line, type: 'START' });
+  takeLine();
   await until(page, 'PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere');
   await page.reload();
   await until(page, 'PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere');
