@@ -1,9 +1,10 @@
 import { get as getSetting } from '../../core/settings/lookup.ts';
-import { nameInOrder } from '../../core/utils/names.ts';
+import { nameInOrder, nameText } from '../../core/utils/names.ts';
 import { OrderedList } from '../../store/contacts/ordered-list.ts';
 import type { Person } from '../records.ts';
 
 const { compare } = new Intl.Collator();
+const { compare: compareLetters } = new Intl.Collator(undefined, { sensitivity: 'base' });
 
 /** The text by which people are sorted: the names in the user's order, without a blank between them. */
 export function sortName(contact: Person): string {
@@ -13,6 +14,11 @@ export function sortName(contact: Person): string {
 
 export function compareNames(a: string, b: string): number {
   return compare(a, b);
+}
+
+/** Whether the person's name, as it is shown, begins with the letters, whatever their case and accents. */
+export function beginsWith(contact: Person, letters: string): boolean {
+  return compareLetters(nameText(contact).slice(0, letters.length), letters) === 0;
 }
 
 /** This many people are always kept, even if they aren't in any list any more. */
