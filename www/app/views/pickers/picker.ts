@@ -86,11 +86,7 @@ export class Picker<Item> {
       event.preventDefault();
       this.close();
     });
-    handleEvent(this.box.input, 'keydown', (event) => {
-      if (event.key !== 'ArrowDown' || isComposing(event)) return;
-      event.preventDefault();
-      list.querySelector<HTMLElement>('[role=listbox]')?.focus();
-    });
+    this.box.join(list);
     view.handleMessage((message) => this.hear(message));
     this.focus();
   }
