@@ -5,7 +5,7 @@ import { codes, STATUS_MESSAGE } from './codes.ts';
 import { connection } from './connection.ts';
 import { forgetLogin, getLastLocation, login, modifyPassword, retryLogin } from './login.ts';
 import { clearPush, configurePush, getPushEventFilter } from './push.ts';
-import { sendServiceMessage } from './service-messages.ts';
+import { nextLogin, sendServiceMessage } from './service-messages.ts';
 import { clearStatus, getStatus } from './status.ts';
 
 let softphoneNumber: string | undefined;
@@ -30,6 +30,7 @@ export const WSP = {
   getStatus,
   getLastLocation,
   isLoggedIn: (): boolean => connection.isLoggedIn(),
+  nextLogin,
   setConnecting: (connecting: boolean): void => connection.setConnecting(connecting),
 
   /** Connects without waiting for the next attempt, as the user is back or the network has changed. */

@@ -1,3 +1,4 @@
+import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { connection } from './connection.ts';
 
@@ -14,6 +15,7 @@ interface ServiceMessage {
 }
 
 let waiting: ServiceMessage[] = [];
+let next = new Deferred();
 /** The phone's state that was sent last, and when, in ms since 1970. */
 let told: { at: number; message: ServiceMessage } | undefined;
 
@@ -37,8 +39,15 @@ export function sendServiceMessage(dest: string, service: string, message: objec
   );
 }
 
+/** Resolves with the next login. */
+export function nextLogin(): Promise<void> {
+  return next.promise;
+}
+
 /** Sends the messages that have waited for the link, in order. */
 export function sendPostponed(): void {
+  next.resolve();
+  next = new Deferred();
   // If nothing has come since the phone's state was sent, the link may have been dead by then: the state is sent
   // again.
   const messages = told && told.at >= connection.heardAt ? [told.message, ...waiting] : waiting;

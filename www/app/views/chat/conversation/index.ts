@@ -290,7 +290,6 @@ class ConversationPage {
 
   private async send(): Promise<void> {
     const { composer, convId } = this;
-    if (!isConnected()) return this.update();
     const text = composer.take();
     const needsRoom = !CHATMODEL.hasValidConvId(convId);
     if (needsRoom) this.setRoom('asked');
@@ -320,17 +319,16 @@ class ConversationPage {
   private update(): void {
     if (this.view.viewRemoved) return;
     const { room, availability, frame } = this;
-    const link = isConnected() ? 'up' : isLinkLost() ? 'lost' : 'away';
     const { isEnabled, notice } = inputState({
       isServed: CHATMODEL.getRegistered() && (!isCloudOnly() || isBasicUser()),
-      link,
+      isLinkLost: isLinkLost(),
       availability,
       room,
     });
     draw(frame.notices, notice ? this.noticeOf(notice) : nothing);
     frame.spinner.hidden = room !== 'asked' && notice !== 'ScheduleLoading';
     this.addButton.disabled = !this.canInvite;
-    this.composer.enable(isEnabled && this.convId !== null, link === 'away');
+    this.composer.enable(isEnabled && this.convId !== null);
     this.actions.update();
   }
 
