@@ -7,7 +7,7 @@ import { BLINK } from './reconnecting.ts';
 
 let isLost = false;
 
-/** Whether the link has been down for so long that people are told. Most cuts are over at once. */
+/** Whether the link has been down for so long that the app counts on it no more. Most cuts are over at once. */
 export const isLinkLost = (): boolean => isLost;
 
 const loss = new holdoff(() => {

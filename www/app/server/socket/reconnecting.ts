@@ -8,8 +8,8 @@ import { steadyInterval, steadyTimeout } from '../../core/steady-clock.ts';
 export const retryIntervals: readonly number[] = [0, ...Array<number>(12).fill(5), 10, 15, 30, 60, 120, 210, 300];
 
 /**
- * An outage of up to this many ms is ignored: nothing ends, and nobody is told. The third attempt, after ten seconds,
- * has had time to log in by then.
+ * An outage of up to this many ms ends nothing, and only the main view's banner tells of it. The third attempt, after
+ * ten seconds, has had time to log in by then.
  */
 export const BLINK = 13_000;
 
