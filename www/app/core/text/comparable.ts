@@ -2,12 +2,9 @@
 
 /** Letters that differ from a plain one by more than an accent, and the apostrophes that phones and editors write. */
 const plain: Partial<Record<string, string>> = { ł: 'l', ø: 'o', đ: 'd', ı: 'i', '‘': "'", '’': "'", ʼ: "'" };
-/** How far each katakana lies behind its hiragana. Input methods write hiragana first. */
-const KATAKANA = 0x60;
 
 /**
- * The text without capitals and accents, as searches compare it: "Muller" finds "Müller", "O’Neil" finds "O'Neil", and
- * "たなか" finds "タナカ".
+ * The text without capitals and accents, as searches compare it: "Muller" finds "Müller", and "O’Neil" finds "O'Neil".
  * Its length stays the same, so that matches can be marked; JavaScript makes two characters of the Turkish "İ". Signs
  * that belong to the letter itself, as in Korean, stay.
  */
@@ -16,19 +13,17 @@ export function comparable(text: string): string {
   // Most texts are plain ASCII, and a search compares thousands of them for each key.
   if (!/[\u0080-\uffff]/.test(lower)) return lower;
   return lower.replace(
-    /i\u0307|[\u00c0-\u06ff\u1e00-\u1fff‘’ァ-ヶ]/g,
-    (letter) =>
-      plain[letter] ??
-      (letter < 'ァ' ? letter.normalize('NFD')[0]! : String.fromCharCode(letter.charCodeAt(0) - KATAKANA)),
+    /i\u0307|[\u00c0-\u06ff\u1e00-\u1fff‘’]/g,
+    (letter) => plain[letter] ?? letter.normalize('NFD')[0]!,
   );
 }
 
 const UNSPACED = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}ー]+$/u;
 
 /**
- * A Chinese, Japanese or Korean name in one word, as searches compare it, and also the other way round: directories
- * differ in which name they have first. Empty for all other names.
+ * A Chinese, Japanese or Korean name in one word, as people type it, and also the other way round: directories differ
+ * in which name they have first. Empty for all other names.
  */
 export function inOneWord(...names: readonly string[]): string {
-  return UNSPACED.test(names.join('')) ? comparable(`${names.join('')} ${names.toReversed().join('')}`) : '';
+  return UNSPACED.test(names.join('')) ? `${names.join('')} ${names.toReversed().join('')}` : '';
 }

@@ -216,16 +216,8 @@ test.each(['Hale, Bob', 'Bob Hale <bob@uc.test>', 'Hale, Bob (Sales);', 'hále']
   expect(new ContactQuery(',').matches(contact)).toBe(false);
 });
 
-test.each([
-  ['李伟', '李', '伟'],
-  ['李 伟', '李', '伟'],
-  ['伟李', '李', '伟'],
-  ['李', '李', '伟'],
-  ['たな', 'タナカ', 'さくら'],
-  ['たなかさくら', 'タナカ', 'さくら'],
-  ['タナカサクラ', 'タナカ', 'さくら'],
-])('%j finds %s %s', (text, lastName, firstName) => {
-  const contact = ContactHelper.processContact({ id: 'c1', firstName, lastName });
+test.each(['李伟', '李 伟', '伟李', '李'])('%j finds a Chinese colleague', (text) => {
+  const contact = ContactHelper.processContact({ id: 'c1', firstName: '伟', lastName: '李' });
   const query = new ContactQuery(text);
   expect([query.matches(contact), query.filter([contact])]).toEqual([true, [contact]]);
 });
