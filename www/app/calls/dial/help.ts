@@ -215,7 +215,7 @@ async function findPhone(
     if (await callFromDialler(call)) return;
   } else if (phone && !isSoftphoneHere(phone)) {
     await callFrom(phone, call);
-  } else if (!phone && !(await hasMicrophone())) {
+  } else if (!phone && PSP.supported() && !(await hasMicrophone())) {
     // A user who is asked each time may have no headset here.
     return leaveToUser(call, Locale.S.NoMicrophone);
   }

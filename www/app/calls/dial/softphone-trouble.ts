@@ -9,7 +9,8 @@ import type { Dialable } from './constants.ts';
 /** Whether the softphone is to run here. It may still be starting. */
 export function isSoftphoneWanted(): boolean {
   const isElsewhere = PSP.getStackClaimState() === PSP.CS_ClaimedElsewhere;
-  return USER.isPspEnabled() && Boolean(SETTINGS.get('general.use_softphone')) && !isElsewhere;
+  const isPossible = PSP.supported() && !PSP.lacksWebRTC() && USER.isPspEnabled();
+  return isPossible && Boolean(SETTINGS.get('general.use_softphone')) && !isElsewhere;
 }
 
 /** In ms. */
