@@ -16,6 +16,7 @@ export function viewzebcreate(
 ): void {
   kivo.logCheckpoint(alt.checkpoint.ViewAdHoc);
   const form = new ConferenceForm(view, 'adhocParticipants');
+  form.picksAnew = true;
   const { buttons, title } = form.frame;
 
   function reset(): void {
