@@ -41,3 +41,9 @@ test('after a save that failed halfway, only the rest is left', () => {
     removed: [clients],
   });
 });
+
+test('a category that was missing in a list for a moment is not deleted at the service', () => {
+  const edits = new CategoryEdits([team, clients]);
+  expect(edits.forgetMissing([team])).toEqual([clients]);
+  expect(edits.over([team, clients]).changes.removed).toEqual([]);
+});

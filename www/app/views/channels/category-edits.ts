@@ -2,7 +2,7 @@ import type { CategoryRecord } from '../../meet/channels/record.ts';
 
 /** What the user has changed in the editor and not yet saved. The model's records stay as they are. */
 export class CategoryEdits {
-  private readonly existing: readonly CategoryRecord[];
+  private existing: readonly CategoryRecord[];
   /** The names of all categories that the user sees, by id. */
   private readonly names: Map<number, string>;
   private lastId: number;
@@ -40,6 +40,15 @@ export class CategoryEdits {
 
   remove({ id }: CategoryRecord): void {
     this.names.delete(id);
+  }
+
+  /** Forgets the categories that the service no longer has, and names them. */
+  forgetMissing(existing: readonly CategoryRecord[]): readonly CategoryRecord[] {
+    const isLeft = ({ id }: CategoryRecord) => existing.some((each) => each.id === id);
+    const gone = this.existing.filter((category) => !isLeft(category));
+    this.existing = this.existing.filter(isLeft);
+    for (const category of gone) this.remove(category);
+    return gone;
   }
 
   /** The changes to send. Renamed categories have their new names. */
