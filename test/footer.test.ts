@@ -49,7 +49,7 @@ test('a guest comes in, and changes their password in the footer', async () => {
   company.servers.actions.setLicence({ person: 'dev', licence: 'guest' });
   const page = await openAs(company, browser, 'dev');
   await press(page.getByRole('contentinfo').getByRole('button', { name: 'Settings' }));
-  await page.getByText('Server Version').waitFor();
+  await page.getByText(/^Client Version: [\d.]+ \d+$/).waitFor();
   await press(page.getByRole('tab', { name: 'Change Password' }));
   await page.getByLabel('Current Password').fill('pw1');
   await page.getByLabel('New Password', { exact: true }).fill('summer-26');

@@ -70,7 +70,7 @@ function aboutText(serverVersion: string, onTap: () => void): unknown {
   return html`<div class="about-text" @tap=${onTap}>
       <img src="resources/images/dravix.svg" alt="" />
       <h2>${ZamMobDefault}</h2>
-      <p>${ClientVersion} ${clientVersion()} ${build.appVersionBuildTC}</p>
+      <p>${ClientVersion} ${clientVersion()}</p>
       <p>${serverVersion ? `${ServerVersion} ${serverVersion}` : nothing}</p>
       <p>${copyright()}</p>
     </div>
