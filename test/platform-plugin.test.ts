@@ -134,6 +134,8 @@ test('the native part of a phone reads the address book, refuses the camera and 
   await page.addInitScript(phone);
   await page.goto(url);
   await started(page);
+  const kind = '[UTILS.IS_DESKTOP_CLIENT, UTILS.isIpad(), UTILS.detectNotchedIOSDevice()]';
+  expect(await page.evaluate(kind)).toEqual([false, false, false]);
 
   const [scan, book, picture] = await page.evaluate(async () => {
     await DATASTORE.onStart(false);
