@@ -35,8 +35,10 @@ test('the English file says when it was created and marks its last common key', 
   expect(file).toMatch(/,\n\t\},\n\tAlphabet: \["A", .*"Z"\],\n/);
 });
 
-test('other files part long texts after their line breaks', () => {
-  expect(translationFile(en)).toContain(
+test('other files part long texts after their line breaks, and write quotes as they are', () => {
+  const file = translationFile(en);
+  expect(file).toContain(
     "\n    ClientUpdateVersion: 'Current version: {0}\\n\\n' +\n      'New version: {1}',\n",
   );
+  expect(file).toContain(`\n    Walkthroughs: "What's New",\n`);
 });
