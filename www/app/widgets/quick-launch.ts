@@ -103,6 +103,8 @@ export class QuickLaunch {
     addClass(this.targetEl, 'ql-open');
     if (this.isRemovable && IS_DESKTOP_CLIENT && listType !== 'line') this.followPointer(overlay);
     this.update();
+    // The second tap of a double tap would press one of them, or close them again.
+    if (this.isRemovable && !IS_DESKTOP_CLIENT) for (const part of [overlay, this.targetEl]) changes(part);
   }
 
   /** Closes the buttons of any other item, and these when the user does something else. */
