@@ -25,7 +25,7 @@ export async function userProfileChangeRestartClient(): Promise<void> {
       'comms',
       'Fetch admin settings when user profile is not changed and web socket gets disconnected due to network disconnect or mobile client background.',
     );
-    await fetchAdminSettings(true);
+    await fetchAdminSettings();
     post('refreshMoreMenu');
   } catch (error) {
     LOG.w('utils', `userProfileChangeRestartClient() failed: ${stringifyError(error)}`);
