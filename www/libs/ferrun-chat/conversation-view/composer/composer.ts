@@ -158,6 +158,10 @@ export class Composer {
     // Hosts tell later that somebody can be written to again, after a conversation where nobody could.
     if (!this.#isNew || !this.isEditable) return;
     this.#isNew = false;
+    this.#focusOnLoad();
+  }
+
+  #focusOnLoad(): void {
     if (this.#view.config?.focusOnLoad && !focusedField()) this.focus();
   }
 
@@ -219,6 +223,8 @@ export class Composer {
     const draft = restoreTextInput(this.#view, conversationId);
     if (draft) this.#take(draft);
     else this.draw();
+    // On a busy computer, somebody may have begun to write before the next frame.
+    if (this.isEditable) this.#focusOnLoad();
   }
 
   /**
