@@ -6,11 +6,13 @@ import { startConversation } from '../../../cloud/conversations/find-or-create.t
 import { readConversation, readListed, readMessage } from '../../../cloud/conversations/records.ts';
 import { conversations, streams } from '../../../cloud/conversations/tables.ts';
 import { cloud } from '../../../cloud/state.ts';
+import { build } from '../../../core/build.ts';
 import { Messenger } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
+import { NOTIFICATIONS } from '../../../device/notices/index.ts';
 import { user } from '../../../server/user/state.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import { listText } from '../message-text.ts';
@@ -86,6 +88,14 @@ test('a duplicate message is announced once, also when its conversation was fetc
     false,
   ]);
   expect(chat.getUnread()).toBe(true);
+});
+
+test('a browser’s host is also told of a message while the page shows, as its window may be behind others', async () => {
+  const notify = vi.spyOn(NOTIFICATIONS, 'notifyChat').mockReturnValue();
+  Object.assign(build, { browser: true });
+  Object.assign(kivo, { backgrounded: false });
+  new FerrunChatContent(listed()).messageChangeHandler(said('New', 13));
+  await expect.poll(() => notify.mock.calls).toEqual([['c', expect.anything(), 'New', true, false]]);
 });
 
 test('a message that the service has stored twice is announced and read as one', () => {

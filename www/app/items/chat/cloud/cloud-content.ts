@@ -14,6 +14,7 @@ import {
 import { FEW_RETRIES, logFailure, outlasting } from '../../../cloud/failures.ts';
 import { broadcast, ownId, updateBadge } from '../../../cloud/state.ts';
 import { attemptSynchonization, getUsers, learnNames } from '../../../cloud/users.ts';
+import { build } from '../../../core/build.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { format } from '../../../core/namespace.ts';
@@ -188,7 +189,9 @@ export abstract class CloudContent extends ConversationContent {
 
   private async notify(message: CloudMessage): Promise<void> {
     const isStream = this.getIsStream();
-    if (!kivo.backgrounded || !deservesNotice(message, ownId(), isStream)) return;
+    // A browser's window may be in view while the user works in another. Its host raises a notice only then.
+    const mayBeAway = build.browser || kivo.backgrounded;
+    if (!mayBeAway || !deservesNotice(message, ownId(), isStream)) return;
     const content = new CloudMessageContent(message, isStream);
     await content.replaceMentions();
     const title = isStream ? this.name : content.getFirstLinePrimaryContent();
