@@ -134,11 +134,12 @@ class ContactPicker {
   }
 
   private chooseBest(): void {
-    const best = this.best() ?? rawValueOf(this.picker.text, this.init);
+    const best = this.best();
     if (best) this.addChip(best);
+    else this.chooseTyped();
   }
 
-  /** Who has typed a whole address needn't press Enter before Done. */
+  /** Chooses whom a whole address belongs to, or the address itself. Who has typed one needn't press Enter before Done. */
   private chooseTyped(): void {
     const raw = rawValueOf(this.picker.text, this.init);
     if (raw) this.addChip(CONTACTS.getContactByPrimaryEmail(raw.value) ?? raw);
