@@ -183,6 +183,31 @@ test('a call that rings as the app starts is answered by the next key', async ()
   await ann.ringing.getByRole('button', { name: 'Accept' }).and(page.locator(':focus')).waitFor();
 });
 
+test.each(['first', 'second'])(
+  'after a reload, "End Call" ends the talk, also with the %s of two callers',
+  async (which) => {
+    const { actions, company: all } = company.servers;
+    await talkToBob();
+    actions.call({ from: 'dev', to: 'ann' });
+    await ann.use(ann.button('Accept'));
+    await expect.poll(() => states('ann')).toEqual(['held', 'talking']);
+    const [withBob, withDev] = legs('ann');
+    if (which === 'first') {
+      hold(all, withDev!);
+      retrieve(all, withBob!);
+    }
+    await page.reload();
+    await page.getByLabel('Password').fill('pw1');
+    await page.keyboard.press('Enter');
+    await ann
+      .row(which === 'first' ? 'Dev' : 'Bob')
+      .getByText('On hold')
+      .waitFor();
+    await ann.use(ann.button('End Call'));
+    await expect.poll(() => states('ann')).toEqual(['held']);
+  },
+);
+
 test('a second call is turned away, or taken, over the dialog of the first, in which the user goes on writing', async () => {
   const { actions } = company.servers;
   await talkToBob();
