@@ -128,6 +128,8 @@ test('a call is answered by a swipe; its video lies between the list and the but
   // Short notices leave the way out of the keypad free.
   await ann.use(ann.button('Keypad'));
   const notice = 'Call transfer complete. '.repeat(3).trim();
+  // Closes the earlier one, whose end would take the next along.
+  await page.evaluate(`DialogUtils.autoDismissToast('First')()`);
   await page.evaluate(`DialogUtils.autoDismissToast('${notice}', 60_000)`);
   await page.getByRole('button', { name: 'Return To Call' }).click({ trial: true });
   await press(page.getByText(notice));
