@@ -480,7 +480,8 @@ test.skipIf(!kamailio)('a phone that refuses, answers late or twice, and takes n
   await question.waitFor();
   phone.request(invite, 'BYE');
   await phone.next(200);
-  await page.getByRole('button', { name: 'Call', exact: true }).click();
+  // The question before may still be sliding out.
+  await page.locator('.notif-display').getByRole('button', { name: 'Call', exact: true }).click();
   const { invite: referred } = await phone.answer();
   expect(referred.target).toMatch(/^sip:4900123456@uc.test/);
   await ann.has('displayNumber', '4900123456');

@@ -151,7 +151,8 @@ export function openModal(
   document.body.append(element);
   changes(element);
   element.showModal();
-  keepOnTop();
+  // Not before the caller has filled the layer, which removes what is in it.
+  queueMicrotask(keepOnTop);
   overlayActive(kind, true, overlay);
 
   let isOpen = true;

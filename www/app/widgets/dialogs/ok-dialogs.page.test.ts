@@ -102,9 +102,10 @@ test('short notices aren’t repeated, and close with the first one or by a tap'
   expect(notices()).toEqual(['stays!']);
 });
 
-test('a notice over a dialog can be pressed and stays after the dialog; a toast closes it', async () => {
-  const dialog = new dialogBase('Dialog', 1);
+test('a notice stays over a dialog that opens, and after it, and can be pressed; a toast closes it', async () => {
   extendedDismissToast('Dialling', null, LONG);
+  const dialog = new dialogBase('Dialog', 1);
+  await expect.poll(notices).toEqual(['Dialling']);
   autoDismissToast('Copied', LONG);
   await userEvent.click(document.querySelector('.auto-dismiss-toast-outer .toast-dlg')!);
   expect(notices()).toEqual(['Dialling']);
