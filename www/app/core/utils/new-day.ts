@@ -1,5 +1,8 @@
-/** How often to look for a new day, in ms. A timer until midnight would stand still while the device sleeps. */
-const DAY_CHECK = 60_000;
+/**
+ * How often to look for a new day, in ms. A timer until midnight would stand still while the device sleeps, and whoever
+ * wakes it in the morning reads the dates at once.
+ */
+const DAY_CHECK = 1000;
 
 const listeners = new Set<() => void>();
 let known: string | undefined;
