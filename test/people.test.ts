@@ -1,4 +1,4 @@
-import { openAs } from './visit.ts';
+import { openAs, press } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import type { Person } from '../dev/servers/company/people.ts';
@@ -225,6 +225,20 @@ test('an open card follows the directory', async () => {
   company.servers.actions.changePerson({ person: 'carla', record: { lastName: 'Moss' } });
   await page.evaluate('CONTACTS.startSync()');
   await title('Carla Moss').waitFor();
+});
+
+test('what was done with somebody keeps its right day while their card is open for a night', async () => {
+  await openContacts(1280);
+  company.servers.actions.leaveMessage({ from: 'bob', to: 'ann' });
+  await press(row('Bob Hale'));
+  await title('Bob Hale').waitFor();
+  await press(page.getByRole('tab', { name: 'Activity' }));
+  const newest = page.locator('.activity-list li').first();
+  await newest.getByText('Today').waitFor();
+  // Nothing else has it drawn anew.
+  await page.clock.fastForward(60_000);
+  await page.clock.setSystemTime(Date.now() + 24 * 3_600_000);
+  await newest.getByText('Yesterday').waitFor();
 });
 
 test('an open menu calls the person for whom it was opened, also when the directory moves their row', async () => {

@@ -13,6 +13,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
+import { onNewDay } from '../../core/utils/new-day.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { VoicemailContent } from '../../items/calls/voicemail-content.ts';
@@ -82,6 +83,7 @@ class MessagePage {
     this.caller = new LineContainer(new VoicemailContent(entry), { standsIn: 'contactList' });
     this.caller.createUI(frame.contact);
     handleEvent(frame.contact, 'vorlpresence', (event) => this.caller.onVorlPresence(event as PresenceEvent));
+    onNewDay(() => this.caller.setInformation(), view.signal);
 
     this.player = message.fax ? undefined : this.makePlayer();
     this.loader = new MessageLoader(message, this.player, (state, error) => this.showState(state, error));

@@ -10,6 +10,7 @@ import { LOG } from '../../../core/log.ts';
 import { dateString } from '../../../core/text/times.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { holdoff } from '../../../core/utils/holdoff.ts';
+import { onNewDay } from '../../../core/utils/new-day.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { icon } from '../../../widgets/icon.ts';
 import { installListKeys } from '../../../widgets/list-keys.ts';
@@ -56,6 +57,7 @@ export function viewcontactActivity(view: JSView, whose: CardInit): void {
     },
     view.signal,
   );
+  onNewDay(redraw, view.signal);
   const ask = async (index: number, asked: number) => {
     let activities: Activity[] = [];
     try {
