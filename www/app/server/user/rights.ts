@@ -55,6 +55,11 @@ export function isChatEnabled(): boolean {
   return !isTelephonyOnlyMode() && (hasLicense('Chat') || (isDesktop() && isBasicUser()));
 }
 
+/** Whether the user may begin chats. Until the rights are known, they may. */
+export function mayChat(): boolean {
+  return !user.features || Boolean(user.features.Chat);
+}
+
 export function isSmartStatusEnabled(): boolean {
   return hasLicense('SmartStatus');
 }

@@ -1,8 +1,7 @@
 import { isDualModeChat } from '../../server/user/gates.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
-import { isBasicUser } from '../../server/user/rights.ts';
-import { user } from '../../server/user/state.ts';
+import { isBasicUser, mayChat } from '../../server/user/rights.ts';
 
 /** The kinds of messages that the user has. */
 export interface Messaging {
@@ -23,11 +22,11 @@ export const noMessaging: Messaging = {
 export function messagingNow(before: Messaging, hasServerChats: boolean): Messaging {
   const isCloudOn = Ferrun.getIsEnabled();
   const isBasic = isBasicUser();
-  const mayChat = !user.features || Boolean(user.features.Chat);
   const isDual = isDualModeChat();
   return {
-    isFerrunChatEnabled: before.isFerrunChatEnabled || (mayChat && isCloudOn && (isDual || !isBasic)),
-    isLegacyChatEnabled: before.isLegacyChatEnabled || hasServerChats || (mayChat && (isDual || !isCloudOn)),
+    isFerrunChatEnabled: before.isFerrunChatEnabled || (mayChat() && isCloudOn && (isDual || !isBasic)),
+    isLegacyChatEnabled:
+      before.isLegacyChatEnabled || hasServerChats || (mayChat() && (isDual || !isCloudOn)),
     isFerrunStreamEnabled: before.isFerrunStreamEnabled || isCloudOn,
     isDavavaStreamEnabled: before.isDavavaStreamEnabled || (!isBasic && DAVAVA.isAccessible()),
   };

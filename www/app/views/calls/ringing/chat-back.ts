@@ -2,16 +2,16 @@ import { startChat } from '../../../chat/open-chat.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { STATUS } from '../../../presence/status/index.ts';
-import { isCloudChat } from '../../../items/person/quick-launch.ts';
+import { isCloudChat, offersChat } from '../../../items/person/quick-launch.ts';
 import { isAvailableIM, isContactPresencePrivacyEnabled } from '../../../presence/known.ts';
 import { isDualModeChat } from '../../../server/user/gates.ts';
-import { USER } from '../../../server/user/index.ts';
+import { mayChat } from '../../../server/user/rights.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
 import type { Caller } from './caller.ts';
 
 /** Whether both can write to each other now. */
 export async function canChatBack({ contact, presenceContact }: Caller): Promise<boolean> {
-  if (!contact || !presenceContact || (USER.features && !USER.isChatEnabled())) return false;
+  if (!contact || !presenceContact || !offersChat() || !mayChat()) return false;
   if (isCloudChat()) return true;
   if (!isContactPresencePrivacyEnabled(presenceContact) && !isAvailableIM(presenceContact)) return false;
   const status = await STATUS.fetchCurrentStatus();

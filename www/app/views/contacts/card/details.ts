@@ -24,7 +24,7 @@ import {
 } from '../../../items/person/contact-information-content.ts';
 import { canChat, isCloudChat, offersChat } from '../../../items/person/quick-launch.ts';
 import type { Person, PresenceEvent } from '../../../items/records.ts';
-import { isTelephonyOnlyMode } from '../../../server/user/rights.ts';
+import { isTelephonyOnlyMode, mayChat } from '../../../server/user/rights.ts';
 import { user } from '../../../server/user/state.ts';
 import { isColleague } from '../../../store/contacts/colleague.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
@@ -110,14 +110,13 @@ function section(heading: string, lines: ContactInformationItem[]): ContactInfor
 
 function linesOf(contact: Person, full?: ContactFull): ContactInformationItem[] {
   const { PhoneNumbers, EmailAddresses, IMAddresses, Groups } = Locale.S;
-  const { features, account } = user;
-  const isSociable = isColleague(contact) && !isTelephonyOnlyMode() && (!features || Boolean(features.Chat));
+  const isSociable = isColleague(contact) && !isTelephonyOnlyMode() && mayChat();
   const rows = detailRows(
     { ...full, ...contact },
     {
       tellsDeviceClass: tellsDeviceClass(),
       showsChat: isSociable && offersChat(),
-      extensionLength: account.extensionLength ?? 0,
+      extensionLength: user.account.extensionLength ?? 0,
     },
   );
   const ofType = (type: number) =>
