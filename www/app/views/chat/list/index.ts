@@ -25,6 +25,7 @@ import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import { cloudChats, cloudStreams } from './cloud-chats.ts';
 import type { Person } from '../../../items/records.ts';
 import { Ferrun } from '../../../cloud/index.ts';
+import { mayChat } from '../../../server/user/rights.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
 import { button } from '../../../widgets/button.ts';
 import { DeleteMode } from '../../parts/delete-mode.ts';
@@ -108,10 +109,10 @@ class ChatListPage {
     this.actions = new PageActions(view, { actions, area: frame.outer });
 
     const begin = () => void this.startNewChat();
-    new button(Locale.S.New, 'compose', frame.buttons, begin);
+    if (this.mayBegin) new button(Locale.S.New, 'compose', frame.buttons, begin);
     this.editButton = new button(Locale.S.Edit, 'edit', frame.buttons, edit);
     frame.buttons.hidden = !METRICS.STATIC_LAYOUT;
-    frame.new_chat_btn.hidden = METRICS.STATIC_LAYOUT;
+    frame.new_chat_btn.hidden = METRICS.STATIC_LAYOUT || !this.mayBegin;
     frame.new_chat_btn.ariaLabel = Locale.S.New;
     handlePress(frame.new_chat_btn, begin);
 
@@ -128,6 +129,11 @@ class ChatListPage {
     return this.source.kind !== 'chat';
   }
 
+  /** Whether there is a New. Anybody may make streams. */
+  private get mayBegin(): boolean {
+    return Boolean(this.source.begin) || mayChat();
+  }
+
   private async load(isFirst = false): Promise<void> {
     try {
       this.chats = await this.source.load(isFirst);
@@ -141,7 +147,7 @@ class ChatListPage {
     if (this.isPatient) this.patience.delay(PATIENCE);
     this.editing.redraw();
     this.fillPane();
-    if (IS_DESKTOP_CLIENT) send({ name: 'showComposeMessage', viewName: this.source.key });
+    if (IS_DESKTOP_CLIENT && this.mayBegin) send({ name: 'showComposeMessage', viewName: this.source.key });
   }
 
   /**
