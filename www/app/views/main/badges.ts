@@ -7,7 +7,7 @@ import { isDualModeChat } from '../../server/user/gates.ts';
 import { WHITELIST } from '../../presence/allowed/index.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
-import { isBasicUser } from '../../server/user/rights.ts';
+import { isBasicUser, mayChat } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';
 import { oneAtATime } from './one-at-a-time.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
@@ -58,7 +58,8 @@ async function readCounts(): Promise<Counts> {
     meets: meets.status === 'fulfilled' ? meets.value.filter((meet) => !isExpired(meet)).length : 0,
     channels: isBasicUser() ? 0 : DAVAVA.getUnreadChannelCount(),
     serverChats: CHATMODEL.getUnreadChatCount() ?? 0,
-    cloudChats: hasCloud ? Ferrun.getUnreadCount(false) : 0,
+    // Who may not chat can't open them, so they would count for ever.
+    cloudChats: hasCloud && mayChat() ? Ferrun.getUnreadCount(false) : 0,
     cloudStreams: hasCloud ? Ferrun.getUnreadCount(true) : 0,
   };
 }
