@@ -36,10 +36,16 @@ export class PendingFiles {
 
   constructor(view: View) {
     this.#view = view;
+    let openedIn = '';
+    this.#chooser.addEventListener('click', () => (openedIn = view.id));
     this.#chooser.addEventListener('change', () => {
-      this.add([...this.#chooser.files!]);
+      const files = [...this.#chooser.files!];
       // Emptied, so that the same file can be chosen again.
       this.#chooser.value = '';
+      // A pressed notice may have opened another conversation behind the browser's dialog.
+      if (openedIn && !view.composer.isIn(openedIn))
+        leaveBehind(view, openedIn, { files: this.#sift(files, []) });
+      else this.add(files);
     });
   }
 
@@ -53,16 +59,23 @@ export class PendingFiles {
 
   /** Files that are too large get a line of the error, unless the caller tells of them in its own way. */
   add(files: File[], tellTooLarge?: (names: string) => void): void {
+    const waiting = this.#tiles.map(({ file }) => file);
+    this.#tiles.push(...this.#sift(files, waiting, tellTooLarge).map(tileOf));
+    const { composer } = this.#view;
+    const pane = composer.draw().querySelector('.composer-files');
+    pane?.lastElementChild?.scrollIntoView({ block: 'nearest', inline: 'end' });
+    composer.focus();
+  }
+
+  /** Gives those that can be sent together with the waiting ones, and tells of the others. */
+  #sift(files: File[], waiting: File[], tellTooLarge?: (names: string) => void): File[] {
     const view = this.#view;
+    const taken: File[] = [];
     const refused = new Map<Refusal, string[]>();
     for (const file of files) {
-      const refusal = refusalOf(
-        file,
-        this.#tiles.map((tile) => tile.file),
-        view.config ?? {},
-      );
+      const refusal = refusalOf(file, [...waiting, ...taken], view.config ?? {});
       if (refusal) log.info('chat.component.uploadFileToClient(): Refused', refusal, file.type);
-      if (!refusal) this.#tiles.push(tileOf(file));
+      if (!refusal) taken.push(file);
       // A file that waits already needs no error: it is where the user wants it.
       else if (refusal !== 'twice')
         refused.set(refusal, [...(refused.get(refusal) ?? []), plainFileName(file.name)]);
@@ -77,9 +90,7 @@ export class PendingFiles {
       ([refusal, names]) => `${names.join(', ')}: ${refusalTexts[refusal]()}`,
     );
     if (lines.length) view.showError(lines.join('\n'));
-    const pane = view.composer.draw().querySelector('.composer-files');
-    pane?.lastElementChild?.scrollIntoView({ block: 'nearest', inline: 'end' });
-    view.composer.focus();
+    return taken;
   }
 
   /** Takes the files, to be sent. */
