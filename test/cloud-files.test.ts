@@ -223,6 +223,21 @@ test('a failed file neither blocks nor duplicates the others of its group, and c
   await retry(page, 'e.txt');
 });
 
+test('whoever deletes a file that is listed as not sent leaves none of it with the others', async () => {
+  const room = roomWith(false);
+  const page = await opened(room);
+  const refusal = { status: 400, body: '{}' };
+  company.servers.troubles.make({ at: 'chat POST /conversations/:/messages', times: 1, answer: refusal });
+  await choose(page, file('Private.txt'));
+  await button(page, 'Send').click();
+  const item = page.locator('chat-item', { hasText: 'Private.txt' });
+  await item.getByText('Not sent').waitFor();
+  expect(room.files.size).toBe(1);
+  await press(item.getByRole('button', { name: 'Delete' }));
+  await expect.poll(() => room.files.size).toBe(0);
+  await item.waitFor({ state: 'detached' });
+});
+
 test('files that arrive while the channel is down get their messages, also without an answer', async () => {
   const room = roomWith(false);
   const page = await opened(room);

@@ -1,4 +1,6 @@
+import { deleteMessage } from '../message-item/acts/delete.ts';
 import type { ItemSettings, ItemView } from '../message-item/view.ts';
+import { log } from '../services/log.ts';
 import type { Outputs } from './contract.ts';
 import { goToMessage } from './list/search-and-jump.ts';
 import { shareLocation } from './location.ts';
@@ -41,7 +43,8 @@ export function itemViewOf(view: View): ItemView {
     sendFromCard: (text, cite) => sendFromCard(view, text, cite),
     shareLocation: () => shareLocation(view),
     retrySend: ({ messageId }) => retrySend(view, messageId),
-    deletePendingSend: (messageId) => view.services.outbox.delete(messageId),
+    // Only logged when it fails: mostly, nothing has reached the service.
+    deletePendingSend: (message) => deleteMessage(message, (_textKey, ...problem) => log.error(...problem)),
     activateSelectMessagesMode: (on) => activateSelectMessagesMode(view, on),
     onSelectRemoveMessage: (isSelected, message) => onSelectRemoveMessage(view, isSelected, message),
   };

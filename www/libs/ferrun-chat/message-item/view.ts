@@ -89,7 +89,7 @@ export interface ItemView {
   /** Sends the user's position at once. Rejects, after its banner, when there is none. */
   shareLocation(): Promise<unknown>;
   retrySend(message: Message): unknown;
-  deletePendingSend(messageId: string): unknown;
+  deletePendingSend(message: Message): unknown;
 
   activateSelectMessagesMode(on: true): void;
   onSelectRemoveMessage(isSelected: boolean, message: Message): void;

@@ -89,11 +89,7 @@ export function statusLine(item: ChatItem) {
       ${icon('caution-circ-solid')}
       <span class="failed-send" role="alert">${t('wz_chat.failedToSend')}</span>
       ${retryButton(() => view?.retrySend(message))}
-      <button
-        type="button"
-        class="pending-send-delete"
-        @click=${() => view?.deletePendingSend(message.messageId)}
-      >
+      <button type="button" class="pending-send-delete" @click=${() => view?.deletePendingSend(message)}>
         ${t('wz_chat.delete')}
       </button>
     </div>
