@@ -326,7 +326,7 @@ export class ChatItem extends BaseElement {
       }
       case 'click':
         if (this.isSelectable) return this.#messageSelected(event);
-        return void (target.closest('a, button, vx-mention') ?? this.options.open());
+        return void (target.closest('a, button, vx-mention') ?? this.options.openByTap());
       case 'keydown':
         if (this.isSelectable && ['Enter', ' '].includes((event as KeyboardEvent).key))
           return this.#messageSelected(event);

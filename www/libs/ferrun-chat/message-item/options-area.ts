@@ -35,6 +35,14 @@ export class OptionsArea {
     if (this.state === 'closed' && opened?.state !== 'menu') this.#enter('bar');
   }
 
+  /** Opens the bar by a tap. It may come up below the finger, and a second tap there isn't meant for its buttons. */
+  async openByTap(): Promise<void> {
+    if (this.state !== 'closed') return;
+    this.open();
+    await this.#owner.updateComplete;
+    for (const element of this.#floating()) changes(element);
+  }
+
   close(): void {
     for (const element of this.#floating()) changes(element);
     this.#vanish();
