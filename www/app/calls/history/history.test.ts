@@ -292,6 +292,7 @@ test('of two missed calls at once, the one that is listed later counts, too', as
 test.each([
   ['a call', 'takes it', '', () => CALL_LOGS.deleteCallLogs(['s1'], 'MISSED')],
   ['a call', 'refuses', 'a', () => CALL_LOGS.deleteCallLogs(['s1'], 'MISSED')],
+  ['a call', 'takes it, but its answer is lost', '', () => CALL_LOGS.deleteCallLogs(['s1'], 'MISSED')],
   ['the whole history', 'takes it', '', () => CALL_LOGS.deleteAllCallLogs()],
   ['the whole history', 'takes it, but sends no lists', '', () => CALL_LOGS.deleteAllCallLogs()],
 ])('%s that is being deleted is gone at once, and the server %s', async (_, verdict, left, remove) => {
@@ -306,13 +307,17 @@ test.each([
   await CALL_LOGS.fetchAllCallLogs(true);
   const shown = () => ids(CALL_LOGS.getCallLogsByType('MISSED'));
   expect(shown()).toBe('a');
-  const deletion = remove().catch(() => {});
+  const deletion = remove().then(
+    () => '',
+    () => 'a',
+  );
   expect(shown()).toBe('');
-  if (left) answer.reject(new Error('no'));
-  else listed = [];
+  if (!left) listed = [];
+  if (left || verdict.endsWith('lost')) answer.reject(new Error('no'));
   if (verdict.endsWith('no lists')) SERVICES.getCallLogs = () => Promise.reject(new Error('no'));
   answer.resolve();
-  await deletion;
+  // Who is told of a failure still sees the call.
+  expect(await deletion).toBe(left);
   expect(shown()).toBe(left);
 });
 
