@@ -12,16 +12,18 @@ vi.mock('../../widgets/dialogs/ok-dialogs.ts', async (original) => ({
 }));
 
 test.each([
-  ['all members are known', true, undefined],
-  ['only the first ones are known', false, 504],
+  ['all members are known', true, 504, undefined],
+  ['all members are known, and a proxy was cut off', true, 502, undefined],
+  ['all members are known, and the browser has asked twice', true, 404, undefined],
+  ['only the first ones are known', false, 504, 504],
 ])(
   'a removal without an answer, after which nobody sees the member: %s',
-  async (_, knowsAllMembers, expected) => {
+  async (_, knowsAllMembers, statusCode, expected) => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
     Object.assign(Locale, { S: {} });
     Object.assign(kivo, { app: { networkState: 0 } });
-    cloud.chatService = { deleteParticipant: vi.fn().mockRejectedValue({ statusCode: 504 }) } as never;
+    cloud.chatService = { deleteParticipant: vi.fn().mockRejectedValue({ statusCode }) } as never;
     const stream = { knowsAllMembers, hasParticipant: () => false, participantDeletedHandler() {} };
     streams.set('c', stream as unknown as FerrunStreamContent);
     const removal = deleteParticipant('c', 'bob').catch(

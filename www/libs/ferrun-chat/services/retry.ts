@@ -22,8 +22,8 @@ export function statusOf(failure: unknown): number | undefined {
 /** 7 to 15 s at random, so that not all clients reconnect at once. */
 export const reconnectWait = () => 7000 + Math.floor(Math.random() * 8001);
 
-/** Whether no answer came. The request may have been carried out all the same. */
-export const isUnanswered = (failure: unknown): boolean => [undefined, 504].includes(statusOf(failure));
+/** Whether no answer came, or a proxy didn't get it. The request may have been carried out all the same. */
+export const isUnanswered = (failure: unknown): boolean => [undefined, 502, 504].includes(statusOf(failure));
 
 /**
  * Whether a change is announced although its request has failed. A 404 may be the answer to a deletion that the browser

@@ -56,6 +56,7 @@ test('a text that is deleted while its request is out is deleted at the service 
 
 test.each([
   ['add', 'a lost answer', failures['a lost answer'], true],
+  ['add', 'an answer that a proxy has lost', { statusCode: 502 }, true],
   ['add', 'a refusal', { statusCode: 403 }, false],
   ['remove', 'a lost answer', failures['a lost answer'], true],
   ['remove', 'a repetition by the browser', gone, true],
