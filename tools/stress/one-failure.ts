@@ -6,9 +6,9 @@ import { phoneScreen } from '../../test/visit.ts';
 import { enter, switchSoftphoneOn, withDesk, type Desk } from './desk.ts';
 
 // Plays a start for each of its requests, in which that one alone fails for half a minute, and prints what the app then
-// says, and what it shows and knows three minutes later that a clean start doesn't. With `--again` the device has been
-// used before. Names choose some of the requests:
-// `npx tsx tools/stress/one-failure.ts [--cut | --silent] [--again] [--android | --win10] [getStatuses …]`
+// says, and what it shows and knows three minutes later that a clean start doesn't. With `--page` a proxy answers with a
+// page of its own, and with `--again` the device has been used before. Names choose some of the requests:
+// `npx tsx tools/stress/one-failure.ts [--cut | --silent | --page] [--again] [--android | --win10] [getStatuses …]`
 
 const FAILS = 30_000;
 const LATER = 180_000;
@@ -27,7 +27,11 @@ const failure: Trouble = has('cut')
   ? { cut: true }
   : has('silent')
     ? { silent: true }
-    : { answer: { status: 500 } };
+    : has('page')
+      ? {
+          answer: { headers: { 'Content-Type': 'text/html' }, body: '<!DOCTYPE html><title>Sign in</title>' },
+        }
+      : { answer: { status: 500 } };
 
 const knowledge = `{
   settings, account: USER.account, destinations: USER.destinations, calls: CALL_LOGS.getAllCallLogs().length,
