@@ -1,10 +1,13 @@
 import { facts } from '../../core/facts.ts';
 import '../../../styles/app.css';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { en } from '../../../lang/en.ts';
+import { send } from '../../core/bus.ts';
 import { hearPresses } from '../../core/input/gestures.ts';
+import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
+import { METRICS } from '../../core/view/metrics.ts';
 import {
   createNotificationDialog,
   createPickupCallNotifiDialog,
@@ -89,6 +92,19 @@ test('a ringing call replaces the banner, invitations precede news, and each sub
     return title;
   });
   expect(seen).toEqual(['Invitation', 'Sales', 'More of Launch', 'Lunch', undefined]);
+});
+
+test('on a phone, an invitation waits until the user is back', async () => {
+  Object.assign(METRICS, { STATIC_LAYOUT: false });
+  kivo.backgrounded = true;
+  onTestFinished(() => void Object.assign(METRICS, { STATIC_LAYOUT: true }));
+  createNotificationDialog({ title: 'Conference' });
+  vi.advanceTimersByTime(60_000);
+  expect(shown()).toEqual([]);
+  kivo.backgrounded = false;
+  send('appResumed');
+  vi.advanceTimersByTime(1);
+  expect(shown()).toEqual(['Conference']);
 });
 
 test('a banner whose reason has gone before its turn isn’t shown', () => {
