@@ -368,6 +368,14 @@ test('whoever searches types on while a call rings, and the way back spares the 
   await ann.use(ann.button('End Call'));
   await ann.gone();
   expect(await name.inputValue()).toBe('Crew');
+
+  // Whoever writes to a caller comes back to it, too.
+  company.servers.actions.call({ from: 'bob', to: 'ann' });
+  await ann.ringing.getByRole('button', { name: 'Decline' }).press('ArrowDown');
+  await ann.use(page.getByRole('menuitem', { name: 'Decline with a chat' }));
+  await ann.gone();
+  await press(lists.pane.getByRole('button', { name: 'Back' }));
+  expect(await name.inputValue()).toBe('Crew');
 });
 
 test('a call takes the whole window, and the next one comes beside the list again', async () => {

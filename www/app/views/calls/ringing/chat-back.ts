@@ -7,6 +7,7 @@ import { isAvailableIM, isContactPresencePrivacyEnabled } from '../../../presenc
 import { isDualModeChat } from '../../../server/user/gates.ts';
 import { mayChat } from '../../../server/user/rights.ts';
 import type { ContactLite } from '../../../store/contacts/types.ts';
+import { isHalfFilled } from '../../../widgets/dialogs/half-filled.ts';
 import type { Caller } from './caller.ts';
 
 /** Whether both can write to each other now. */
@@ -24,5 +25,6 @@ export function openChatWith(colleague: ContactLite): Promise<boolean> {
   // The cloud's would first say that a colleague has no account there, while their call rings on.
   const isOnServer = isDualModeChat() && !colleague.ferrunGuid && isAvailableIM(colleague);
   const ferrun = isCloudChat() && !isOnServer;
-  return startChat([colleague], { showHistory: true, ferrun, flushSubPageStack: true });
+  // There is no time for a question while it rings. A half-filled form stays below the chat.
+  return startChat([colleague], { showHistory: true, ferrun, flushSubPageStack: !isHalfFilled() });
 }
