@@ -1,3 +1,4 @@
+import { pickBy } from 'es-toolkit';
 import { templates } from '../../../templates/templates.g.ts';
 import { CHATMODEL } from '../../chat/index.ts';
 import { build } from '../../core/build.ts';
@@ -52,11 +53,20 @@ export function viewcreatestatus(view: JSView, init: EditorInit = {}): void {
   const refresh = () => void editor.refresh().catch(reportException);
   on('refreshDestination', refresh, view.signal);
   on(USER.CHANGE_MESSAGE, ({ type }) => type === USER.DESTINATIONS_UPDATED && refresh(), view.signal);
+  on('refreshStatus', () => editor.follow(), view.signal);
   // A soft keyboard would cover the field for the reply.
   const isWritingReply = () => build.ios && frame.newIMRespContainer.contains(document.activeElement);
   on('resize', () => isWritingReply() && frame.content.scrollTo(0, frame.content.scrollHeight), view.signal);
   refresh();
 }
+
+const formOf = (status: DynamicStatus | undefined): Form => ({
+  name: status?.name ?? '',
+  reply: status?.imResponseText ?? '',
+  blocksCalls: blocksCalls(status),
+  takesChats: offers(status, 'AvailableIM'),
+  takesVideo: offers(status, 'AvailableVideo'),
+});
 
 class StatusEditor {
   private readonly view: JSView;
@@ -79,16 +89,15 @@ class StatusEditor {
     this.isManaged = item?.isEditable === false;
     this.name = new Input(frame.newStatusNameContainer, '', EnterStatusName, STATUS.STATUS_MAX_LENGTH);
     this.reply = new Input(frame.newIMRespContainer, '', EnterAutoReply);
-    this.name.setValue(item?.name ?? '');
-    this.reply.setValue(item?.imResponseText ?? '');
     this.name.setDisabled(this.isManaged || Boolean(USER.account.teamworkMode));
     this.reply.setDisabled(this.isManaged);
     handleEvent(this.name.input, 'input', () => this.show());
     this.switches = {
-      blocksCalls: this.addSwitch(frame.onoffswitchDnd, DoNotDisturb, blocksCalls(item)),
-      takesChats: this.addSwitch(frame.onoffswitchMessages, AcceptMessages, offers(item, 'AvailableIM')),
-      takesVideo: this.addSwitch(frame.onoffswitchVideo, AcceptVideoCalls, offers(item, 'AvailableVideo')),
+      blocksCalls: this.addSwitch(frame.onoffswitchDnd, DoNotDisturb),
+      takesChats: this.addSwitch(frame.onoffswitchMessages, AcceptMessages),
+      takesVideo: this.addSwitch(frame.onoffswitchVideo, AcceptVideoCalls),
     };
+    this.fill(formOf(item));
     const addNumber = () => send('showSubPage', { view: 'myNumbers' });
     this.section = new RoutingSection(frame, (picks) => this.pick(picks), addNumber);
     new button(Locale.S.Cancel, null, frame.buttons, () => this.close());
@@ -102,8 +111,8 @@ class StatusEditor {
     setClass(frame.content, 'non-editable', this.isManaged);
   }
 
-  private addSwitch(place: HTMLElement, label: string, checked: boolean): Toggle {
-    const toggle = new Toggle(place, () => this.pick({}), '', '', '', { checked });
+  private addSwitch(place: HTMLElement, label: string): Toggle {
+    const toggle = new Toggle(place, () => this.pick({}));
     toggle.outer.ariaLabel = label;
     toggle.enable(!this.isManaged);
     return toggle;
@@ -119,6 +128,26 @@ class StatusEditor {
     if (isFirst && hasLostForward && this.status) STATUS.correctForwardStatusDestinations(this.status.id);
     // Not saved automatically after the first time: the user may have changed something.
     if (isFirst && hasMoved && !this.isManaged) await this.save(true);
+  }
+
+  /** Takes what another device has changed in the status. What the user has changed here stays. */
+  follow(): void {
+    const now = this.status && STATUS.getStatusById(this.status.id!);
+    if (!now) return;
+    const before = formOf(this.status);
+    const changed = pickBy(this.form, (value, field) => value !== before[field]);
+    this.status = now;
+    this.fill({ ...formOf(now), ...changed });
+    this.show();
+  }
+
+  private fill(form: Form): void {
+    const { blocksCalls, takesChats, takesVideo } = this.switches;
+    this.name.setValue(form.name);
+    this.reply.setValue(form.reply);
+    blocksCalls.setCheck(form.blocksCalls);
+    takesChats.setCheck(form.takesChats);
+    takesVideo.setCheck(form.takesVideo);
   }
 
   private pick(picks: Picks): void {
