@@ -34,6 +34,13 @@ export function followForms(): void {
   window.addEventListener('input', note, { capture: true });
 }
 
+/** Answers whether the user has written anything since. A page that comes late then leaves them where they are. */
+export function followWriting(): () => boolean {
+  let isWriting = false;
+  addEventListener('input', () => (isWriting = true), { once: true, capture: true });
+  return () => isWriting;
+}
+
 /** Notes whether the user has chosen something that no field holds, such as people. */
 export function noteChoice(place: Element, isMade = true): void {
   place.toggleAttribute('data-chosen', isMade);

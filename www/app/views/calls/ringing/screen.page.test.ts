@@ -22,7 +22,7 @@ test.each([
   Object.assign(Locale, en);
   connectFloors();
   replaceSettings({});
-  Object.assign(kivo, { app: {}, logCheckpoint() {} });
+  Object.assign(kivo, { app: { pages: {} }, logCheckpoint() {} });
   const ending = new AbortController();
   const container = document.body.appendChild(document.createElement('div'));
   onTestFinished(() => (ending.abort(), container.remove()));
