@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { chatsOn } from './chat-page.ts';
 import { useCompany } from './company.ts';
@@ -219,6 +219,40 @@ test('a draft for a new conversation outlasts a failed request for its room', as
   await expect.poll(() => field.inputValue()).toBe('Are you there?');
   await press(page.getByRole('button', { name: 'Send', exact: true }));
   await bubble('Are you there?').getByRole('img', { name: 'Delivered' }).waitFor();
+});
+
+test('a text that is refused once its author writes elsewhere comes back to its conversation', async () => {
+  const { actions, troubles, company: known } = company.servers;
+  const { page, menuItem, row, bubble, field, write } = await arrive('kim');
+  for (const from of ['dev', 'lena']) actions.write({ from, to: 'kim', text: `From ${from}` });
+  await press(menuItem);
+  await press(row('Dev Patel'));
+  await bubble('From dev').waitFor();
+  actions.endRoom({ from: 'dev', to: 'kim' });
+  // His presence hasn't told it yet.
+  const { now } = known.names.get('dev')!;
+  now.signedIn = false;
+  onTestFinished(() => void (now.signedIn = true));
+  const refuse = () => troubles.make({ at: 'chat createChatRoom', hold: true });
+
+  let answer = refuse();
+  await write('I can’t come');
+  await press(row('Lena Fischer'));
+  await bubble('From lena').waitFor();
+  answer();
+  await press(page.getByRole('button', { name: 'The message could not be sent' }));
+  await bubble('From dev').waitFor();
+  await expect.poll(() => field.inputValue()).toBe('I can’t come');
+
+  answer = refuse();
+  await write('I’m ill');
+  await press(row('Lena Fischer'));
+  await bubble('From lena').waitFor();
+  await press(row('Dev Patel'));
+  await bubble('From dev').waitFor();
+  await field.fill('Sorry');
+  answer();
+  await expect.poll(() => field.inputValue()).toBe('I’m ill\nSorry');
 });
 
 test('a text to somebody new that is written without a link is sent over the next one', async () => {
