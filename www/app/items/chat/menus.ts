@@ -10,6 +10,7 @@ import {
   isRequestPresenceVisible,
 } from '../../server/user/rights.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
+import { leaveForms } from '../../widgets/dialogs/half-filled.ts';
 import { CustomContextMenuOptions as kinds } from '../../widgets/menus/context-menu-options.ts';
 import { communicationActions as actionsOfPerson } from '../person/context-menu.ts';
 import { offersChat } from '../person/quick-launch.ts';
@@ -82,7 +83,7 @@ export function contextualActions(self: ConversationContent, info: SelectInfo): 
       label: Locale.S.AddParticipants,
       icon: 'person-add',
       disabled: self.isFerrun ? kivo.app.launchedWithoutServer : !canAddParticipants(),
-      fn: () => self.addParticipantsToChat(info),
+      fn: () => leaveForms(() => void self.addParticipantsToChat(info)),
     },
     { ...self.removal(), fn: () => self.deleteChat() },
     ...self.getHomeActionFunction(info),

@@ -9,6 +9,7 @@ import { METRICS } from '../../core/view/metrics.ts';
 import type { View } from '../../core/view/view.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isWZAuthEnable } from '../../server/settings/account.ts';
+import { isHalfFilled, leaveForms } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';
 import { DAVAVASERVICE } from '../service/index.ts';
 import { CHANNEL_MEMBER, EDIT_CHANNEL } from './constants.ts';
@@ -57,6 +58,8 @@ export async function startChannel(channel: ChannelRecord, flush = false, el?: O
     LOG.w('Davava', 'The user is not yet a member of the channel');
     throw new Error('Not a member');
   }
+  // On desktops, it takes the place of all pages. Who rather stays with a form opens nothing.
+  if (useJsSdk() && isHalfFilled()) await new Promise<void>(leaveForms);
   const wasOpen = isChannelOpen(id);
   if (unread > 0) DAVAVASERVICE.markChannelAsRead(id).then(() => setUnreadCountToZero(id), nullFunc);
   if (!wasOpen && !useJsSdk()) {

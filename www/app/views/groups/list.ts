@@ -16,6 +16,7 @@ import type { ContextAction } from '../../items/records.ts';
 import { makeContent } from '../../items/registry.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { GROUPS, type ContactGroup } from '../../store/groups/index.ts';
+import { leaveForms } from '../../widgets/dialogs/half-filled.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import { DeleteMode } from '../parts/delete-mode.ts';
 import { PageActions } from '../parts/page-actions.ts';
@@ -151,7 +152,7 @@ class GroupsTab {
   private create(): void {
     const defer = new Deferred<ContactGroup>();
     this.deleteMode.cancel();
-    send('showSubPage', { view: 'createGroup', msg: { defer }, flushSubPageStack: true });
+    leaveForms(() => send('showSubPage', { view: 'createGroup', msg: { defer }, flushSubPageStack: true }));
     defer.promise.then(
       (group) => setTimeout(() => this.showCreated(group)),
       // Whichever tab is open by then fills the pane.

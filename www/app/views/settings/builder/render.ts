@@ -9,6 +9,7 @@ import { METRICS } from '../../../core/view/metrics.ts';
 import type { Page } from '../../../application/screens.ts';
 import type { JSView, View } from '../../../core/view/view.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
+import { leaveForms } from '../../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../../widgets/dialogs/ok-dialogs.ts';
 import type { SubPageWishes } from '../../main/pages/page-stack.ts';
 import { stdHeader } from '../../header/std-header.ts';
@@ -59,11 +60,16 @@ export function viewsettingsgeneral(view: JSView, record: SettingsPageRecord): v
   };
   const follow = (link: Link, el?: HTMLElement, autoOpen = false) => {
     const below: Page = { view: 'settingsgeneral', msg: { source, path: [...path, link.label] } };
-    showSubPage(view, link.kind === 'view' ? link.leadsTo : below, {
-      flushSubPageStack: !title && !(link.kind === 'view' && link.keepsStack),
-      options: { origin: { el: title ? kivo.app.pages.originEl : el } },
-      autoOpen,
-    });
+    const flushSubPageStack = !title && !(link.kind === 'view' && link.keepsStack);
+    const show = () =>
+      showSubPage(view, link.kind === 'view' ? link.leadsTo : below, {
+        flushSubPageStack,
+        options: { origin: { el: title ? kivo.app.pages.originEl : el } },
+        autoOpen,
+      });
+    // A window of their own has no pages beside the sections, but perhaps a form below it.
+    if (flushSubPageStack && !autoOpen && isInApp(view)) leaveForms(show);
+    else show();
   };
   const page = createDiv(container, `settings-page touch-scrolling ${title ? '' : 'settings-sections'}`);
   const list = new SettingsList(page, { act, follow, signal: view.signal });
