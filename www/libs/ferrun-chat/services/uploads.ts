@@ -202,7 +202,7 @@ export class Uploads {
       `[chat.component.handleAttachments()] - updateAttachmentMeta ${conversationId} ${attachmentId}`,
       async () => {
         // A stored file has no other way into the conversation, however long the network is away.
-        if (hub.isOffline()) await firstValueFrom(hub.online$.pipe(filter(Boolean)));
+        await hub.whenOnline();
         return hub.chat.updateAttachmentMeta({
           conversationId,
           attachmentId,

@@ -20,6 +20,8 @@ export async function deleteMessage(
   const { conversationId, messageId } = message;
   log.info(source, conversationId, messageId);
   const attachmentId = attachmentIdOf(message);
+  // The file may have arrived just as the network went.
+  if (attachmentId && isLocal(message)) await services.hub.whenOnline();
   const isFileGone = attachmentId && (await deleteAttachment(conversationId, attachmentId, report));
 
   if (isAttachmentSystemMessage(message)) {

@@ -1,4 +1,4 @@
-import { ReplaySubject } from 'rxjs';
+import { filter, firstValueFrom, ReplaySubject } from 'rxjs';
 import { log } from '../log.ts';
 
 /** In milliseconds: a network that has just come back seldom works yet. */
@@ -24,6 +24,10 @@ export class OnlineState {
 
   isOffline(): boolean {
     return this.#isOffline || this.#hostOffline || !navigator.onLine;
+  }
+
+  async whenOnline(): Promise<void> {
+    if (this.isOffline()) await firstValueFrom(this.online$.pipe(filter(Boolean)));
   }
 
   setHostOffline(isOffline: boolean): void {
