@@ -215,6 +215,13 @@ describe('in the browser', () => {
     await chats.bubble('Lunch?').waitFor();
     await press(chats.row('Dev Patel'));
     await expect.poll(standing).toEqual([]);
+
+    actions.leaveMessage({ from: 'bob', to: 'ann' });
+    await expect.poll(standing).toEqual(['New Voicemail: Bob Hale']);
+    await page.evaluate(
+      'VOICEMAIL.getVoiceMailMessages().forEach(({ message }) => VOICEMAIL.markVMAsRead(message))',
+    );
+    await expect.poll(standing).toEqual([]);
   });
 });
 

@@ -1,5 +1,6 @@
 import { send } from '../../core/bus.ts';
 import { get as getSetting } from '../../core/settings/lookup.ts';
+import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { numberAndPin } from '../../server/user/mailbox-credentials.ts';
 import { user } from '../../server/user/state.ts';
@@ -60,6 +61,7 @@ export function dropEnteredPin(): void {
 export function setVoicemailCount(count: number): void {
   // A number says more than "some".
   if (count === SOME && mailbox.unread !== 0) return;
+  if (count === 0 && mailbox.unread !== 0) NOTIFICATIONS.clearVoicemail();
   mailbox.unread = count;
   send('updateBadgeCount', { badgeName: 'voicemail' });
 }

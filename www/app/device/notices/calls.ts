@@ -12,7 +12,7 @@ import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { TAG } from './flashing.ts';
 import type { Entry } from './entry.ts';
-import { raise, remove, standing } from './raise.ts';
+import { raise, remove, removeStanding } from './raise.ts';
 
 interface InboundCall {
   isInbound?: boolean;
@@ -134,7 +134,7 @@ export function clearMissed(id?: string): void {
   if (id !== undefined || build.win10) return remove('missedcall', id);
   if (build.android) return;
   LOG.d(TAG, 'clearMissed() -> clear missed call notifications');
-  for (const entry of standing('missedcall')) remove('missedcall', entry.id);
+  removeStanding('missedcall');
 }
 
 export function notifyEhduCall(): void {

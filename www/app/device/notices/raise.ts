@@ -10,12 +10,12 @@ import { getNotificationSetting, type Entry, type NoticeId } from './entry.ts';
 import { mergedNotice, singleNotice, type Notice } from './wording.ts';
 
 /**
- * The notices on the screen, by kind, the oldest first. Windows merges them, so it has all kinds; elsewhere only missed
- * calls.
+ * The notices on the screen, by kind, the oldest first. Windows merges them, so it has all kinds; elsewhere only those
+ * that `removeStanding` removes.
  */
 const groupedNotifications = new Map<Kind, Entry[]>();
 
-export const standing = (kind: Kind): readonly Entry[] => groupedNotifications.get(kind) ?? [];
+const standing = (kind: Kind): readonly Entry[] => groupedNotifications.get(kind) ?? [];
 
 export function raise(type: Kind, id: NoticeId, text: string, options: Entry['options'] = {}): void {
   if (STATUS.isDND()) return;
@@ -35,8 +35,9 @@ export function raise(type: Kind, id: NoticeId, text: string, options: Entry['op
 }
 
 function raiseSingle(entry: Entry): void {
-  // Only missed calls are ever removed without an id. A new notice replaces one with the same id.
-  if (entry.type === 'missedcall') keep(entry.type, [...without(entry.type, entry.id), entry]);
+  const isKept = ['missedcall', 'voicemail', 'fax'].includes(entry.type);
+  // A new notice replaces one with the same id.
+  if (isKept) keep(entry.type, [...without(entry.type, entry.id), entry]);
   show(singleNotice(entry));
 }
 
@@ -55,6 +56,11 @@ export function remove(kind: Kind, id?: NoticeId): void {
     slots.PLATFORM_PLUGIN?.clearNotification(kind, id);
   }
   stopFlashing(kind, id);
+}
+
+/** Removes all notices of the kind, each by its id, as not every platform does that without. */
+export function removeStanding(kind: Kind): void {
+  for (const { id } of standing(kind)) remove(kind, id);
 }
 
 function removeMerged(kind: Kind, id?: NoticeId): void {

@@ -5,7 +5,7 @@ import { slots } from '../../core/slots.ts';
 import { getDisplayString } from '../../core/utils/names.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
-import { raise, remove } from './raise.ts';
+import { raise, remove, removeStanding } from './raise.ts';
 
 interface Message {
   callerID?: string | null;
@@ -45,4 +45,6 @@ export function notifyVoicemail(messages?: readonly Message[]): void {
 export function clearVoicemail(): void {
   if (build.ios) slots.PLATFORM_PLUGIN?.clearNotification(`vm${WAITING}`);
   else remove('voicemail', build.win10 ? undefined : WAITING);
+  removeStanding('voicemail');
+  removeStanding('fax');
 }
