@@ -121,6 +121,29 @@ export async function press(what: Locator, position?: { x: number; y: number }):
   else await what.click({ position });
 }
 
+/** Taps twice within 100 ms by the events' own time, the second time once the first has shown its effect on `there`. */
+export async function tapTwice(page: Page, point: { x: number; y: number }, there: Locator): Promise<void> {
+  const screen = await page.context().newCDPSession(page);
+  await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
+  await page.evaluate(() => {
+    const hear = () => Object.assign(window, { isTapped: true });
+    addEventListener('click', hear, { capture: true, once: true });
+    Object.assign(window, { isTapped: false });
+  });
+  const start = Date.now();
+  for (const ms of [0, 80]) {
+    for (const type of ['touchStart', 'touchEnd'] as const) {
+      const touchPoints = type === 'touchStart' ? [point] : [];
+      await screen.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: (start + ms) / 1000 });
+    }
+    // A busy browser sends the click later than the next touch.
+    await expect.poll(() => page.evaluate('isTapped')).toBe(true);
+    await there.evaluate((element) =>
+      Promise.allSettled(element.getAnimations({ subtree: true }).map(({ finished }) => finished)),
+    );
+  }
+}
+
 /** Presses a phone's back key, also when no page is moving. */
 export async function pressBack(page: Page): Promise<void> {
   await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
