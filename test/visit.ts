@@ -121,10 +121,18 @@ export async function press(what: Locator, position?: { x: number; y: number }):
   else await what.click({ position });
 }
 
+/** The middle of something once it rests, for presses by its place. */
+export async function middleOf(what: Locator): Promise<{ x: number; y: number }> {
+  const { x, y, width, height } = (await (await atRest(what)).boundingBox())!;
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
 /** Taps twice within 100 ms by the events' own time, the second time once the first has shown its effect on `there`. */
 export async function tapTwice(page: Page, point: { x: number; y: number }, there: Locator): Promise<void> {
   const screen = await page.context().newCDPSession(page);
   await expect.poll(() => page.evaluate('kivo.app.userInputEnabled')).toBe(true);
+  // Of what has just changed by itself, no tap would count.
+  await expect.poll(() => page.locator('[data-changed]').count()).toBe(0);
   await page.evaluate(() => {
     const hear = () => Object.assign(window, { isTapped: true });
     addEventListener('click', hear, { capture: true, once: true });

@@ -3,6 +3,7 @@ import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
 import { isRinging } from '../../../calls/ui/list/primary.ts';
 import { build } from '../../../core/build.ts';
 import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';
+import { changes } from '../../../core/input/late-press.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
@@ -45,7 +46,10 @@ export class InCallKeypad {
     this.panel = { element, keypad: view.loadSubView('phonekeypad', init, createDiv(element)) };
     const back = ce('button', 'return-to-call', Locale.S.ReturnToCall, element);
     setClass(back, 'ios', build.ios);
-    handlePress(back, () => this.close());
+    handlePress(back, () => {
+      changes(element);
+      this.close();
+    });
   }
 
   get isOpen(): boolean {
@@ -61,6 +65,7 @@ export class InCallKeypad {
       this.popup = openKeypadPopup(this.view, anchor, call, () => this.close());
       return;
     }
+    changes(this.panel.element);
     this.keptBack = kivo.app.onBack;
     kivo.app.onBack = () => this.close();
     this.showPanel({ number: call.getSentDtmf(), dtmf: true, sendTone: this.sendTone });

@@ -2,6 +2,7 @@ import { PHONE_UI } from '../../../calls/dial/phone-ui.ts';
 import { addClass, ce } from '../../../core/dom/elements.ts';
 import { handleClick, handleEvent } from '../../../core/dom/events.ts';
 import { isKeyPress } from '../../../core/input/gestures.ts';
+import { isLatePress } from '../../../core/input/late-press.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
@@ -30,7 +31,8 @@ export function wireKeys({ kpdContainer }: KeypadFrame, keys: Keys): void {
     const { value } = key;
     let isEntered = false;
     handleEvent(key, 'pointerdown', ({ clientX }) => {
-      isEntered = !IS_DESKTOP_CLIENT && clientX >= kivo.v.w * EDGE && clientX <= kivo.v.w * (1 - EDGE);
+      const isInside = clientX >= kivo.v.w * EDGE && clientX <= kivo.v.w * (1 - EDGE);
+      isEntered = !IS_DESKTOP_CLIENT && isInside && !isLatePress(key);
       if (isEntered) keys.enter(value);
     });
     handleClick(key, ({ gesture }) => (!isEntered || isKeyPress(gesture.srcEvent)) && keys.enter(value));
