@@ -1,5 +1,6 @@
 import type { Changes, Component, Emit } from '../../elements/bridge.ts';
 import { isComposing } from '../../../app/core/input/composing.ts';
+import { changes } from '../../../app/core/input/late-press.ts';
 import { follow } from '../helpers/follow.ts';
 import { recordsIn } from '../helpers/records.ts';
 import { analyticEvent } from '../records/analytics.ts';
@@ -151,6 +152,8 @@ export class InfoPanel extends DrawnComponent implements Component {
   /** Opens a tab, or closes it if it is open. */
   selectButton(position: number): void {
     const wasSelected = this.selection?.position === position;
+    // The tab's list may scroll up below the finger.
+    changes(this.host, { stays: true });
     this.selection = { position, isOpen: !(wasSelected && this.selection?.isOpen) };
     if (wasSelected) this.draw();
     else this.#showSelected();

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
+import { changes } from '../../../../app/core/input/late-press.ts';
 import { getFileSize } from '../../helpers/file-size.ts';
 import '../../info-panel/attachment-icon.ts';
 import { plainFileName } from '../../records/message-utils.ts';
@@ -142,7 +143,9 @@ export class PendingFiles {
       dropPreview(tile);
       composer.draw();
     };
-    const remove = () => {
+    const remove = ({ currentTarget }: Event) => {
+      // The next file comes to lie below the finger, with the same button.
+      changes((currentTarget as Element).closest('ul')!, { stays: true });
       this.#tiles = this.#tiles.filter((each) => each !== tile);
       showAsFile();
       composer.focus();
