@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { pointOn, tile, tileOrder } from './tiles.ts';
-import { openAs, phoneScreen, press, pressBack, tapTwice } from './visit.ts';
+import { atRest, openAs, phoneScreen, press, pressBack, tapTwice } from './visit.ts';
 
 const company = useCompany({ people: 40, platform: 'android' });
 const browser = useBrowser(company.browserArgs);
@@ -104,4 +104,18 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
   await expect.poll(here).toEqual(['notifications', undefined]);
   await pressBack(page);
   await expect.poll(here).toEqual(['notifications', true]);
+});
+
+test('a double tap on a tile’s cross removes only that tile', async () => {
+  const page = await openAs(company, browser);
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
+  const before = await tileOrder(page);
+  await press(button('More'));
+  await press(page.getByRole('menuitem', { name: 'Edit' }));
+  const remove = await atRest(tile(page, 'Bob').getByRole('button', { name: 'Delete' }));
+  const { x, y, width, height } = (await remove.boundingBox())!;
+  await tapTwice(page, { x: x + width / 2, y: y + height / 2 }, page.locator('body'));
+  await press(button('Done'));
+  await expect.poll(() => tileOrder(page)).toBe(before.replace('Bob ', ''));
 });

@@ -1,4 +1,5 @@
 import { isEqual } from 'es-toolkit';
+import { changes } from '../../core/input/late-press.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
@@ -70,7 +71,10 @@ export class Editing {
   }
 
   remove(tile: Tile): void {
-    if (!tile.isLocked) this.grid.show(without(this.grid.tiles, tile, ({ isFixed }) => isFixed));
+    if (tile.isLocked) return;
+    // The next tile comes to lie below the finger, with the same button.
+    changes(this.grid.element, { stays: true });
+    this.grid.show(without(this.grid.tiles, tile, ({ isFixed }) => isFixed));
   }
 
   rename(tile: Tile): void {
