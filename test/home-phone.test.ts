@@ -2,8 +2,9 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
+import { roundTrip } from './page-time.ts';
 import { pointOn, tile, tileOrder } from './tiles.ts';
-import { atRest, openAs, phoneScreen, press, pressBack, tapTwice } from './visit.ts';
+import { middleOf, openAs, phoneScreen, press, pressBack, tapTwice } from './visit.ts';
 
 const company = useCompany({ people: 40, platform: 'android' });
 const browser = useBrowser(company.browserArgs);
@@ -106,16 +107,32 @@ test('a newcomer swipes through the tour, drags a tile with a finger, and search
   await expect.poll(here).toEqual(['notifications', true]);
 });
 
-test('a double tap on a tile’s cross removes only that tile', async () => {
+test('a double tap on a tile’s cross, a notice or “Cancel” presses nothing that lies below', async () => {
   const page = await openAs(company, browser);
   const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const edit = page.getByRole('menuitem', { name: 'Edit' });
+  const tapTwiceOn = async (what: Locator) => {
+    await tapTwice(page, await middleOf(what), page.locator('body'));
+    await roundTrip(page);
+  };
   await expect.poll(() => page.evaluate('CONTACTS.isSyncDone()')).toBe(true);
   const before = await tileOrder(page);
   await press(button('More'));
-  await press(page.getByRole('menuitem', { name: 'Edit' }));
-  const remove = await atRest(tile(page, 'Bob').getByRole('button', { name: 'Delete' }));
-  const { x, y, width, height } = (await remove.boundingBox())!;
-  await tapTwice(page, { x: x + width / 2, y: y + height / 2 }, page.locator('body'));
+  await press(edit);
+  await tapTwiceOn(tile(page, 'Bob').getByRole('button', { name: 'Delete' }));
   await press(button('Done'));
   await expect.poll(() => tileOrder(page)).toBe(before.replace('Bob ', ''));
+
+  await press(button('Search'));
+  await tapTwiceOn(button('Cancel'));
+  expect(await edit.count()).toBe(0);
+
+  await press(page.getByRole('menuitem', { name: 'Contacts' }));
+  await press(page.getByRole('tab', { name: 'Corporate' }));
+  await page.getByRole('option', { name: 'Carla Mendes' }).waitFor();
+  const here = () => page.evaluate('kivo.app.pages.currentPage');
+  const contacts = await here();
+  await page.evaluate(`DialogUtils.autoDismissToast('Saved', 60_000)`);
+  await tapTwiceOn(page.getByText('Saved'));
+  expect(await here()).toBe(contacts);
 });

@@ -78,7 +78,12 @@ class SearchPage {
     list.ariaLabel = SearchAll;
     more.textContent = SearchMoreServer;
     clear.textContent = ClearRecentSearch;
-    if (hasCancel) handlePress(ce('button', 'header-custom-right', Cancel, header), hideOnPhone);
+    if (hasCancel) {
+      handlePress(ce('button', 'header-custom-right', Cancel, header), () => {
+        changes(view.container);
+        hideOnPhone();
+      });
+    }
     this.results = new Results(list, input, (row) => this.choose(row), view.signal);
     this.listen();
   }
