@@ -4,7 +4,7 @@ import { useBrowser } from './browser.ts';
 import { chatsOn } from './chat-page.ts';
 import { cloudChatsOn } from './cloud-chats.ts';
 import { useCompany } from './company.ts';
-import { stopClock } from './page-time.ts';
+import { roundTrip, stopClock } from './page-time.ts';
 import { openAs, press } from './visit.ts';
 
 /** Sleeps long enough for the app to close its link. */
@@ -216,8 +216,13 @@ describe('in the browser', () => {
     await press(chats.row('Dev Patel'));
     await expect.poll(standing).toEqual([]);
 
-    actions.leaveMessage({ from: 'bob', to: 'ann' });
-    await expect.poll(standing).toEqual(['New Voicemail: Bob Hale']);
+    // Who comes back to the calls hasn't heard the message beside them.
+    await press(page.getByRole('menuitem', { name: 'Phone' }));
+    actions.leaveMessage({ from: 'farid', to: 'ann' });
+    await expect.poll(standing).toEqual(['New Voicemail: Farid Amini']);
+    await page.evaluate('document.dispatchEvent(new Event("visibilitychange"))');
+    await roundTrip(page);
+    expect(await standing()).toEqual(['New Voicemail: Farid Amini']);
     await page.evaluate(
       'VOICEMAIL.getVoiceMailMessages().forEach(({ message }) => VOICEMAIL.markVMAsRead(message))',
     );

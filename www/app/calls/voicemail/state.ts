@@ -61,7 +61,6 @@ export function dropEnteredPin(): void {
 export function setVoicemailCount(count: number): void {
   // A number says more than "some".
   if (count === SOME && mailbox.unread !== 0) return;
-  if (count === 0 && mailbox.unread !== 0) NOTIFICATIONS.clearVoicemail();
   mailbox.unread = count;
   send('updateBadgeCount', { badgeName: 'voicemail' });
 }
@@ -71,5 +70,7 @@ export function decrementVoicemailCount(): void {
 }
 
 export function recount(): void {
-  setVoicemailCount(mailbox.entries.filter(({ message }) => isUnread(message)).length);
+  const { length: unread } = mailbox.entries.filter(({ message }) => isUnread(message));
+  setVoicemailCount(unread);
+  if (unread === 0) NOTIFICATIONS.clearHeardVoicemails();
 }

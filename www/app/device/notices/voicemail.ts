@@ -45,6 +45,10 @@ export function notifyVoicemail(messages?: readonly Message[]): void {
 export function clearVoicemail(): void {
   if (build.ios) slots.PLATFORM_PLUGIN?.clearNotification(`vm${WAITING}`);
   else remove('voicemail', build.win10 ? undefined : WAITING);
+}
+
+/** Removes the notices that name somebody, too. */
+export function clearHeardVoicemails(): void {
   removeStanding('voicemail');
   removeStanding('fax');
 }
