@@ -243,6 +243,25 @@ test('whoever deletes a file that is listed as not sent leaves none of it with t
   await expect.poll(() => room.files.size).toBe(0);
 });
 
+test('whoever deletes the unsent copy of a file that has arrived leaves that to the others', async () => {
+  const room = roomWith(true);
+  const page = await opened(room);
+  const refusal = { status: 400, body: '{}' };
+  const at = 'chat PUT /conversations/:/attachments/:/meta';
+  company.servers.troubles.make({ at, times: 1, answer: refusal });
+  await choose(page, file('Agenda.txt'));
+  await button(page, 'Send').click();
+  const unsent = page.locator('chat-item', { hasText: 'Not sent' });
+  await unsent.waitFor();
+  const [id] = [...room.files.keys()];
+  await page.locator('chat-item', { hasText: id! }).waitFor();
+  await press(unsent.getByRole('button', { name: 'Delete' }));
+  await unsent.waitFor({ state: 'detached' });
+  await write(page, 'Have a look');
+  await expect.poll(() => said(room).at(-1)).toBe('Have a look');
+  expect([...room.files.keys()]).toEqual([id]);
+});
+
 test('files that arrive while the channel is down get their messages, also without an answer', async () => {
   const room = roomWith(false);
   const page = await opened(room);

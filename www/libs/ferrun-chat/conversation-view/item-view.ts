@@ -1,5 +1,7 @@
 import { deleteMessage } from '../message-item/acts/delete.ts';
 import type { ItemSettings, ItemView } from '../message-item/view.ts';
+import type { Message } from '../records/message.ts';
+import { attachmentIdOf } from '../records/message-utils.ts';
 import { log } from '../services/log.ts';
 import type { Outputs } from './contract.ts';
 import { goToMessage } from './list/search-and-jump.ts';
@@ -43,8 +45,13 @@ export function itemViewOf(view: View): ItemView {
     sendFromCard: (text, cite) => sendFromCard(view, text, cite),
     shareLocation: () => shareLocation(view),
     retrySend: ({ messageId }) => retrySend(view, messageId),
-    // Only logged when it fails: mostly, nothing has reached the service.
-    deletePendingSend: (message) => deleteMessage(message, (_textKey, ...problem) => log.error(...problem)),
+    deletePendingSend(message) {
+      const isCopy = (other: Message) => other !== message && attachmentIdOf(other) === message.body;
+      // The file has arrived all the same. Others may need it, and its own Delete asks first.
+      if (view.messages.some(isCopy)) return view.services.outbox.delete(message.messageId);
+      // Only logged when it fails: mostly, nothing has reached the service.
+      return deleteMessage(message, (_textKey, ...problem) => log.error(...problem));
+    },
     activateSelectMessagesMode: (on) => activateSelectMessagesMode(view, on),
     onSelectRemoveMessage: (isSelected, message) => onSelectRemoveMessage(view, isSelected, message),
   };
