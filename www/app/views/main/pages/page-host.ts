@@ -133,6 +133,8 @@ export abstract class PageHost extends View {
 
     if (flushSubPageStack) void this.popPages();
     const shown = this.matchPageFromStack(request);
+    // Whoever waits for a conversation to arrive goes on if it is there already.
+    if (shown?.msg.conversation) (recordOf(request).defer as Deferred | undefined)?.resolve();
     const origin = options.origin?.el;
     if (shown?.page.matches('.behind-call')) {
       shown.page.classList.remove('behind-call');
