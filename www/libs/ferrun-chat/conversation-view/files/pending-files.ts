@@ -144,8 +144,8 @@ export class PendingFiles {
       composer.draw();
     };
     const remove = ({ currentTarget }: Event) => {
-      // The next file comes to lie below the finger, with the same button.
-      changes((currentTarget as Element).closest('ul')!, { stays: true });
+      // The next file comes to lie below the finger, with the same button, and after the last one a message.
+      changes((currentTarget as Element).closest('ul')!);
       this.#tiles = this.#tiles.filter((each) => each !== tile);
       showAsFile();
       composer.focus();
