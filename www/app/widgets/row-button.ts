@@ -32,9 +32,8 @@ export function makeCross(button: HTMLElement, name: string | null, remove: () =
   button.ariaLabel = `${Locale.S.Remove.trim()} ${name ?? ''}`;
   button.append(iconElement('close'));
   handleClick(button, () => {
-    // The next cross moves up to where this one was: a double click must not press it, too.
     const list = button.closest('li, [role=option]')?.parentElement;
-    if (list) changes(list);
+    if (list) changes(list, { isNext: true });
     remove();
   });
 }

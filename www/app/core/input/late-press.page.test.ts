@@ -218,6 +218,23 @@ test.each([
   expect(heard).toEqual(expected);
 });
 
+test.each([
+  ['hastily', 200, 1],
+  ['calmly', 400, 3],
+])('a finger that taps %s where each tap removes a row', async (_, pace, count) => {
+  below.onclick = () => {
+    heard.push('below');
+    changes(below, { isNext: true });
+  };
+  // The finger has been down for a while when the click comes.
+  const start = performance.now() - 100;
+  for (const turn of [0, 1, 2]) {
+    press(300, { pointerType: 'touch', timeStamp: start + turn * pace });
+    await shown();
+  }
+  expect(heard.length).toBe(count);
+});
+
 test('a second press at the same place doesn’t hit an answer that comes late', async () => {
   below.onclick = come;
   layer.style.width = '400px';

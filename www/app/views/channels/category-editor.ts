@@ -91,8 +91,7 @@ export function viewdavavaCreateCategory(view: JSView, { parentView }: { parentV
     switch (message.name) {
       case 'removeCategoryButDontCommit':
         edits.remove(message.category);
-        // A double click must not delete the category that moves up, too.
-        changes(frame.categories);
+        changes(frame.categories, { isNext: true });
         rows.get(message.category.id)?.remove();
         frame.name.focus();
         return showState();

@@ -72,8 +72,7 @@ export class Editing {
 
   remove(tile: Tile): void {
     if (tile.isLocked) return;
-    // The next tile comes to lie below the finger, with the same button.
-    changes(this.grid.element, { stays: true });
+    changes(this.grid.element, { isNext: true });
     this.grid.show(without(this.grid.tiles, tile, ({ isFixed }) => isFixed));
   }
 

@@ -144,8 +144,7 @@ export class PendingFiles {
       composer.draw();
     };
     const remove = ({ currentTarget }: Event) => {
-      // The next file comes to lie below the finger, with the same button, and after the last one a message.
-      changes((currentTarget as Element).closest('ul')!);
+      changes((currentTarget as Element).closest('ul')!, { isNext: true });
       this.#tiles = this.#tiles.filter((each) => each !== tile);
       showAsFile();
       composer.focus();
