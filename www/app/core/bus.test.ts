@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import * as bus from './bus.ts';
 import { platformWith } from './platform.fixture.ts';
 import { slots } from './slots.ts';
@@ -88,6 +88,20 @@ test('posted messages arrive later, in order, and only while the signal lasts', 
   stop.abort();
   Messenger.sendBroadcastMessage({ name: 'commsstate', queued: 3 });
   expect(heard).toEqual([1, 2]);
+});
+
+test('posted messages keep their order when the browser swaps their timers', () => {
+  const heard: number[] = [];
+  const stop = new AbortController();
+  bus.on('commsstate', ({ queued }) => heard.push(queued), stop.signal);
+  const timers: (() => void)[] = [];
+  vi.stubGlobal('setTimeout', (run: () => void) => timers.push(run));
+  for (const queued of [1, 2, 3]) Messenger.postBroadcastMessage({ name: 'commsstate', queued });
+  vi.unstubAllGlobals();
+  const [first, second, third] = timers;
+  for (const run of [second!, first!, third!]) run();
+  expect(heard).toEqual([1, 2, 3]);
+  stop.abort();
 });
 
 test('the compiler knows the pages, and what each needs', () => {

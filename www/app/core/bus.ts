@@ -55,6 +55,9 @@ class Receivers<T> {
 const objects = new Receivers<MessageListener>();
 const functions = new Receivers<MessageHandler>();
 
+/** The posted messages that are still to be delivered, the oldest first. */
+const posted: Message[] = [];
+
 /** Gets every message last. The view runner sets it to its tree of views. */
 let viewTree: MessageHandler = () => {};
 
@@ -80,9 +83,13 @@ export const Messenger = {
     viewTree(message);
   },
 
-  /** Delivers the message after the current work has finished. */
+  /** Delivers the message after the current work has finished, and after all that were posted before it. */
   postBroadcastMessage(message: Message): void {
-    const deliver = () => Messenger.sendBroadcastMessage(message);
+    posted.push(message);
+    // Timers may swap: browsers let one wait longer that was set in a chain of timers.
+    const deliver = () => {
+      while (posted.includes(message)) Messenger.sendBroadcastMessage(posted.shift()!);
+    };
     // In a hidden page, ordinary timers may be late by seconds, and a call may be ringing.
     if (globalThis.document?.hidden) steadyTimeout(deliver, 0);
     else setTimeout(deliver, 0);

@@ -25,6 +25,8 @@ beforeEach(() => {
 afterEach(() => {
   cache.release();
   Messenger.removeAppMessageListenerFunc(listener);
+  // What is still posted would reach the next test.
+  vi.runAllTimers();
   vi.useRealTimers();
 });
 

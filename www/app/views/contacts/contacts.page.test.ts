@@ -87,6 +87,8 @@ afterEach(() => {
   Messenger.removeAppMessageListenerFunc(listen);
   for (const view of View.rootViews) view.unload();
   document.body.replaceChildren();
+  // What is still posted would reach the next test.
+  vi.runOnlyPendingTimers();
   vi.useRealTimers();
 });
 
