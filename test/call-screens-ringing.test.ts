@@ -284,7 +284,8 @@ test.each(['its buttons', 'a dialog over them'])(
     await desk.waitFor({ state: 'detached' });
     actions.hangUp({ person: 'elin' });
     await ann.row('Elin').waitFor({ state: 'detached' });
-    await ann.use(accept);
+    // At the same place, so soon a press would pass for the one before, given again.
+    await ann.use(accept, { x: 12, y: 17 });
     await desk.waitFor();
     const states = () => legsOf(all, person).map(({ state }) => state);
     expect(states()).toEqual(['talking', 'ringing']);
