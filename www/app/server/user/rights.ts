@@ -51,6 +51,7 @@ export function isDavavaGuest(): boolean {
   return isGuestUser() || Boolean(hasNoChannels && roof.DAVAVA.isEnabled());
 }
 
+/** Whether the client takes part in the server's chat at all, as it tells at the login. */
 export function isChatEnabled(): boolean {
   return !isTelephonyOnlyMode() && (hasLicense('Chat') || (isDesktop() && isBasicUser()));
 }
