@@ -147,6 +147,8 @@ test('a Mac saves and records for the element, and shows the lists as they were 
   await page.reload();
   await press(ann.menuItem);
   await press(ann.row('Take your time'));
+  // Until then, another conversation is there, which would get the text.
+  await ann.message('Take your time').waitFor();
   await letIn();
   await ann.write('Or not');
   await expect.poll(bodies).toEqual([...before, 'Take your time', 'Or not']);
