@@ -20,6 +20,8 @@ test('a page fails its test when nothing leads to a call that rings, or that run
     await page.evaluate('cover.showPopover()');
     await expect.poll(() => browser.takeErrors().join()).toContain('No press leads to the call of 2002');
     await page.evaluate('cover.hidePopover()');
+    // Before that, the page wouldn't warn again.
+    await expect.poll(() => page.evaluate('wayToCall()')).toBe('found');
   };
 
   company.servers.actions.call({ from: 'bob', to: 'ann' });

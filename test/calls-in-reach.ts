@@ -59,8 +59,8 @@ export async function watchCalls(context: BrowserContext): Promise<void> {
 }
 
 /**
- * Runs in each frame. Those without the app have no calls. `seeksWayToCall` tells whether the second has begun that
- * decides: whoever presses at random then waits for its end.
+ * Runs in each frame. Those without the app have no calls. `wayToCall` tells what the last look has found. While a way
+ * is sought, the second runs that decides: whoever presses at random waits for its end.
  */
 function watch(known: typeof ways, layers: string, system: string): void {
   const INTERVAL = 100;
@@ -121,5 +121,5 @@ function watch(known: typeof ways, layers: string, system: string): void {
     look();
   };
   next();
-  Object.assign(window, { seeksWayToCall: () => misses > 0 && misses < LOOKS });
+  Object.assign(window, { wayToCall: () => (!misses ? 'found' : misses < LOOKS ? 'sought' : 'missed') });
 }

@@ -46,7 +46,7 @@ export async function wander({ app, minutes, seed, exits, restore, tell }: Optio
     tell(idOf(target), outcome?.effects);
     screen = outcome;
     // What covers a call counts only after a while.
-    while (await ask(() => app.evaluate<boolean>('seeksWayToCall()'))) await pause(NEXT_LOOK);
+    while (await ask(() => app.evaluate<boolean>('wayToCall() === "sought"'))) await pause(NEXT_LOOK);
   }
   return presses;
 }
