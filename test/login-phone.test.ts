@@ -34,6 +34,7 @@ async function deploy(): Promise<void> {
 }
 
 async function logInByHand(user = 'ann', password = 'pw1'): Promise<void> {
+  await page.getByLabel('Enter Authentication Key').waitFor();
   for (let time = 0; time < 3; time++) await press(page.locator('.gate-brand img'));
   await page.getByLabel('Server Hostname').fill(' uc.test ');
   await page.getByLabel('Enter Email or Login ID').fill(user);
