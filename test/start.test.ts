@@ -24,6 +24,7 @@ test('the terms are asked for once, and the login follows', async () => {
   await accept(page).press('Enter');
   await login(page).waitFor();
 
+  await page.evaluate('SETTINGS.save()');
   await page.reload();
   await login(page).waitFor();
   expect(await accept(page).count()).toBe(0);
