@@ -315,11 +315,14 @@ test.each([true, false])(
     const failed = page.locator('chat-item', { hasText: 'Not sent' });
     const picture = (name: string) => failed.filter({ has: button(page, `Picture: ${name}`) });
     await press(picture('Regretted.jpg').getByRole('button', { name: 'Delete' }));
-    await press(picture('Me.jpg').getByRole('button', { name: 'Retry' }));
-    const all = ['One', 'Two', 'Arrived.jpg', 'Me.jpg'].toSorted();
     // What was sent only seconds ago may still turn up at the service, so it is looked for twice.
     // In small steps, as the answers to that have a time limit.
-    const afterAWhile = async () => (await page.clock.fastForward(300), said(room).toSorted());
+    const wait = () => page.clock.fastForward(300);
+    // The others leave the list, which moves.
+    await expect.poll(async () => (await wait(), failed.count())).toBe(1);
+    await press(picture('Me.jpg').getByRole('button', { name: 'Retry' }));
+    const all = ['One', 'Two', 'Arrived.jpg', 'Me.jpg'].toSorted();
+    const afterAWhile = async () => (await wait(), said(room).toSorted());
     await expect.poll(afterAWhile).toEqual(all);
     expect([...room.files.values()].map(({ bytes }) => bytes)).toEqual([portrait(1), portrait(1)]);
     await failed.waitFor({ state: 'detached' });
