@@ -25,7 +25,7 @@ test('missing values have defaults, and stored ones keep their type', async () =
 });
 
 test('credentials come back and cannot be read in the database', async () => {
-  const account = { login: 'ann', vmPassword: 'secret-1' };
+  const account = { login: 'ann@uc', vmPassword: 'secret-1' };
   const phones = [2, 3].map((id) => ({ id, zrgSipPassword: `secret-${id}` }));
   const token = { access_token: 'secret-4', refresh_token: 'secret-5', expires_in: 60, token_type: 'bearer' };
   const searches = [{ type: 'number', id: '2800,,secret-6#' }];
@@ -44,7 +44,8 @@ test('credentials come back and cannot be read in the database', async () => {
   const rows = await result(database.transaction('general_store').objectStore('general_store').getAll());
   database.close();
   expect(rows).toHaveLength(5);
-  expect(JSON.stringify(rows)).not.toMatch(/secret|ann/);
+  // Sealed values are in Base64, which may hold any short word by chance, but no "@".
+  expect(JSON.stringify(rows)).not.toMatch(/secret|ann@/);
 });
 
 test('credentials of earlier versions are read as they are; unreadable ones count as absent', async () => {
