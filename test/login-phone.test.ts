@@ -1,4 +1,4 @@
-import { phoneScreen, press, skipTour } from './visit.ts';
+import { openManualLogin, phoneScreen, press, skipTour } from './visit.ts';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { useBrowser } from './browser.ts';
@@ -34,8 +34,7 @@ async function deploy(): Promise<void> {
 }
 
 async function logInByHand(user = 'ann', password = 'pw1'): Promise<void> {
-  await page.getByLabel('Enter Authentication Key').waitFor();
-  for (let time = 0; time < 3; time++) await press(page.locator('.gate-brand img'));
+  await openManualLogin(page);
   await page.getByLabel('Server Hostname').fill(' uc.test ');
   await page.getByLabel('Enter Email or Login ID').fill(user);
   await press(button('Next'));

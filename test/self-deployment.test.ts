@@ -5,7 +5,7 @@ import { accountOf, softphonesOf } from '../dev/servers/company/account.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
 import { settingsOf } from './settings-page.ts';
-import { openAs, phoneScreen, press } from './visit.ts';
+import { openAs, openManualLogin, phoneScreen, press } from './visit.ts';
 import { giveVoice, switchSoftphoneOn, voiceArgs } from './voice.ts';
 
 const CONFIGURATION = 'GET /jxrapi/v1/getconfigforuser';
@@ -116,7 +116,7 @@ describe('on a phone', () => {
   }
 
   async function typeLogin(page: Page, user: string, password: string): Promise<void> {
-    for (let time = 0; time < 3; time++) await press(page.locator('.gate-brand img'));
+    await openManualLogin(page);
     await page.getByLabel('Server Hostname').fill('uc.test');
     await page.getByLabel('Enter Email or Login ID').fill(user);
     await page.keyboard.press('Enter');

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { json } from '../dev/servers/front/messages.ts';
 import { useBrowser } from './browser.ts';
 import { useCompany } from './company.ts';
-import { phoneScreen, press } from './visit.ts';
+import { openManualLogin, phoneScreen, press } from './visit.ts';
 
 const company = useCompany({ platform: 'android' });
 const browser = useBrowser(company.browserArgs);
@@ -85,8 +85,7 @@ test('a code for a cloud user leads to the platform’s page, and back into the 
 
 test('a cloud user’s typed login finds her configuration with her token', async () => {
   const page = await openPhone();
-  await page.getByLabel('Enter Authentication Key').waitFor();
-  for (let time = 0; time < 3; time++) await press(page.locator('.gate-brand img'));
+  await openManualLogin(page);
   await page.getByLabel('Server Hostname').fill('uc.test');
   await page.getByLabel('Enter Email or Login ID').fill('carla@uc.test');
   const popup = page.waitForEvent('popup');

@@ -103,6 +103,13 @@ export async function enterCode(
   await page.keyboard.press('Enter');
 }
 
+/** Taps the logo until a phone asks for the server, a name and a password. */
+export async function openManualLogin(page: Page): Promise<void> {
+  // Before its first page is there, the login ignores taps.
+  await page.getByLabel('Enter Authentication Key').waitFor();
+  for (let time = 0; time < 3; time++) await press(page.locator('.gate-brand img'));
+}
+
 /**
  * Waits until a press counts for this: until no page of the app is moving, as presses are ignored before, and until
  * somebody could have seen where a list's rows or a conversation's messages have moved.
