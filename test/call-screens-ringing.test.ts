@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { allLegs, legsOf, pickUp, type Leg } from '../dev/servers/company/calls/index.ts';
+import { allLegs, legsOf, pickUp, retrieve, type Leg } from '../dev/servers/company/calls/index.ts';
 import { statusOf } from '../dev/servers/company/presence.ts';
 import { useBrowser } from './browser.ts';
 import { callScreens, pressTwice } from './call-screens.ts';
@@ -176,6 +176,55 @@ test('who listens on one phone waits as soon as the user talks on another, and n
   await expect.poll(legs).toEqual(['softphone talking']);
   actions.hangUp({ person: 'bob' });
   await ann.gone();
+});
+
+test('after a consultation, its first call is in front, also while the user listens on another phone', async () => {
+  const { actions, company: all } = company.servers;
+  const page = await openAs(company, browser, 'ann', { prepare: (opened) => giveVoice(opened, 'ann') });
+  const ann = callScreens(page);
+  await switchSoftphoneOn(page);
+  const legs = () => legsOf(all, all.names.get('ann')!);
+  const answerOnDesk = () =>
+    pickUp(
+      all,
+      legs().find((leg) => !leg.phone.softphone && leg.state === 'ringing')!,
+    );
+  const inFront = (name: string) => ann.screen.getByRole('group', { name }).waitFor();
+  const consultAndEnd = async () => {
+    await inFront('Bob Hale');
+    await ann.more('Transfer');
+    await ann.pick('Dev Patel');
+    await ann.use(ann.picker.getByRole('button', { name: 'Consultation Call' }));
+    const states = () => legs().map(({ state }) => state);
+    await expect.poll(states).toEqual(['talking', 'held', 'calling']);
+    actions.answer({ person: 'dev' });
+    await ann.row('Dev').getByText('Dialing...').waitFor({ state: 'hidden' });
+    await inFront('Dev Patel');
+    expect(states()).toEqual(['talking', 'held', 'talking']);
+    actions.hangUp({ person: 'dev' });
+    await ann.row('Dev').waitFor({ state: 'detached' });
+    await inFront('Bob Hale');
+    for (const person of ['bob', 'elin']) actions.hangUp({ person });
+    await ann.gone();
+  };
+
+  actions.call({ from: 'elin', to: 'ann' });
+  await ann.answer();
+  await ann.use(page.getByRole('button', { name: 'Mute' }));
+  actions.call({ from: 'bob', to: 'ann' });
+  await ann.row('Bob').getByText('Incoming Call...').waitFor();
+  answerOnDesk();
+  await consultAndEnd();
+
+  actions.call({ from: 'elin', to: 'ann' });
+  await ann.ringing.getByText('Elin Strand').first().waitFor();
+  answerOnDesk();
+  await ann.screen.getByText('Call on Desk').waitFor();
+  actions.call({ from: 'bob', to: 'ann' });
+  await ann.use(ann.button('Accept'));
+  await ann.row('Elin').getByText('On hold').waitFor();
+  retrieve(all, legs()[0]!);
+  await consultAndEnd();
 });
 
 test('who answers while the user talks to help waits, and doesn’t come to the front', async () => {

@@ -2,6 +2,7 @@ import { cloneDeep } from 'es-toolkit';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';
 import { shownLabel, shownNumber } from '../../call-party.ts';
 import type { CallV2 } from '../../model/call.ts';
+import { getRelatedCall } from '../../model/find-call.ts';
 import { featuresOf, featuresSeenOutside, noFeatures, type Features } from './features.ts';
 import { answerDestsOf, destLabelOf } from './phones.ts';
 import { isRinging } from './primary.ts';
@@ -31,6 +32,8 @@ type Summary = ReturnType<typeof summaryOf>;
 export interface CallUiEntry extends Features, Summary {
   readonly callV2: CallV2;
   lastInFront: number;
+  /** The other call of its last consultation. By the time that this call has gone, the model has parted the two. */
+  partner: CallV2 | null;
   confParticipants: Participants;
   /** The phones on which the call can be answered. Empty unless it rings. */
   answerDests: Destination[];
@@ -46,6 +49,7 @@ export function makeEntry(call: CallV2): CallUiEntry {
   const entry: CallUiEntry = {
     callV2: call,
     lastInFront: 0,
+    partner: null,
     ...summaryOf(call),
     ...noFeatures,
     confParticipants: [],
@@ -61,6 +65,7 @@ function update(entry: CallUiEntry, significant: boolean): boolean {
   const summary = summaryOf(entry.callV2);
   const hasChanged = (Object.keys(summary) as (keyof Summary)[]).some((key) => entry[key] !== summary[key]);
   Object.assign(entry, summary);
+  entry.partner = getRelatedCall(entry.callV2, true) ?? entry.partner;
   const haveOthersJoined = updateParticipants(entry);
   return updateFeatures(entry, significant) || hasChanged || haveOthersJoined;
 }
