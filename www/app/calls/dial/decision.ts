@@ -143,6 +143,7 @@ async function place(dial: Dial, dialable: Dialable): Promise<void> {
   if (placing.has(order)) return;
   LOG.i(TAG, 'Initiated call');
   placing.add(order);
+  CALL_UI.turnTo(dialable);
   try {
     const placed = makeCallWith(number, contact, dialable, options.type, signal, async (missing) => {
       const other = await choosePhone(dial, {}, missing);
