@@ -88,6 +88,9 @@ test('another program that asks for a chat gets it, whoever was looked up before
 });
 
 test('a second request for people cancels the first, and gets its own answer', async () => {
+  const { changePerson } = company.servers.actions;
+  changePerson({ person: 'grace', record: { firstName: 'Hugo', lastName: 'Laurent' } });
+  for (const person of ['farid', 'iris']) changePerson({ person, record: { firstName: '', lastName: '' } });
   const page = await openAs(company, browser);
   await hasDirectory(page);
   const ask = (name: string) =>
@@ -122,6 +125,11 @@ test('a second request for people cancels the first, and gets its own answer', a
   await picker.waitFor({ state: 'detached' });
 
   await ask('third');
+  // The second time, the same text means a namesake, and nobody else whom it fits. Some have no name.
+  for (const text of ['uc.test', 'head of', 'hugo laurent']) for (const _ of 'ab') await type(text);
+  await expect
+    .poll(() => picker.locator('.picker-chip').allInnerTexts())
+    .toEqual(['', 'Ann Reed', 'Hugo Laurent', 'Hugo Laurent']);
   await picker.getByRole('textbox').press('Escape');
   await expect
     .poll(() => page.evaluate('answers'))
