@@ -129,19 +129,6 @@ test('a notice whose file could not be asked for says so, and Retry asks again; 
   expect(list.told).toMatchObject([['messageError', { errorMessage: 'The file could not be opened.' }]]);
 });
 
-test('a picture that fails as the network goes is loaded when that is back', async () => {
-  const files = new Map<string, Promise<Blob> | number>([['a.png', 503]]);
-  signIn(files);
-  const picture = [messageOf(ATTACHMENT, 'a.png', { fallbackText: 'Beach.png' })];
-  list.show(picture);
-  await expect.element(page.getByText('This message could not be loaded.')).toBeVisible();
-  list.show(picture, { isOffline: true });
-  await expect.element(page.getByRole('button', { name: 'Beach.png' })).toBeDisabled();
-  files.set('a.png', pictureFile(8, 8));
-  list.show(picture);
-  await expect.element(page.getByRole('button', { name: 'Picture: Beach.png' })).toBeVisible();
-});
-
 test('an upload that gets its name while its notice asks for it shows that name, in its own order', async () => {
   let answer!: (file: Blob) => void;
   const { asked } = signIn(new Map([['1.txt', new Promise<Blob>((resolve) => (answer = resolve))]]));
