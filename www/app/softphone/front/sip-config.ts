@@ -48,7 +48,6 @@ export function instanceId(): string {
   if (stored) return stored;
   const made = createRealUUID();
   SETTINGS.set('sipInstanceIdUuid', made);
-  void SETTINGS.save();
   return made;
 }
 

@@ -1,5 +1,4 @@
 import type { SettingPath } from '../../../core/settings/paths.ts';
-import { settings, type SettingsTree } from '../../../core/settings/tree.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 
 /** Switches a setting. One that came as "1" or "0" stays a text, as the softphone reads it so. */
@@ -17,11 +16,5 @@ export function textOf(key: SettingPath): string | undefined {
 /** Stores a text that isn't marked as the user's own, so that the administrator's next configuration overwrites it. */
 export function storeText(key: SettingPath, text: string): void {
   SETTINGS.getSettingsFromDottedString(key).value = text;
-  void SETTINGS.save();
-}
-
-/** Stores one of the plain values at the top of the tree, which have no record. */
-export function storePlain<Name extends keyof SettingsTree>(name: Name, value: SettingsTree[Name]): void {
-  settings[name] = value;
   void SETTINGS.save();
 }
