@@ -39,7 +39,7 @@ export async function startModel(): Promise<Frame[]> {
 /** Hands the frames over in one burst, and settles when they are handled. */
 export function hear(...frames: Frame[]): Promise<void> {
   for (const [service, message] of frames) CHATMODEL.onWspNotification({ source: 'chat', service, message });
-  return chat.waiter.enqueue(nullFunc);
+  return chat.inTurn(nullFunc);
 }
 
 let lastTime = 1000;

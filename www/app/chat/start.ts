@@ -21,7 +21,7 @@ export const loaded = async (): Promise<void> => loading;
 export async function onStart(clean = false): Promise<void> {
   const start = () => load(clean).catch(logFailure('Failed to get conversation summary'));
   if (loading) {
-    loading = chat.waiter.enqueue(start);
+    loading = chat.inTurn(start);
   } else {
     loading = start().then(() => chat.firstStart.resolve());
     followDirectory();
