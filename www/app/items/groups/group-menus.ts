@@ -111,12 +111,3 @@ export function contextualActions(self: GroupContent, info?: SelectInfo): Contex
     ...(isTelephonyOnlyMode() ? [] : self.getHomeActionFunction(info)),
   ];
 }
-
-export function homeAction(self: GroupContent, info?: SelectInfo): ContextAction {
-  const { AddToHome, RemoveFromHome } = Locale.S;
-  const { launchedWithoutServer } = kivo.app;
-  if (!self.existsOnHome())
-    return action(kinds.addToHome, AddToHome, 'home', launchedWithoutServer, () => self.addToHome());
-  const isFixed = launchedWithoutServer || Boolean(info?.disabled);
-  return action(kinds.removeFromHome, RemoveFromHome, 'home', isFixed, () => self.removeFromHome());
-}
