@@ -59,7 +59,6 @@ function conversationDeleted({ subject }: Publication): void {
   const id = idIn(subject, 'conversations');
   LOG.d(TAG, `Conversation with id ${id} has been deleted`);
   tables.remove(id);
-  updateBadge();
 }
 
 async function participantChanged(participant: any): Promise<void> {
@@ -84,7 +83,6 @@ function participantDeleted({ subject }: Publication): void {
   if (!isStreamByConvId(id)) return;
   if (userId !== ownId()) return tables.streams.get(id)?.participantDeletedHandler(userId);
   tables.remove(id);
-  updateBadge();
 }
 
 async function messageChanged(content: unknown): Promise<void> {

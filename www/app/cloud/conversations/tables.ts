@@ -93,6 +93,7 @@ export function remove(id: string): void {
   conversation.clearNotice();
   roof.WZ_CHAT_VIEW.removeBinding(id);
   broadcast({ type: constants.CHAT_CLOSED, convId: id, byUser: leaving.has(id) });
+  updateBadge();
 }
 
 export function getConversation(id: string | undefined, fromCacheOnly: true): CloudContent | undefined;
