@@ -66,9 +66,6 @@ export const chat = {
   count: 0,
 };
 
-/** What the user has typed and not sent, by conversation id. */
-export const chatTypingRecord = new Map<number, string>();
-
 let lastId = 0;
 
 /** The time in ms, but never the same twice. */
