@@ -22,7 +22,7 @@ import { DTMF_SEQUENCE_PLAYER } from './calls/sound/dtmf-player.ts';
 import { TONES } from './calls/sound/tones.ts';
 import { qd$ } from './core/bridge/promises.ts';
 import { Messenger, send } from './core/bus.ts';
-import { eventOperations, templateBuilders, transitionOperations } from './core/dom/operations.ts';
+import { eventOperations, templateBuilders } from './core/dom/operations.ts';
 import { FULLSCREEN } from './core/view/fullscreen.ts';
 import { holdoff } from './core/utils/holdoff.ts';
 import { kivo } from './core/kivo.ts';
@@ -34,12 +34,11 @@ import { _onBack, nullFunc, reportException, tryCall } from './core/namespace.ts
 import { PROTOCOLCHECK } from './core/utils/protocol-check.ts';
 import { slots } from './core/slots.ts';
 import { Swiper } from './core/input/swiper.ts';
-import { globalFunctions } from './application/toolbox/global-functions.ts';
+import * as globalFunctions from './application/toolbox/global-functions.ts';
 import { alt, logCumulativeCheckpoint, logRequestTime } from './core/tracing/usage-metrics.ts';
-import { Utils } from './application/toolbox/utils.ts';
+import * as toolbox from './application/toolbox/utils.ts';
 import { ViewUtils } from './core/view/view-utils.ts';
 import { View } from './core/view/view.ts';
-import * as serverErrors from './server/errors.ts';
 import { WZAUTHMODEL } from './deploy/cloud-sign-in/index.ts';
 import { DEPLOYU } from './deploy/deployu.ts';
 import { ContactRelatedContent } from './items/person/contact-related-content.ts';
@@ -117,6 +116,9 @@ import { PSPSLOT } from './softphone/native/slot.ts';
 import { PSPCALLHANDLER } from './softphone/native/call-handler.ts';
 import { PspStack } from './softphone/native/stack.ts';
 
+/** A record of its own, as a module's exports can't be replaced, and hosts may do that. */
+const Utils = { ...toolbox };
+
 /**
  * All that the host shell, embedded pages and tests reach on the window, in one list. The app's own code
  * imports instead.
@@ -147,7 +149,6 @@ export const globals = {
   DEPLOYU,
   WZAUTHMODEL,
   resetForNewLogin: WZAUTHMODEL.resetForNewLogin,
-  ...serverErrors,
   DATASTORE_IDB,
   STORAGE,
   CONTACTS,
@@ -249,7 +250,6 @@ export const globals = {
   loadLocale,
   templates: templateBuilders,
   ...eventOperations,
-  ...transitionOperations,
   ...globalFunctions,
 
   screenStack,

@@ -1,7 +1,6 @@
 import * as elements from './elements.ts';
 import { evCoords, handleClick, handleEvent, unhandleEvent } from './events.ts';
 import { scrolling } from './scrolling.ts';
-import * as transitions from './transitions.ts';
 
 type TemplateBuilder = (into: DocumentFragment, data: never) => unknown;
 
@@ -130,6 +129,3 @@ export const eventOperations = {
     return handleEvent(target, 'tap', (event) => receiver.handleClick(event));
   },
 };
-
-/** The operations for transitions, as globals. */
-export const transitionOperations = { ...transitions };
