@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { decryptText } from '../www/app/core/utils/openssl-aes.ts';
+import { decryptText } from '../www/app/core/text/openssl-aes.ts';
 import { buildSettings } from '../www/start/settings.ts';
 
 /** An encrypted text: it begins with "Salted__", in Base64. */

@@ -1,4 +1,4 @@
-import { scriptAddress } from '../../www/app/core/utils/scripts.ts';
+import { scriptAddress } from '../../www/app/core/own-files.ts';
 import type { OpenDatabase, SqlDatabase, Transact } from '../../www/app/store/sql/platform.ts';
 import { Connection } from './connection.ts';
 import { runTransaction } from './transaction.ts';

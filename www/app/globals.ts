@@ -31,7 +31,7 @@ import { Locale } from './core/locale.ts';
 import { LOG } from './core/log.ts';
 import { METRICS } from './core/view/metrics.ts';
 import { _onBack, nullFunc, reportException, tryCall } from './core/namespace.ts';
-import { PROTOCOLCHECK } from './core/utils/protocol-check.ts';
+import { PROTOCOLCHECK } from './core/bridge/protocol-check.ts';
 import { slots } from './core/slots.ts';
 import { Swiper } from './core/input/swiper.ts';
 import * as globalFunctions from './application/toolbox/global-functions.ts';

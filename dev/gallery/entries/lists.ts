@@ -1,5 +1,5 @@
 import { ce, createDiv } from '../../../www/app/core/dom/elements.ts';
-import { setContactColor } from '../../../www/app/core/utils/names.ts';
+import { setContactColor } from '../../../www/app/core/text/names.ts';
 import { button } from '../../../www/app/widgets/button.ts';
 import { Chooser } from '../../../www/app/widgets/dialogs/chooser.ts';
 import { DeleteSlider } from '../../../www/app/widgets/swiping/delete-slider.ts';

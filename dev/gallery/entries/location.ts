@@ -1,5 +1,5 @@
 import { ce } from '../../../www/app/core/dom/elements.ts';
-import { loadScript } from '../../../www/app/core/utils/scripts.ts';
+import { loadScript } from '../../../www/app/core/own-files.ts';
 import { lisAccount } from '../../servers/location/lis-account.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';

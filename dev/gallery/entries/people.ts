@@ -1,5 +1,5 @@
 import { createDiv } from '../../../www/app/core/dom/elements.ts';
-import { setContactColor } from '../../../www/app/core/utils/names.ts';
+import { setContactColor } from '../../../www/app/core/text/names.ts';
 import { imageBlock } from '../../../www/app/items/person/image-block.ts';
 import { section } from '../parts.ts';
 import type { Entry } from './index.ts';

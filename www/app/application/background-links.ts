@@ -6,7 +6,7 @@ import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { isAndroidPushEnabled } from '../server/user/gates.ts';
 import { userProfileChangeRestartClient } from '../server/user/profile.ts';
-import { isMinServer } from '../core/utils/versions.ts';
+import { isMinServer } from '../server/settings/versions/compare.ts';
 import { CALL_UI } from '../calls/ui/index.ts';
 import { USER } from '../server/user/index.ts';
 import { codes } from '../server/socket/codes.ts';

@@ -3,7 +3,7 @@ import { settings } from '../core/settings/tree.ts';
 import type { PlatformData } from '../core/bridge/shell.ts';
 import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
-import { createRealUUID } from '../core/utils/credentials.ts';
+import { createRealUUID } from '../core/utils/uuid.ts';
 import { md5Of } from '../core/text/md5.ts';
 
 /** The server keeps one session for each device. A browser has no identifier of its own, so it keeps a made one. */

@@ -19,7 +19,7 @@ import { nullFunc } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
 import { isAndroidPushEnabled } from '../server/user/gates.ts';
 import { stringifyError } from '../core/utils/records.ts';
-import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../core/tracing/durations.ts';
 import { dialAfterLogin } from './requests/call-to.ts';
 import { cleanAndRestart, clearCookies } from './restart.ts';
 import { PSP } from '../softphone/index.ts';

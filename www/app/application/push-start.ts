@@ -4,7 +4,7 @@ import { CALLS } from '../calls/index.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
 import { slots } from '../core/slots.ts';
-import { isMinServer } from '../core/utils/versions.ts';
+import { isMinServer } from '../server/settings/versions/compare.ts';
 import type { App } from './app.ts';
 import { PSP_PLUGIN } from '../softphone/native/plugin.ts';
 

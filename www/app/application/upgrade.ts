@@ -6,7 +6,7 @@ import { build } from '../core/build.ts';
 import { kivo } from '../core/kivo.ts';
 import { LOG } from '../core/log.ts';
 import { reportException } from '../core/namespace.ts';
-import { compareVersionNumbers, isBetweenVersions } from '../core/utils/versions.ts';
+import { compareVersionNumbers, isBetweenVersions } from '../server/settings/versions/compare.ts';
 import { CALL_LOGS } from '../calls/history/index.ts';
 
 interface Step {

@@ -4,7 +4,7 @@ import { USER } from '../server/user/index.ts';
 import { getPrimPhone, obfuscatedNumber } from '../store/contacts/helper.ts';
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
-import { getImagePath } from '../core/utils/addresses.ts';
+import { getImagePath } from '../core/text/addresses.ts';
 
 /** How calls from a destination are shown: as made with this client, or with a phone. */
 export function getIconsForDestination(destination?: Destination | null) {

@@ -1,5 +1,5 @@
 import { build } from '../core/build.ts';
-import { isMinServer } from '../core/utils/versions.ts';
+import { isMinServer } from '../server/settings/versions/compare.ts';
 import { PSP } from '../softphone/index.ts';
 import type { Destination } from '../server/user/numbers/destination-record.ts';
 import { USER } from '../server/user/index.ts';

@@ -1,5 +1,5 @@
 import { comparable } from '../core/text/comparable.ts';
-import { condenseMatches, type Range } from '../core/utils/search.ts';
+import { condenseMatches, type Range } from '../core/text/search.ts';
 import { ContactQuery } from '../store/contacts/query.ts';
 
 // What searches through calls and through voicemails have in common.

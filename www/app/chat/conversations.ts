@@ -1,8 +1,8 @@
 import { send } from '../core/bus.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { roof } from '../core/roof.ts';
-import { greatestRoomId } from '../core/utils/chat-rows.ts';
-import { addressKey } from '../core/utils/names.ts';
+import { greatestRoomId } from '../store/chat-rows.ts';
+import { addressKey } from '../core/text/names.ts';
 import type { ChatContent } from '../items/chat/chat-content.ts';
 import { PRESENCE } from '../presence/index.ts';
 import { DATASTORE } from '../store/datastore.ts';

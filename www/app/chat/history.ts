@@ -2,7 +2,7 @@ import { send } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { roof } from '../core/roof.ts';
-import { isSameAddress } from '../core/utils/names.ts';
+import { isSameAddress } from '../core/text/names.ts';
 import { DATASTORE } from '../store/datastore.ts';
 import { constants, TAG } from './constants.ts';
 import { conversationOf, saveConversation } from './conversations.ts';

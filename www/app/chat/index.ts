@@ -1,4 +1,4 @@
-import type { RoomId } from '../core/utils/chat-rows.ts';
+import type { RoomId } from '../store/chat-rows.ts';
 import type { ChatContent } from '../items/chat/chat-content.ts';
 import { constants } from './constants.ts';
 import { conversationOf, matchConversation, startChat } from './conversations.ts';

@@ -1,4 +1,4 @@
-import { addressKey, isSameAddress } from '../core/utils/names.ts';
+import { addressKey, isSameAddress } from '../core/text/names.ts';
 import { getUserLogin } from '../server/user/identity.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import type { ContactLite } from '../store/contacts/types.ts';

@@ -1,4 +1,4 @@
-import type { RoomId } from '../core/utils/chat-rows.ts';
+import type { RoomId } from '../store/chat-rows.ts';
 import { asText, isTrue } from '../core/utils/records.ts';
 import type { ChatConversation, ChatMessage } from '../store/datastore.ts';
 import { loginAs } from './participants.ts';

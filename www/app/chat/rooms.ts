@@ -1,7 +1,7 @@
 import { send } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
-import type { RoomId } from '../core/utils/chat-rows.ts';
-import { compareCodeUnits } from '../core/utils/names.ts';
+import type { RoomId } from '../store/chat-rows.ts';
+import { compareCodeUnits } from '../core/text/names.ts';
 import { STORAGE } from '../store/storage.ts';
 import { constants, TAG } from './constants.ts';
 import type { ActiveRoom, CorrId } from './records.ts';

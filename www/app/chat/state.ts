@@ -1,7 +1,7 @@
 import { Messenger } from '../core/bus.ts';
 import { Deferred } from '../core/deferred.ts';
 import { LOG } from '../core/log.ts';
-import type { RoomId } from '../core/utils/chat-rows.ts';
+import type { RoomId } from '../store/chat-rows.ts';
 import { md5Of } from '../core/text/md5.ts';
 import { newQueue } from '../core/utils/waiting.ts';
 import type { ChatContent } from '../items/chat/chat-content.ts';

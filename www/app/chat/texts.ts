@@ -2,7 +2,7 @@ import { USER } from '../server/user/index.ts';
 import { WSP } from '../server/socket/index.ts';
 import { qd$ } from '../core/bridge/promises.ts';
 import { Locale } from '../core/locale.ts';
-import type { Named } from '../core/utils/names.ts';
+import type { Named } from '../core/text/names.ts';
 import { DialogUtils } from '../widgets/dialogs/dialog-utils.ts';
 
 /** A person of a conversation: a contact, or the login of someone whose contact isn't known. */

@@ -1,7 +1,7 @@
 import { kivo } from './kivo.ts';
 import { Locale, type LocaleTable } from './locale.ts';
 import { LOG } from './log.ts';
-import { readResource } from './utils/resource.ts';
+import { readResource } from './own-files.ts';
 import { reportException } from './namespace.ts';
 import { readTable } from './text/table-file.ts';
 

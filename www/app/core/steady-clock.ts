@@ -1,5 +1,5 @@
 import { LOG } from './log.ts';
-import { scriptAddress } from './utils/scripts.ts';
+import { scriptAddress } from './own-files.ts';
 
 // Timers that keep their time in a hidden page, where ordinary ones may run only once a minute. They run in a
 // worker, whose messages arrive at once.

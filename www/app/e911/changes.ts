@@ -2,7 +2,7 @@ import type { KnownLocation } from '../../libs/raybaum-location/model/records.ts
 import { Locale } from '../core/locale.ts';
 import { LOG } from '../core/log.ts';
 import { get as getSetting } from '../core/settings/lookup.ts';
-import { isMinServer } from '../core/utils/versions.ts';
+import { isMinServer } from '../server/settings/versions/compare.ts';
 import { NOTIFICATIONS } from '../device/notices/index.ts';
 import { USER } from '../server/user/index.ts';
 import { raybaumAuditLog } from './audit.ts';

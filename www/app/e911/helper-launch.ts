@@ -2,7 +2,7 @@ import { CALL_UI } from '../calls/ui/index.ts';
 import { build } from '../core/build.ts';
 import { ce } from '../core/dom/elements.ts';
 import { LOG } from '../core/log.ts';
-import { launchNativeApp } from '../core/utils/desktop-shell.ts';
+import { launchNativeApp } from '../core/bridge/desktop-shell.ts';
 import { msSince } from '../core/utils/waiting.ts';
 import { MEET_MODEL } from '../meet/channel-meets/index.ts';
 import { USER } from '../server/user/index.ts';

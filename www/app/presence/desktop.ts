@@ -1,6 +1,6 @@
 import { build } from '../core/build.ts';
 import { slots } from '../core/slots.ts';
-import { createCalCodeRaw } from '../core/utils/calendar.ts';
+import { createCalCodeRaw } from './calendar-code.ts';
 import { CONTACTS } from '../store/contacts/index.ts';
 import type { PresenceNotification, PresenceRecord } from './record.ts';
 

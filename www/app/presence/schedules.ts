@@ -1,8 +1,8 @@
 import { Messenger } from '../core/bus.ts';
 import { LOG } from '../core/log.ts';
 import { isRecord, withFlags, withNumbers } from '../core/utils/records.ts';
-import { makeTimeLoggingFunc } from '../core/utils/steps.ts';
-import { ServerCopy } from '../core/utils/server-copy.ts';
+import { makeTimeLoggingFunc } from '../core/tracing/durations.ts';
+import { ServerCopy } from '../server/server-copy.ts';
 import {
   checkHasResult,
   ObjectNotFoundError,

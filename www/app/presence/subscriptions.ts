@@ -1,5 +1,5 @@
 import { LOG } from '../core/log.ts';
-import { isSameAddress } from '../core/utils/names.ts';
+import { isSameAddress } from '../core/text/names.ts';
 import { WSP } from '../server/socket/index.ts';
 import { USER } from '../server/user/index.ts';
 import { known, loginOf, type Watchable } from './known.ts';

@@ -4,7 +4,7 @@ import { LOG } from '../core/log.ts';
 import { settings } from '../core/settings/tree.ts';
 import { holdoff } from '../core/utils/holdoff.ts';
 import { stringifyError } from '../core/utils/records.ts';
-import { isMinServer } from '../core/utils/versions.ts';
+import { isMinServer } from '../server/settings/versions/compare.ts';
 import { answerTo } from '../server/ahead.ts';
 import { askAgain } from '../server/ask-again.ts';
 import { SETTINGS } from '../server/settings/index.ts';

@@ -1,7 +1,7 @@
 import { LOG } from '../core/log.ts';
 import { nullFunc } from '../core/namespace.ts';
 import { stringifyError } from '../core/utils/records.ts';
-import { isMinServer } from '../core/utils/versions.ts';
+import { isMinServer } from '../server/settings/versions/compare.ts';
 import { msSince } from '../core/utils/waiting.ts';
 import { isMarker, TAG, type ShortcutEntry, type ShortcutValue } from './entry.ts';
 import { keystore } from './keystore.ts';

@@ -1,4 +1,4 @@
-import { greatestRoomId } from '../core/utils/chat-rows.ts';
+import { greatestRoomId } from './chat-rows.ts';
 import type { ChatConversation, ChatMessage, ConversationSummary } from './datastore.ts';
 
 /** A stored chat message with the logins that took part when it was written. */

@@ -1,6 +1,6 @@
 import type { VoicemailEntry } from '../calls/voicemail/message.ts';
 import type { Deferred } from '../core/deferred.ts';
-import type { RoomId } from '../core/utils/chat-rows.ts';
+import type { RoomId } from './chat-rows.ts';
 import type { ServiceToken } from '../meet/service/token.ts';
 import type { Owner } from '../server/settings/owner.ts';
 import type { ContactFull, ContactLite, ContactRow } from './contacts/types.ts';

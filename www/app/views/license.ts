@@ -6,7 +6,7 @@ import { kivo } from '../core/kivo.ts';
 import { Locale } from '../core/locale.ts';
 import type { Markup } from '../core/markup.ts';
 import { alt } from '../core/tracing/usage-metrics.ts';
-import { readResource } from '../core/utils/resource.ts';
+import { readResource } from '../core/own-files.ts';
 import { ViewUtils } from '../core/view/view-utils.ts';
 import type { JSView } from '../core/view/view.ts';
 

@@ -1,4 +1,4 @@
-import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../../core/tracing/durations.ts';
 import { callEnded } from './client-update.ts';
 import { connectToWSP } from './connect.ts';
 import { handlePushMessage, handleWSPMessage } from './dispatch.ts';

@@ -1,5 +1,5 @@
 import { post } from '../../core/bus.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { CALL_LOGS } from '../../calls/history/index.ts';
 import { VOICEMAIL } from '../../calls/voicemail/index.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';

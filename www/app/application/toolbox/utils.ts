@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import * as namespace from '../../core/namespace.ts';
-import { nameInOrder, nameText, type Named } from '../../core/utils/names.ts';
+import { nameInOrder, nameText, type Named } from '../../core/text/names.ts';
 import * as dialogs from '../../widgets/dialogs/ok-dialogs.ts';
 import * as notices from '../../widgets/notices/notices.ts';
 
@@ -27,36 +27,31 @@ export {
   parseUrlParameters,
   urlEncode,
   validateEmail,
-} from '../../core/utils/addresses.ts';
-export { areSameDay, convertTimeStamp, createCalCode, createCalCodeRaw } from '../../core/utils/calendar.ts';
+} from '../../core/text/addresses.ts';
+export { areSameDay } from '../../core/text/times.ts';
+export { convertTimeStamp, createCalCode, createCalCodeRaw } from '../../presence/calendar-code.ts';
 export {
   compareChatElements,
   conversationFromDbRow,
   participantsForDb,
   participantsFromDb,
-} from '../../core/utils/chat-rows.ts';
-export {
-  convertUPN,
-  createRealUUID,
-  createRealUUID as createUUID,
-  decodeBase64Unicode,
-  encodeBase64,
-  makeBasicAuth,
-  unmakeBasicAuth,
-} from '../../core/utils/credentials.ts';
+} from '../../store/chat-rows.ts';
+export { convertUPN, makeBasicAuth, unmakeBasicAuth } from '../../server/basic-auth.ts';
+export { createRealUUID, createRealUUID as createUUID } from '../../core/utils/uuid.ts';
+export { decodeBase64Unicode, encodeBase64 } from '../../core/text/bytes.ts';
 export {
   launchNativeApp,
   resizeTOWindow,
   setToTopMost,
   showMainWindow,
-} from '../../core/utils/desktop-shell.ts';
-export { getLangCode, languageCode, reverseString } from '../../core/utils/language-codes.ts';
+} from '../../core/bridge/desktop-shell.ts';
+export { getLangCode, languageCode, reverseString } from '../../core/text/language-codes.ts';
 export {
   getDisplayString,
   setContactColor,
   sortAlphabetically,
   sortStatusesAlphabetically,
-} from '../../core/utils/names.ts';
+} from '../../core/text/names.ts';
 export {
   addToParent,
   ARIA_ROLE,
@@ -65,8 +60,8 @@ export {
   getStyle,
   isInputFocused,
   removeSelection,
-} from '../../core/utils/page.ts';
-export { TO_WINDOW_RESOLUTION } from '../../core/utils/phone-window.ts';
+} from '../../core/dom/page.ts';
+export { TO_WINDOW_RESOLUTION } from '../../core/bridge/phone-window.ts';
 export {
   applyDiff,
   deepCopy,
@@ -75,11 +70,17 @@ export {
   removeFromArray,
   stringifyError,
 } from '../../core/utils/records.ts';
-export { loadScript } from '../../core/utils/scripts.ts';
-export { condenseMatches, highlightText, searchFilter } from '../../core/utils/search.ts';
-export { executePromiseList, makeTimeLoggingFunc, timeDifference } from '../../core/utils/steps.ts';
-export { longerTap, scrollTop } from '../../core/utils/touch.ts';
-export { compareVersionNumbers, isBetweenVersions, isMinServer } from '../../core/utils/versions.ts';
+export { loadScript } from '../../core/own-files.ts';
+export { condenseMatches, highlightText, searchFilter } from '../../core/text/search.ts';
+export { executePromiseList } from '../../core/utils/steps.ts';
+export { makeTimeLoggingFunc, timeDifference } from '../../core/tracing/durations.ts';
+export { longerTap } from '../../core/input/long-press.ts';
+export { scrollTop } from '../../core/dom/scrolling.ts';
+export {
+  compareVersionNumbers,
+  isBetweenVersions,
+  isMinServer,
+} from '../../server/settings/versions/compare.ts';
 export {
   getPersistState,
   makePersistState,

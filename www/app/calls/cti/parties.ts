@@ -1,6 +1,6 @@
 import { shortText } from '../../core/text/long-text.ts';
 import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
-import { getDisplayString } from '../../core/utils/names.ts';
+import { getDisplayString } from '../../core/text/names.ts';
 import { USER } from '../../server/user/index.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import type { ConfParticipant } from '../model/call.ts';

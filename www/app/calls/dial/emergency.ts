@@ -2,7 +2,7 @@ import { Locale } from '../../core/locale.ts';
 import { tryCall } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT, isIpad } from '../../core/platform.ts';
 import { get as getSetting, listAt } from '../../core/settings/lookup.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { RAYBAUM } from '../../e911/index.ts';
 import { locationReference } from '../../e911/reference.ts';

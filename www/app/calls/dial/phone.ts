@@ -4,7 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { slots } from '../../core/slots.ts';
-import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../../core/tracing/durations.ts';
 import { PSP } from '../../softphone/index.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isSipPhone } from '../../server/user/numbers/destination-record.ts';

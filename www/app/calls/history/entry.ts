@@ -3,7 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { shortText } from '../../core/text/long-text.ts';
 import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { asText, asTime, isTrue } from '../../core/utils/records.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { longestExtension } from '../../server/user/account-record.ts';
 import { user } from '../../server/user/state.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';

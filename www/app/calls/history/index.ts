@@ -2,7 +2,7 @@ import { Messenger, post, send, type Message } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../../core/tracing/durations.ts';
 import { user } from '../../server/user/state.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { isWaitingForDirectory } from '../waiting-for-directory.ts';

@@ -1,4 +1,4 @@
-import { comparableNumber } from '../../core/utils/search.ts';
+import { comparableNumber } from '../../core/text/search.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { rangesOf, wordsOf } from '../word-query.ts';
 import type { CallLogItem } from './entry.ts';

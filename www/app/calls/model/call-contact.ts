@@ -1,4 +1,4 @@
-import { getDisplayString } from '../../core/utils/names.ts';
+import { getDisplayString } from '../../core/text/names.ts';
 import { isColleague } from '../../store/contacts/colleague.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import type { CallV2 } from './call.ts';

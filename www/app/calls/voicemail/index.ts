@@ -3,7 +3,7 @@ import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
-import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../../core/tracing/durations.ts';
 import { ErrorResponseError } from '../../server/errors.ts';
 import { unlessDone } from '../../server/lost-answers.ts';
 import { SERVICES } from '../../server/services/index.ts';

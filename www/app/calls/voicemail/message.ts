@@ -1,5 +1,5 @@
 import { shortText } from '../../core/text/long-text.ts';
-import { compareCodeUnits } from '../../core/utils/names.ts';
+import { compareCodeUnits } from '../../core/text/names.ts';
 import { asList, asText, asTime, isRecord, withNumbers } from '../../core/utils/records.ts';
 import type { ContactLite, HighlightSection } from '../../store/contacts/types.ts';
 

@@ -1,4 +1,4 @@
-import { comparableNumber } from '../../core/utils/search.ts';
+import { comparableNumber } from '../../core/text/search.ts';
 import { rangesOf, wordsOf } from '../word-query.ts';
 import type { VoicemailMessage } from './message.ts';
 

@@ -7,7 +7,7 @@ import { slots } from '../../core/slots.ts';
 import { build } from '../../core/build.ts';
 import { lateLooks } from '../../core/utils/late-looks.ts';
 import { asText } from '../../core/utils/records.ts';
-import { ServerCopy } from '../../core/utils/server-copy.ts';
+import { ServerCopy } from '../../server/server-copy.ts';
 import { newQueue, pause } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { askAgain } from '../../server/ask-again.ts';

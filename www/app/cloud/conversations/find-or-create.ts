@@ -12,7 +12,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { roof } from '../../core/roof.ts';
-import { addressKey } from '../../core/utils/names.ts';
+import { addressKey } from '../../core/text/names.ts';
 import { within } from '../../core/utils/waiting.ts';
 import type { CloudContent } from '../../items/chat/cloud/cloud-content.ts';
 import type { FerrunChatContent } from '../../items/chat/cloud/ferrun-chat-content.ts';

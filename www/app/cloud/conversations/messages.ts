@@ -2,7 +2,7 @@ import { contentTypes } from '../../../libs/ferrun-chat/records/content-types.ts
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { toBase64 } from '../../core/text/bytes.ts';
-import { createRealUUID } from '../../core/utils/credentials.ts';
+import { createRealUUID } from '../../core/utils/uuid.ts';
 import { SYSTEM_MESSAGE } from '../constants.ts';
 import { logFailure, unlessTold } from '../failures.ts';
 import { chatClient } from '../state.ts';

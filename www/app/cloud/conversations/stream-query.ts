@@ -1,4 +1,4 @@
-import type { Range } from '../../core/utils/search.ts';
+import type { Range } from '../../core/text/search.ts';
 import { noMatch } from '../../meet/channels/queries.ts';
 
 /** Finds a stream when any word is in its name, and marks there what it has found. */

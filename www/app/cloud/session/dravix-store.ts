@@ -2,7 +2,7 @@ import type { StorageAsync } from '../../../libs/ferrun-sdk.bundle/runtime/stora
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { decryptText, encryptText } from '../../core/utils/openssl-aes.ts';
+import { decryptText, encryptText } from '../../core/text/openssl-aes.ts';
 import { md5Of } from '../../core/text/md5.ts';
 import { TAG } from '../constants.ts';
 

@@ -1,4 +1,6 @@
 import type { GestureEventMap } from '../input/gestures.ts';
+import { LOG } from '../log.ts';
+import { handleEvent } from './events.ts';
 
 /** Keeps a drag that starts in certain elements from moving the whole page, as iOS would, while lists in them scroll. */
 export const scrolling = {
@@ -42,4 +44,33 @@ function keepFromBlocks(event: Event): void {
   const child = event.currentTarget as HTMLElement;
   const scrolls = child.scrollHeight > child.clientHeight || child.scrollWidth > child.clientWidth;
   if (scrolls) event.stopPropagation();
+}
+
+const STEP_MS = 10;
+
+/** Moves a scrolled element to its top in ten steps. */
+export function scrollTop(element: HTMLElement): void {
+  if (element.scrollTop <= 0) return;
+  // Stops a list that still coasts on iOS: it would go on from where it is.
+  element.style.setProperty('-webkit-overflow-scrolling', 'auto');
+  setTimeout(() => {
+    element.style.setProperty('-webkit-overflow-scrolling', 'touch');
+    LOG.d('scrollTop', `initial scroll top : ${element.scrollTop}`);
+    const step = Math.max(Math.floor(element.scrollTop / 10), 1);
+    element.scrollTop -= step;
+    const timer = setInterval(() => {
+      if (element.scrollTop <= 0) clearInterval(timer);
+      else element.scrollTop -= step;
+    }, STEP_MS);
+  }, STEP_MS);
+}
+
+/** Lets the wheel scroll a list also over what stands beside it, unless that scrolls itself. */
+export function takeWheel(list: HTMLElement, area: HTMLElement): void {
+  const take = ({ deltaY, ctrlKey, target }: WheelEvent) => {
+    // With Ctrl, the wheel changes the size of everything.
+    if (ctrlKey || list.contains(target as Node) || area.scrollHeight > area.clientHeight) return;
+    list.scrollBy(0, deltaY);
+  };
+  handleEvent(area, 'wheel', take, { passive: true });
 }

@@ -52,3 +52,12 @@ export function Uint8ToString(bytes: Uint8Array): string {
 export function toBase64(bytes: Uint8Array): string {
   return btoa(Uint8ToString(bytes));
 }
+
+/** Base64 of the text's UTF-8 bytes. */
+export function encodeBase64(text: string): string {
+  return toBase64(new TextEncoder().encode(text));
+}
+
+export function decodeBase64Unicode(base64: string): string {
+  return new TextDecoder().decode(convertBase64StringToBinary(base64));
+}

@@ -1,6 +1,6 @@
 import { handleClick, handleEvent } from '../dom/events.ts';
 import { kivo } from '../kivo.ts';
-import { openUrl, validateEmail } from '../utils/addresses.ts';
+import { openUrl, validateEmail } from './addresses.ts';
 import { messageLines, previewPieces, type ChatPiece } from './chat-pieces.ts';
 import { ChatEmoticons } from './emoticons.ts';
 import { easeLayout, hasLongWord } from './long-text.ts';

@@ -1,7 +1,6 @@
 import { kivo } from '../kivo.ts';
 import { get as getSetting } from '../settings/lookup.ts';
 import { Locale } from '../locale.ts';
-import { areSameDay, startOfDay } from '../utils/calendar.ts';
 
 /** The number with at least two digits. */
 export function format2(value: number): string {
@@ -15,6 +14,16 @@ export function durationString(seconds: number): string {
   const rest = format2(total % 60);
   if (minutes < 60) return `${minutes}:${rest}`;
   return `${Math.floor(minutes / 60)}:${format2(minutes % 60)}:${rest}`;
+}
+
+export function areSameDay(a: Date, b: Date): boolean {
+  return a.toDateString() === b.toDateString();
+}
+
+/** The local midnight this many calendar days after today's. Days with a clock change don't have 24 hours. */
+export function startOfDay(daysFromToday = 0): Date {
+  const now = new Date();
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysFromToday);
 }
 
 /** A date as "Today", "Yesterday", "7 Mar" or, in another year, "7 Mar, 2019". */

@@ -1,7 +1,5 @@
-import { describe, expect, test, vi } from 'vitest';
-import { platformWith } from '../platform.fixture.ts';
-import { slots } from '../slots.ts';
-import { executePromiseList, makeTimeLoggingFunc, type Step } from './steps.ts';
+import { describe, expect, test } from 'vitest';
+import { executePromiseList, type Step } from './steps.ts';
 
 /** Steps that record when they begin and end. Those called "bad" fail. */
 function recordedSteps(...names: string[]) {
@@ -73,25 +71,4 @@ test('the second operation runs only after a success, and its failure is not the
 
 test.each([undefined, []])('nothing to do is done', async (steps) => {
   await expect(executePromiseList(true, steps)).resolves.toBeUndefined();
-});
-
-test('a timed operation answers as before, and tells how long it took until its promise settled', async () => {
-  const lines: string[] = [];
-  slots.PLATFORM_PLUGIN = platformWith({ log: (_level, _tag, text) => lines.push(text) });
-  const server = {
-    name: 'a',
-    async ask(question: string) {
-      await new Promise((resolve) => setTimeout(resolve, 30));
-      return this.name + question;
-    },
-  };
-  vi.useFakeTimers();
-  const ask = makeTimeLoggingFunc(server.ask, 'ask()', { longerThan: 10 });
-  const answer = ask.call(server, '?');
-  await vi.advanceTimersByTimeAsync(30);
-  expect(await answer).toBe('a?');
-  makeTimeLoggingFunc(() => 1, 'quick()', { longerThan: 10 })();
-  vi.useRealTimers();
-  slots.PLATFORM_PLUGIN = null;
-  expect(lines).toEqual(['ask() completed after 30ms']);
 });

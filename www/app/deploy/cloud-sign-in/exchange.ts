@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { parseUrlParameters } from '../../core/utils/addresses.ts';
+import { parseUrlParameters } from '../../core/text/addresses.ts';
 import { keepLocally } from '../../core/local-store.ts';
 import { getPersistState, removePersistState } from '../../server/settings/sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';

@@ -3,7 +3,7 @@ import { untilUserIsFree } from '../../calls/last-call.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { toBase64 } from '../../core/text/bytes.ts';
-import { parseUrlParameters } from '../../core/utils/addresses.ts';
+import { parseUrlParameters } from '../../core/text/addresses.ts';
 import { makePersistState } from '../../server/settings/sign-in-state.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { isPending, keepPending } from './pending.ts';

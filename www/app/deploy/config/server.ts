@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { urlAt } from '../../server/http/server.ts';
 import { user } from '../../server/user/state.ts';
 import { decryptResponse } from './crypto.ts';

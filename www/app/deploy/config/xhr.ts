@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { fromJson, isObject } from '../../core/utils/records.ts';
-import { makeBasicAuth } from '../../core/utils/credentials.ts';
+import { makeBasicAuth } from '../../server/basic-auth.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 

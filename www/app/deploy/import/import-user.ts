@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { isSameAddress } from '../../core/utils/names.ts';
+import { isSameAddress } from '../../core/text/names.ts';
 import { slots } from '../../core/slots.ts';
 import { checkHasResult, checkHasResultMember, ERROR_TYPE, isServerError } from '../../server/errors.ts';
 import { SERVICES } from '../../server/services/index.ts';

@@ -1,6 +1,6 @@
 import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
-import { convertUPN } from '../../core/utils/credentials.ts';
+import { convertUPN } from '../../server/basic-auth.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { urlAt } from '../../server/http/server.ts';
 import { SETTINGS } from '../../server/settings/index.ts';

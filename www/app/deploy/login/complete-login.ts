@@ -8,7 +8,7 @@ import { hasNetwork } from '../../core/network.ts';
 import { slots } from '../../core/slots.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
+import { compareVersionNumbers, isMinServer } from '../../server/settings/versions/compare.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { COMMS } from '../../server/http/index.ts';

@@ -3,7 +3,7 @@ import { build } from '../../core/build.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { convertUPN } from '../../core/utils/credentials.ts';
+import { convertUPN } from '../../server/basic-auth.ts';
 import { COMMS } from '../../server/http/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { hostIn } from './manual-login.ts';

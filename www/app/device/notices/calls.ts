@@ -5,7 +5,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { slots } from '../../core/slots.ts';
-import { getDisplayString, type Named } from '../../core/utils/names.ts';
+import { getDisplayString, type Named } from '../../core/text/names.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { CALLS } from '../../calls/index.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';

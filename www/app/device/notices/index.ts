@@ -3,7 +3,7 @@ import { LOG } from '../../core/log.ts';
 import { kindOf, NotificationType, type Kind } from '../../core/notice-kinds.ts';
 import { roof } from '../../core/roof.ts';
 import { slots } from '../../core/slots.ts';
-import { nameText } from '../../core/utils/names.ts';
+import { nameText } from '../../core/text/names.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { isAndroidPushEnabled } from '../../server/user/gates.ts';
 import { isBasicUser } from '../../server/user/rights.ts';

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import { slots } from '../../core/slots.ts';
-import { getDisplayString } from '../../core/utils/names.ts';
+import { getDisplayString } from '../../core/text/names.ts';
 import { obfuscatedNumber } from '../../store/contacts/helper.ts';
 import { PHONE_CACHE } from '../../store/numbers/phone-index.ts';
 import { raise, remove, removeStanding } from './raise.ts';

@@ -1,8 +1,8 @@
 import { CALL_LOGS, type CallListType, type CallLogItem } from '../../calls/history/index.ts';
 import type { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
-import { nameText } from '../../core/utils/names.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { nameText } from '../../core/text/names.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 import { icon } from '../../widgets/icon.ts';

@@ -2,7 +2,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { dateString, timeString } from '../../core/text/times.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
-import { copyText } from '../../core/utils/page.ts';
+import { copyText } from '../../core/dom/page.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import { callContact } from '../person/contact-actions.ts';
 import type { ContactRelatedContent } from '../person/contact-related-content.ts';

@@ -1,7 +1,7 @@
 import { ce, createDiv, setClass } from '../../core/dom/elements.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { shortText } from '../../core/text/long-text.ts';
-import { setContactColor } from '../../core/utils/names.ts';
+import { setContactColor } from '../../core/text/names.ts';
 import { NEW_INVITE } from '../../meet/channels/constants.ts';
 import { pictureAddress } from '../../meet/service/picture-address.ts';
 import { makeCross } from '../../widgets/row-button.ts';

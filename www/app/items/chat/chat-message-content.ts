@@ -6,7 +6,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { dateString, timeString } from '../../core/text/times.ts';
-import { nameText } from '../../core/utils/names.ts';
+import { nameText } from '../../core/text/names.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { USER } from '../../server/user/index.ts';

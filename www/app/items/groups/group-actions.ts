@@ -3,7 +3,7 @@ import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
-import { validateEmail } from '../../core/utils/addresses.ts';
+import { validateEmail } from '../../core/text/addresses.ts';
 import { isOutOfReach } from '../../server/http/probe.ts';
 import { unlessDone } from '../../server/lost-answers.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';

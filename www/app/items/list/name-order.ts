@@ -1,5 +1,5 @@
 import { get as getSetting } from '../../core/settings/lookup.ts';
-import { nameInOrder, nameText } from '../../core/utils/names.ts';
+import { nameInOrder, nameText } from '../../core/text/names.ts';
 import { OrderedList } from '../../store/contacts/ordered-list.ts';
 import type { Person } from '../records.ts';
 

@@ -1,7 +1,7 @@
 import { Locale } from '../../core/locale.ts';
 import { format } from '../../core/namespace.ts';
 import { dateString, timeString } from '../../core/text/times.ts';
-import { createRealUUID } from '../../core/utils/credentials.ts';
+import { createRealUUID } from '../../core/utils/uuid.ts';
 import { ZEBCREATE_MODEL } from '../../meet/adhoc/index.ts';
 import { tellServerError } from '../../meet/meets/failures.ts';
 import { modesOf, startOf } from '../../meet/meets/record.ts';

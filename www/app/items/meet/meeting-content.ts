@@ -1,6 +1,6 @@
 import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import type { Range } from '../../core/utils/search.ts';
+import type { Range } from '../../core/text/search.ts';
 import { isExpired, type MeetRecord } from '../../meet/meets/record.ts';
 import { BaseContentInterface } from '../base.ts';
 import type { SearchLine } from '../records.ts';

@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { copyText } from '../../core/utils/page.ts';
-import { condenseMatches } from '../../core/utils/search.ts';
+import { copyText } from '../../core/dom/page.ts';
+import { condenseMatches } from '../../core/text/search.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';

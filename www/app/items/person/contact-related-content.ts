@@ -1,7 +1,7 @@
 import { changeSharing } from './sharing.ts';
 import { Locale } from '../../core/locale.ts';
-import { setContactColor } from '../../core/utils/names.ts';
-import type { Range } from '../../core/utils/search.ts';
+import { setContactColor } from '../../core/text/names.ts';
+import type { Range } from '../../core/text/search.ts';
 import type { PresenceRecord } from '../../presence/record.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { answers, BaseContentInterface } from '../base.ts';

@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { nameText } from '../../core/utils/names.ts';
+import { nameText } from '../../core/text/names.ts';
 import { getPrimEmail, getPrimPhone } from '../../store/contacts/helper.ts';
 import type { Person } from '../records.ts';
 

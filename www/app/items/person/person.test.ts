@@ -5,7 +5,7 @@ import { Messenger } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { startOfDay } from '../../core/utils/calendar.ts';
+import { startOfDay } from '../../core/text/times.ts';
 import { PHONE_UI } from '../../calls/dial/phone-ui.ts';
 import { CallV2 } from '../../calls/model/call.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';

@@ -1,4 +1,4 @@
-import { createCalCode } from '../../core/utils/calendar.ts';
+import { createCalCode } from '../../presence/calendar-code.ts';
 import { Locale } from '../../core/locale.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { getUserLogin } from '../../server/user/identity.ts';

@@ -20,7 +20,7 @@ import {
   hasPublishedNumber,
 } from '../../store/contacts/helper.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
-import { isSameAddress } from '../../core/utils/names.ts';
+import { isSameAddress } from '../../core/text/names.ts';
 import { isUnpublished, PRIVATE_NUMBER } from '../../core/text/unpublished-numbers.ts';
 import type { IconName } from '../../widgets/icon.ts';
 import type { Person, QuickLaunchOption, SelectInfo } from '../records.ts';

@@ -1,6 +1,6 @@
 import { comparable } from '../../core/text/comparable.ts';
-import { nameText } from '../../core/utils/names.ts';
-import { condenseMatches, type Range } from '../../core/utils/search.ts';
+import { nameText } from '../../core/text/names.ts';
+import { condenseMatches, type Range } from '../../core/text/search.ts';
 import { searchableEntries } from '../../store/contacts/marks.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import type { ContactSearchEntry } from '../../store/contacts/types.ts';

@@ -1,10 +1,9 @@
 import type { Deferred } from '../../core/deferred.ts';
 import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
-import { areSameDay } from '../../core/utils/calendar.ts';
-import { nameText } from '../../core/utils/names.ts';
+import { areSameDay, dateString, timeString } from '../../core/text/times.ts';
+import { nameText } from '../../core/text/names.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { dateString, timeString } from '../../core/text/times.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { Person, SelectInfo, SwipeAction } from '../records.ts';
 import { ContactContent } from './contact-content.ts';

@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { openUrl } from '../../core/utils/addresses.ts';
+import { openUrl } from '../../core/text/addresses.ts';
 import type { ShortcutEntry, ShortcutValue } from '../../shortcuts/entry.ts';
 import { CustomContextMenuOptions } from '../../widgets/menus/context-menu-options.ts';
 import { BaseContentInterface } from '../base.ts';

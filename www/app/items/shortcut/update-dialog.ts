@@ -3,7 +3,7 @@ import { Deferred } from '../../core/deferred.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
 import { asTyped } from '../../core/text/phone-text.ts';
-import { isValidUrlEntry } from '../../core/utils/addresses.ts';
+import { isValidUrlEntry } from '../../core/text/addresses.ts';
 import { tellNameIsTaken } from '../../shortcuts/add.ts';
 import { kinds, nameIsTaken, type ShortcutEntry, type ShortcutValue } from '../../shortcuts/entry.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';

@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { codes } from '../../server/socket/codes.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';

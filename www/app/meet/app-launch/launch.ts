@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
-import { openAppOrAddress } from '../../core/utils/desktop-shell.ts';
+import { openAppOrAddress } from '../../core/bridge/desktop-shell.ts';
 import { authentication, statusOf } from '../../deploy/cloud-sign-in/authentication.ts';
 import { refreshWzAuthToken } from '../../deploy/cloud-sign-in/refresh.ts';
 import { SETTINGS } from '../../server/settings/index.ts';

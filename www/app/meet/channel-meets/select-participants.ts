@@ -1,7 +1,7 @@
 import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { Locale } from '../../core/locale.ts';
-import { validateEmail } from '../../core/utils/addresses.ts';
+import { validateEmail } from '../../core/text/addresses.ts';
 import type { View } from '../../core/view/view.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import type { Person } from '../../items/records.ts';

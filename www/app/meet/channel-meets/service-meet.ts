@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
-import { isSameAddress } from '../../core/utils/names.ts';
+import { isSameAddress } from '../../core/text/names.ts';
 import { asList, isTrue } from '../../core/utils/records.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { user } from '../../server/user/state.ts';

@@ -1,7 +1,7 @@
 import { kivo } from '../../core/kivo.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { lateLooks } from '../../core/utils/late-looks.ts';
-import { isSameAddress } from '../../core/utils/names.ts';
+import { isSameAddress } from '../../core/text/names.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';
 import { entriesAtServer, unlessDone } from '../../server/lost-answers.ts';
 import { DAVAVASERVICE } from '../service/index.ts';

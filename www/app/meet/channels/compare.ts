@@ -1,4 +1,4 @@
-import { isSameAddress } from '../../core/utils/names.ts';
+import { isSameAddress } from '../../core/text/names.ts';
 import { CHANNEL_MEMBER } from './constants.ts';
 import { isInvitation, type ChannelRecord } from './record.ts';
 

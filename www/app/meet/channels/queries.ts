@@ -1,5 +1,5 @@
 import { comparable } from '../../core/text/comparable.ts';
-import type { Range } from '../../core/utils/search.ts';
+import type { Range } from '../../core/text/search.ts';
 
 /** Tells whether a search finds a channel, a category or a meeting, and notes on it what has matched. */
 export interface ItemQuery<Item> {

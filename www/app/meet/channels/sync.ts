@@ -5,7 +5,7 @@ import { nullFunc } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { isTrue } from '../../core/utils/records.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { isDavavaGuest, isTelephonyOnlyMode } from '../../server/user/rights.ts';
 import { user } from '../../server/user/state.ts';
 import { DAVAVASERVICE } from '../service/index.ts';

@@ -1,5 +1,5 @@
 import { build } from '../../core/build.ts';
-import { getLangCode } from '../../core/utils/language-codes.ts';
+import { getLangCode } from '../../core/text/language-codes.ts';
 import type { JoinAnswer } from './record.ts';
 
 /** The languages of the conference's page, each with its usual region first. */

@@ -3,7 +3,7 @@ import { post, send } from '../../core/bus.ts';
 import { removeClass } from '../../core/dom/elements.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { addressKey, isSameAddress } from '../../core/utils/names.ts';
+import { addressKey, isSameAddress } from '../../core/text/names.ts';
 import { asList, asTime } from '../../core/utils/records.ts';
 import { newQueue } from '../../core/utils/waiting.ts';
 import { NOTIFICATIONS } from '../../device/notices/index.ts';

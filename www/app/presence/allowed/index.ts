@@ -1,5 +1,6 @@
 import { LOG } from '../../core/log.ts';
-import { executePromiseList, makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { executePromiseList } from '../../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../../core/tracing/durations.ts';
 import {
   fetchWhiteListRequests,
   getPendingRequestsPresencePrivacy,

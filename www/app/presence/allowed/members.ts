@@ -1,7 +1,7 @@
 import { send } from '../../core/bus.ts';
 import { asList, asText } from '../../core/utils/records.ts';
-import { AddressMap } from '../../core/utils/names.ts';
-import { ServerCopy } from '../../core/utils/server-copy.ts';
+import { AddressMap } from '../../core/text/names.ts';
+import { ServerCopy } from '../../server/server-copy.ts';
 import { unlessDone } from '../../server/lost-answers.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { explainFailure } from './failure.ts';

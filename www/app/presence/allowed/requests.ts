@@ -1,4 +1,4 @@
-import { addressKey, isSameAddress } from '../../core/utils/names.ts';
+import { addressKey, isSameAddress } from '../../core/text/names.ts';
 import { asTime } from '../../core/utils/records.ts';
 import type { PresenceRequest } from '../../store/datastore.ts';
 

@@ -1,5 +1,5 @@
 import { LOG } from '../../core/log.ts';
-import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../../core/tracing/durations.ts';
 import { PERSONAL_ID_LIMIT } from './geofences.ts';
 import * as locations from './locations.ts';
 import * as permission from './permission.ts';

@@ -3,7 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
-import { ServerCopy } from '../../core/utils/server-copy.ts';
+import { ServerCopy } from '../../server/server-copy.ts';
 import { withNumbers } from '../../core/utils/records.ts';
 import { ObjectNotFoundError, TooManyLocationsError } from '../../server/errors.ts';
 import { listOrEmpty } from '../../server/omitted-lists.ts';

@@ -7,7 +7,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { withFlags, withNumbers } from '../../core/utils/records.ts';
-import { ServerCopy } from '../../core/utils/server-copy.ts';
+import { ServerCopy } from '../../server/server-copy.ts';
 import { SERVICES } from '../../server/services/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { keep } from '../../store/keep.ts';

@@ -5,7 +5,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { slots } from '../../core/slots.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { ServerCopy } from '../../core/utils/server-copy.ts';
+import { ServerCopy } from '../../server/server-copy.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../../server/errors.ts';
 import { answerTo } from '../../server/ahead.ts';

@@ -1,4 +1,4 @@
-import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../../core/tracing/durations.ts';
 import { isSameId } from '../../server/user/numbers/destination-record.ts';
 import { user } from '../../server/user/state.ts';
 import { PSP } from '../../softphone/index.ts';

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { STORAGE } from '../../store/storage.ts';

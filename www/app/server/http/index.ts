@@ -3,7 +3,7 @@ import { Locale } from '../../core/locale.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { makeBasicAuth } from '../../core/utils/credentials.ts';
+import { makeBasicAuth } from '../basic-auth.ts';
 import {
   DavavaRequest,
   FormRequest,

@@ -3,7 +3,7 @@ import { roof } from '../../core/roof.ts';
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
-import { makeBasicAuth } from '../../core/utils/credentials.ts';
+import { makeBasicAuth } from '../basic-auth.ts';
 import { USER } from '../user/index.ts';
 import { isWZAuthEnable, zamPassword, zamServer, zamUsername } from '../settings/account.ts';
 import { settings } from '../../core/settings/tree.ts';

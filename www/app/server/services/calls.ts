@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { format } from '../../core/namespace.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../settings/versions/compare.ts';
 import { checkHasResult, thenCheckHasList, thenCheckHasMember } from '../errors.ts';
 import { phoneOutcome } from './phone-outcome.ts';
 import { define, inPath } from './define.ts';

@@ -1,7 +1,7 @@
 import { LOG } from '../../core/log.ts';
 import { _getId } from '../../core/utils/enums.ts';
 import { stringifyError, withNumbers } from '../../core/utils/records.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../settings/versions/compare.ts';
 import { checkHasResult } from '../errors.ts';
 import { define, typed, type Identified } from './define.ts';
 

@@ -1,6 +1,6 @@
 import { textIn } from '../../core/settings/lookup.ts';
 import type { Section } from '../../core/settings/tree.ts';
-import { isSameAddress } from '../../core/utils/names.ts';
+import { isSameAddress } from '../../core/text/names.ts';
 import { DATASTORE } from '../../store/datastore.ts';
 import { urlAt } from '../http/server.ts';
 import { user as known } from '../user/state.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decryptText, encryptText } from '../../core/utils/openssl-aes.ts';
+import { decryptText, encryptText } from '../../core/text/openssl-aes.ts';
 import { Device } from './device.fixture.ts';
 
 const passphrase = 'Wq3ZtRv8Nc2HyJx6Fm9KdPs4Gu7LbTa5';

@@ -1,7 +1,7 @@
 import * as account from './account.ts';
 import { build } from '../../core/build.ts';
 import { asText } from '../../core/utils/records.ts';
-import { decodeBase64Unicode, encodeBase64 } from '../../core/utils/credentials.ts';
+import { decodeBase64Unicode, encodeBase64 } from '../../core/text/bytes.ts';
 
 /**
  * The keys of what a cloud sign-in needs when it comes back to the page. Tokens are not among them: those are

@@ -1,6 +1,6 @@
 import { roof } from '../../core/roof.ts';
 import { LOG } from '../../core/log.ts';
-import { unmakeBasicAuth } from '../../core/utils/credentials.ts';
+import { unmakeBasicAuth } from '../basic-auth.ts';
 import { isWZAuthEnable, zamUsername } from './account.ts';
 import { loginName } from './owner.ts';
 import { save } from './stored/persistence.ts';

@@ -4,7 +4,7 @@ import { holdoff } from '../../core/utils/holdoff.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { convertUPN } from '../../core/utils/credentials.ts';
+import { convertUPN } from '../basic-auth.ts';
 import { md5Of } from '../../core/text/md5.ts';
 import { isWZAuthEnable, zamPassword, zamServer } from '../settings/account.ts';
 import { isPasswordValid } from '../settings/validity.ts';

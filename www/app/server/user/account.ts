@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { safeKeys } from '../../core/utils/records.ts';
-import { ServerCopy } from '../../core/utils/server-copy.ts';
+import { ServerCopy } from '../server-copy.ts';
 import { newQueue } from '../../core/utils/waiting.ts';
 import { checkHasResult } from '../errors.ts';
 import { mwiEventObject } from './voicemail-event.ts';

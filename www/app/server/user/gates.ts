@@ -5,7 +5,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../settings/versions/compare.ts';
 
 const KOLBREK_KINDS = ['KOLBREK_Q770', 'KOLBREK_TQ_SEVEN', 'KOLBREK_Q8820'];
 

@@ -1,4 +1,4 @@
-import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../../core/tracing/durations.ts';
 import { SERVICES } from '../services/index.ts';
 import * as account from './account.ts';
 import {

@@ -4,8 +4,8 @@ import { send } from '../../core/bus.ts';
 import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { hasEmergencyLocationService, isWalkthroughShownForBasicUser } from './gates.ts';
-import { loadScript } from '../../core/utils/scripts.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { loadScript } from '../../core/own-files.ts';
+import { isMinServer } from '../settings/versions/compare.ts';
 import { isPspEnabled } from './rights.ts';
 
 const SCRIPT = 'libs/raybaum-location/raybaum-location.js';

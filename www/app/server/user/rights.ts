@@ -4,7 +4,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { asList } from '../../core/utils/records.ts';
 import { METRICS } from '../../core/view/metrics.ts';
-import { compareVersionNumbers, isMinServer } from '../../core/utils/versions.ts';
+import { compareVersionNumbers, isMinServer } from '../settings/versions/compare.ts';
 import { meetings } from './meeting-app.ts';
 import { isWZAuthEnable } from '../settings/account.ts';
 import { hasStartedAsPhone } from '../settings/admin.ts';

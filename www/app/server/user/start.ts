@@ -4,7 +4,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { executePromiseList } from '../../core/utils/steps.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../settings/versions/compare.ts';
 import { within } from '../../core/utils/waiting.ts';
 import { STORAGE } from '../../store/storage.ts';
 import { askAgain } from '../ask-again.ts';

@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { askAgain } from '../../server/ask-again.ts';
 import { CommsFailError } from '../../server/errors.ts';

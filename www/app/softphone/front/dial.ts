@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { STATUS } from '../../presence/status/index.ts';
 import { DTMF_SEQUENCE_PLAYER } from '../../calls/sound/dtmf-player.ts';
 import { isFindingHelp } from '../../calls/dial/help.ts';

@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { slots } from '../../core/slots.ts';
-import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../../core/tracing/durations.ts';
 import { PSP_AUDIO, PSP_VIDEO } from '../../server/settings/calling-mode.ts';
 import { allowed, hasNativeStack } from './state.ts';
 

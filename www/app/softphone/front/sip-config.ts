@@ -3,7 +3,7 @@ import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
 import { md5Of } from '../../core/text/md5.ts';
-import { createRealUUID } from '../../core/utils/credentials.ts';
+import { createRealUUID } from '../../core/utils/uuid.ts';
 import { locationReference } from '../../e911/reference.ts';
 import { PHONE } from '../../calls/dial/phone.ts';
 import { SETTINGS } from '../../server/settings/index.ts';

@@ -1,7 +1,7 @@
 import { Deferred } from '../../core/deferred.ts';
 import { LOG } from '../../core/log.ts';
 import { settings } from '../../core/settings/tree.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { SETTINGS } from '../../server/settings/index.ts';
 import { USER } from '../../server/user/index.ts';

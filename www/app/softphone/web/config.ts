@@ -18,7 +18,7 @@ import { ExtHeaderMessageTypes, SoundTypes } from '../sip/types.ts';
 import type { ConferenceMode, ExtensionHeader, PhoneConfig } from '../sip/types.ts';
 import { WEB_RTC } from './credentials.ts';
 import { openMicrophone, useSpeaker } from './devices.ts';
-import { pseudoMacAddress } from '../../core/utils/mac-address.ts';
+import { pseudoMacAddress } from '../../server/user/phones/mac-address.ts';
 import { allowReferral } from './referral.ts';
 
 const GATEWAY_PORT = 5063;

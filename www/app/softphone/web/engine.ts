@@ -2,7 +2,7 @@ import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { USER } from '../../server/user/index.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { busyStates, stackStates } from '../constants.ts';

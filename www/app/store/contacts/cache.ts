@@ -2,7 +2,7 @@ import { roof } from '../../core/roof.ts';
 import { isEqual, omit } from 'es-toolkit';
 import { Messenger, type Message } from '../../core/bus.ts';
 import { LOG } from '../../core/log.ts';
-import { addressKey, compareCodeUnits } from '../../core/utils/names.ts';
+import { addressKey, compareCodeUnits } from '../../core/text/names.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { ContactHelper } from './helper.ts';
 import { ContactQuery, currentReading, MARKED, NO_MARKS, type Searchable } from './query.ts';

@@ -1,4 +1,4 @@
-import { compareCodeUnits } from '../../core/utils/names.ts';
+import { compareCodeUnits } from '../../core/text/names.ts';
 import { urlAt } from '../../server/http/server.ts';
 import { zamServer } from '../../server/settings/account.ts';
 import { getServerVersion } from '../../server/settings/versions/known-version.ts';

@@ -1,7 +1,7 @@
 import { roof } from '../../core/roof.ts';
 import { PRESENCE } from '../../presence/index.ts';
 import { afterEach, expect, test } from 'vitest';
-import { nameText, sortAlphabetically } from '../../core/utils/names.ts';
+import { nameText, sortAlphabetically } from '../../core/text/names.ts';
 import { comparable } from '../../core/text/comparable.ts';
 import { replaceSettings } from '../../core/settings/tree.ts';
 import { USER } from '../../server/user/index.ts';

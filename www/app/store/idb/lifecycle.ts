@@ -2,7 +2,7 @@ import { retry } from 'es-toolkit';
 import { kivo } from '../../core/kivo.ts';
 import { LOG } from '../../core/log.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../../core/tracing/durations.ts';
 import { currentOwner, isAnotherOwner, type Owner } from '../../server/settings/owner.ts';
 import { save } from '../../server/settings/stored/persistence.ts';
 import { settings } from '../../core/settings/tree.ts';

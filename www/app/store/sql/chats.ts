@@ -1,6 +1,6 @@
 import { LOG } from '../../core/log.ts';
-import { conversationFromDbRow, participantsForDb, participantsFromDb } from '../../core/utils/chat-rows.ts';
-import type { ConversationRow } from '../../core/utils/chat-rows.ts';
+import { conversationFromDbRow, participantsForDb, participantsFromDb } from '../chat-rows.ts';
+import type { ConversationRow } from '../chat-rows.ts';
 import { summarise } from '../conversations.ts';
 import type { ChatConversation, ChatMessage, ChatStore, ConversationSummary } from '../datastore.ts';
 import { nextNumber } from './counters.ts';

@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { makeTimeLoggingFunc } from '../../core/utils/steps.ts';
+import { makeTimeLoggingFunc } from '../../core/tracing/durations.ts';
 import { DialogUtils } from '../../widgets/dialogs/dialog-utils.ts';
 import { storeNames, type StoreLifecycle, type StoreName } from '../datastore.ts';
 import { currentOwner, type Owner } from '../../server/settings/owner.ts';

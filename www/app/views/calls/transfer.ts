@@ -10,7 +10,7 @@ import { LOG } from '../../core/log.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { reportException } from '../../core/namespace.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
-import { isPhoneNumber } from '../../core/utils/addresses.ts';
+import { isPhoneNumber } from '../../core/text/addresses.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { ContactsList, type ContactRow } from '../../items/list/contacts-list.ts';

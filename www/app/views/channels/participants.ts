@@ -14,7 +14,7 @@ import {
 } from '../../meet/channels/constants.ts';
 import type { Member } from '../../meet/channels/record.ts';
 import { getPrimEmail } from '../../store/contacts/helper.ts';
-import { isSameAddress } from '../../core/utils/names.ts';
+import { isSameAddress } from '../../core/text/names.ts';
 import { CONTACTS } from '../../store/contacts/index.ts';
 import { noteChoice } from '../../widgets/dialogs/half-filled.ts';
 import { showToast } from '../../widgets/dialogs/ok-dialogs.ts';

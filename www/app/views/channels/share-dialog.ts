@@ -1,6 +1,6 @@
 import { ce, setClass } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
-import { copyText } from '../../core/utils/page.ts';
+import { copyText } from '../../core/dom/page.ts';
 import { dialogBase } from '../../widgets/dialogs/dialog-base.ts';
 
 /** In ms: the button shows that it has copied. */

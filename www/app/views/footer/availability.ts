@@ -8,7 +8,7 @@ import { ce } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
-import { sortStatusesAlphabetically } from '../../core/utils/names.ts';
+import { sortStatusesAlphabetically } from '../../core/text/names.ts';
 import { stringifyError } from '../../core/utils/records.ts';
 import { PUSH_HANDLER } from '../../cloud/push/index.ts';
 import { Ferrun } from '../../cloud/index.ts';

@@ -1,7 +1,7 @@
 import { memoize } from 'es-toolkit';
 import type { CallLogItem } from '../../calls/history/index.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
-import { comparableNumber } from '../../core/utils/search.ts';
+import { comparableNumber } from '../../core/text/search.ts';
 import { ContactQuery } from '../../store/contacts/query.ts';
 import type { ContactLite } from '../../store/contacts/types.ts';
 

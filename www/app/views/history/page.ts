@@ -8,7 +8,7 @@ import { Locale } from '../../core/locale.ts';
 import { nullFunc } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import type { ShownCall } from '../../items/calls/call-content.ts';

@@ -9,7 +9,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { reportException } from '../../core/namespace.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { pause } from '../../core/utils/waiting.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { CALL_UI } from '../../calls/ui/index.ts';

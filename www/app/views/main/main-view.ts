@@ -11,7 +11,7 @@ import { METRICS } from '../../core/view/metrics.ts';
 import { SubViewName } from '../../core/view/view-factory.ts';
 import type { View } from '../../core/view/view.ts';
 import { reportException } from '../../core/namespace.ts';
-import { isInputFocused } from '../../core/utils/page.ts';
+import { isInputFocused } from '../../core/dom/page.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { settings } from '../../core/settings/tree.ts';

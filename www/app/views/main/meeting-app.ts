@@ -1,5 +1,5 @@
 import { send } from '../../core/bus.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { MEETAPP_MODEL } from '../../meet/app-launch/launch.ts';
 import { user } from '../../server/user/state.ts';
 import type { PageRequest } from './main-view.ts';

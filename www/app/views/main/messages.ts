@@ -9,7 +9,7 @@ import { Locale } from '../../core/locale.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { reportException } from '../../core/namespace.ts';
 import { userProfileChangeRestartClient } from '../../server/user/profile.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { WSP } from '../../server/socket/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';
 import { MAINMENU } from '../menu/index.ts';

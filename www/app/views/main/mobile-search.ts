@@ -3,7 +3,7 @@ import { on, send } from '../../core/bus.ts';
 import { build } from '../../core/build.ts';
 import { createDiv } from '../../core/dom/elements.ts';
 import { slots } from '../../core/slots.ts';
-import { getStyle } from '../../core/utils/page.ts';
+import { getStyle } from '../../core/dom/page.ts';
 import { JSView, type View } from '../../core/view/view.ts';
 
 /** Lies over a phone's whole screen while somebody searches. */

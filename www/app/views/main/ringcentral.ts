@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
-import { openAppOrAddress } from '../../core/utils/desktop-shell.ts';
+import { openAppOrAddress } from '../../core/bridge/desktop-shell.ts';
 import { autoDismissToast } from '../../widgets/notices/notices.ts';
 
 /** Opens the outside app at the place that the type names. */

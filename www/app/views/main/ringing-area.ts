@@ -1,7 +1,7 @@
 import { handleEvent } from '../../core/dom/events.ts';
 import { raise } from '../../core/input/focus.ts';
 import { kivo } from '../../core/kivo.ts';
-import { isInputFocused } from '../../core/utils/page.ts';
+import { isInputFocused } from '../../core/dom/page.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { emptyClosed, keepOnTop } from '../../widgets/layers.ts';
 

@@ -22,7 +22,7 @@ import { CONTACTS } from '../../store/contacts/index.ts';
 import { button } from '../../widgets/button.ts';
 import { stdHeader } from '../header/std-header.ts';
 import { addressOf, pickParticipants } from './pick-people.ts';
-import { isSameAddress } from '../../core/utils/names.ts';
+import { isSameAddress } from '../../core/text/names.ts';
 import { StartButton } from './start-button.ts';
 
 /** Starts a meet with the members of a channel. */

@@ -2,7 +2,7 @@ import { CHATMODEL } from '../../chat/index.ts';
 import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import type { FerrunStreamContent } from '../../items/chat/cloud/ferrun-stream-content.ts';
 import { nullFunc } from '../../core/namespace.ts';
-import { searchFilter } from '../../core/utils/search.ts';
+import { searchFilter } from '../../core/text/search.ts';
 import { DAVAVA } from '../../meet/channels/index.ts';
 import { Ferrun } from '../../cloud/index.ts';
 import { isBasicUser } from '../../server/user/rights.ts';

@@ -6,7 +6,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { nameText, setContactColor } from '../../core/utils/names.ts';
+import { nameText, setContactColor } from '../../core/text/names.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { ContactsList, type ContactRow } from '../../items/list/contacts-list.ts';
 import { bothNames } from '../../items/person/name.ts';

@@ -6,7 +6,7 @@ import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import type { MessageName } from '../../core/messages/index.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { searchFilter } from '../../core/utils/search.ts';
+import { searchFilter } from '../../core/text/search.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { LineContainer } from '../../items/containers/line/line-container.ts';
 import type { ItemOptions } from '../../items/records.ts';

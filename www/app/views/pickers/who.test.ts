@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { replaceSettings } from '../../core/settings/tree.ts';
-import { validateEmail } from '../../core/utils/addresses.ts';
+import { validateEmail } from '../../core/text/addresses.ts';
 import type { Person } from '../../items/records.ts';
 import { state } from '../../shortcuts/state.ts';
 import { rawValueOf, refusalOf, type PickRules } from './who.ts';

@@ -1,4 +1,4 @@
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { isReachableForChat } from '../../items/person/presence.ts';
 import type { Person } from '../../items/records.ts';
 import { SHORTCUTS } from '../../shortcuts/index.ts';

@@ -10,7 +10,7 @@ import { Locale, type TextKey } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { searchFilter } from '../../core/utils/search.ts';
+import { searchFilter } from '../../core/text/search.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { isPosition, positionOf, type Position } from '../../presence/places/geofences.ts';

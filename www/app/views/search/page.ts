@@ -11,7 +11,7 @@ import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { format, nullFunc, reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { isPhoneNumber } from '../../core/utils/addresses.ts';
+import { isPhoneNumber } from '../../core/text/addresses.ts';
 import { holdoff } from '../../core/utils/holdoff.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { closeOverlay, overlayActive } from '../../core/view/overlays.ts';

@@ -6,7 +6,7 @@ import { VmQuery } from '../../calls/voicemail/query.ts';
 import { send } from '../../core/bus.ts';
 import { Locale } from '../../core/locale.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
-import { sortAlphabetically } from '../../core/utils/names.ts';
+import { sortAlphabetically } from '../../core/text/names.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { ConversationContent } from '../../items/chat/conversation-content.ts';
 import { SearchContainer } from '../../items/containers/line/search-container.ts';

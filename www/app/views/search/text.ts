@@ -1,5 +1,5 @@
 import { asTyped } from '../../core/text/phone-text.ts';
-import { isPhoneNumber } from '../../core/utils/addresses.ts';
+import { isPhoneNumber } from '../../core/text/addresses.ts';
 
 /** What the search looks for: in place of a link that somebody has pasted, its number. Any keyboard's digits will do. */
 export function searchTextOf(typed: string): string {

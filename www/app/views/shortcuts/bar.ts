@@ -10,7 +10,7 @@ import { LOG } from '../../core/log.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { reportException } from '../../core/namespace.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView, View } from '../../core/view/view.ts';
 import type { PresenceEvent } from '../../items/records.ts';

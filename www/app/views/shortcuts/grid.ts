@@ -1,7 +1,7 @@
 import { ce, createDiv } from '../../core/dom/elements.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import { Locale } from '../../core/locale.ts';
-import { getStyle } from '../../core/utils/page.ts';
+import { getStyle } from '../../core/dom/page.ts';
 import type { Tile } from './tile.ts';
 
 /** The tiles in whole columns. They slide to new places, and are one stop of the Tab key. */

@@ -1,6 +1,6 @@
 import { handleClick, handleEvent } from '../../core/dom/events.ts';
 import { IS_DESKTOP_CLIENT } from '../../core/platform.ts';
-import { longerTap } from '../../core/utils/touch.ts';
+import { longerTap } from '../../core/input/long-press.ts';
 import type { Editing } from './editing.ts';
 import type { Grid } from './grid.ts';
 import type { Tile } from './tile.ts';

@@ -4,7 +4,7 @@ import { ce, setClass } from '../../core/dom/elements.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { sortStatusesAlphabetically } from '../../core/utils/names.ts';
+import { sortStatusesAlphabetically } from '../../core/text/names.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { STATUS } from '../../presence/status/index.ts';

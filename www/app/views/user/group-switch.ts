@@ -3,7 +3,7 @@ import { ce } from '../../core/dom/elements.ts';
 import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { stringifyError } from '../../core/utils/records.ts';
-import { isMinServer } from '../../core/utils/versions.ts';
+import { isMinServer } from '../../server/settings/versions/compare.ts';
 import { keepLocally } from '../../core/local-store.ts';
 import { hasOneGroup, RINGGROUP } from '../../presence/ring-groups.ts';
 import { USER } from '../../server/user/index.ts';

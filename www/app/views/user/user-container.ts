@@ -4,7 +4,7 @@ import { Locale } from '../../core/locale.ts';
 import { LOG } from '../../core/log.ts';
 import { reportException } from '../../core/namespace.ts';
 import { appendEmoticonText } from '../../core/text/chat-text.ts';
-import { nameText } from '../../core/utils/names.ts';
+import { nameText } from '../../core/text/names.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { showInitials } from '../../items/containers/picture.ts';
 import type { ContactContent } from '../../items/person/contact-content.ts';

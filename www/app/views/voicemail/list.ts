@@ -6,7 +6,7 @@ import { send, type Message } from '../../core/bus.ts';
 import { kivo } from '../../core/kivo.ts';
 import { Locale } from '../../core/locale.ts';
 import type { PartsOf } from '../../core/markup.ts';
-import { comparableNumber } from '../../core/utils/search.ts';
+import { comparableNumber } from '../../core/text/search.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import type { JSView } from '../../core/view/view.ts';
 import type { ContextAction } from '../../items/records.ts';

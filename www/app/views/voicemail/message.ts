@@ -13,7 +13,7 @@ import { LOG } from '../../core/log.ts';
 import { nullFunc, reportException } from '../../core/namespace.ts';
 import { isUnpublished } from '../../core/text/unpublished-numbers.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { onNewDay } from '../../core/utils/new-day.ts';
+import { onNewDay } from '../../core/view/new-day.ts';
 import { ViewUtils } from '../../core/view/view-utils.ts';
 import type { JSView } from '../../core/view/view.ts';
 import { VoicemailContent } from '../../items/calls/voicemail-content.ts';

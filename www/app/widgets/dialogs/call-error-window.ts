@@ -2,8 +2,8 @@ import { send } from '../../core/bus.ts';
 import { facts } from '../../core/facts.ts';
 import { LOG } from '../../core/log.ts';
 import { slots } from '../../core/slots.ts';
-import { resizeTOWindow, setToTopMost, showMainWindow } from '../../core/utils/desktop-shell.ts';
-import { TO_WINDOW_RESOLUTION } from '../../core/utils/phone-window.ts';
+import { resizeTOWindow, setToTopMost, showMainWindow } from '../../core/bridge/desktop-shell.ts';
+import { TO_WINDOW_RESOLUTION } from '../../core/bridge/phone-window.ts';
 import { pause } from '../../core/utils/waiting.ts';
 
 const CLASS = 'popup-outer-to-dial-error';

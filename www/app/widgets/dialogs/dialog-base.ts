@@ -10,7 +10,7 @@ import { LOG } from '../../core/log.ts';
 import type { PartsOf } from '../../core/markup.ts';
 import { METRICS } from '../../core/view/metrics.ts';
 import { tryCall } from '../../core/namespace.ts';
-import { isInputFocused } from '../../core/utils/page.ts';
+import { isInputFocused } from '../../core/dom/page.ts';
 import { scrolling } from '../../core/dom/scrolling.ts';
 import { slots } from '../../core/slots.ts';
 import { addSpinner } from '../../core/dom/spinners.ts';

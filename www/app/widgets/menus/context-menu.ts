@@ -10,7 +10,7 @@ import { tryCall } from '../../core/namespace.ts';
 import { closeOverlay, overlayActive } from '../../core/view/overlays.ts';
 import { onReshape } from '../../core/view/reshape.ts';
 import { alt } from '../../core/tracing/usage-metrics.ts';
-import { longerTap } from '../../core/utils/touch.ts';
+import { longerTap } from '../../core/input/long-press.ts';
 import { Chooser } from '../dialogs/chooser.ts';
 import { iconElement, type Icon } from '../icon.ts';
 import { giveKeysTo, removeFromTop, showOnTop } from '../layers.ts';

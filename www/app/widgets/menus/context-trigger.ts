@@ -1,7 +1,7 @@
 import { build } from '../../core/build.ts';
 import { handleEvent } from '../../core/dom/events.ts';
 import type { GestureEvent } from '../../core/input/gestures.ts';
-import { longerTap } from '../../core/utils/touch.ts';
+import { longerTap } from '../../core/input/long-press.ts';
 
 /** Hears the user ask for an element's context menu, in the way of the platform. */
 export function handleContextTrigger(

@@ -1,5 +1,5 @@
 import { render } from 'lit';
-import { onNewDay } from '../../../app/core/utils/new-day.ts';
+import { onNewDay } from '../../../app/core/view/new-day.ts';
 import type { Changes, Component, Emit } from '../../elements/bridge.ts';
 import { NextFrame } from '../helpers/frame.ts';
 import type { ChatItem } from '../message-item/chat-item.ts';

@@ -18,7 +18,7 @@ import { build } from '../../../core/build.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { format } from '../../../core/namespace.ts';
-import { isSameAddress } from '../../../core/utils/names.ts';
+import { isSameAddress } from '../../../core/text/names.ts';
 import { NOTIFICATIONS } from '../../../device/notices/index.ts';
 import { MEETAPP_MODEL } from '../../../meet/app-launch/launch.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';

@@ -2,7 +2,7 @@ import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { Locale } from '../../../core/locale.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
-import { copyText, getSelectionText } from '../../../core/utils/page.ts';
+import { copyText, getSelectionText } from '../../../core/dom/page.ts';
 import { CustomContextMenuOptions } from '../../../widgets/menus/context-menu-options.ts';
 import { CustomContextMenu, type ContextAction } from '../../../widgets/menus/context-menu.ts';
 import { SwipeGesture } from '../../../widgets/swiping/swipe-gesture.ts';

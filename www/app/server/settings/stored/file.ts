@@ -2,7 +2,7 @@ import { omit } from 'es-toolkit';
 import { qd$ } from '../../../core/bridge/promises.ts';
 import { build } from '../../../core/build.ts';
 import { LOG } from '../../../core/log.ts';
-import { decryptText, encryptText } from '../../../core/utils/openssl-aes.ts';
+import { decryptText, encryptText } from '../../../core/text/openssl-aes.ts';
 import type { SettingsTree } from '../../../core/settings/tree.ts';
 
 const FILE = 'settings.txt';

@@ -4,7 +4,7 @@ import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { isCallthroughDestination } from './callthrough.ts';
 import { isKolbrekPbx, oneNumberServiceActive } from '../gates.ts';
 import { deepCopy } from '../../../core/utils/records.ts';
-import { ServerCopy } from '../../../core/utils/server-copy.ts';
+import { ServerCopy } from '../../server-copy.ts';
 import { answerTo } from '../../ahead.ts';
 import { thenCheckHasList } from '../../errors.ts';
 import { listOrEmpty } from '../../omitted-lists.ts';

@@ -20,7 +20,7 @@ import { allowed, broadcast, front, media, PspUseFlags } from '../../front/state
 import { completePurpose, onPSPInitialized, shutdown } from '../../front/start-stop.ts';
 import { PSP_HANDLER } from '../handler.ts';
 import { PSP_NAMES } from '../ids.ts';
-import { getDisplayString } from '../../../core/utils/names.ts';
+import { getDisplayString } from '../../../core/text/names.ts';
 import { asText, isTrue } from '../../../core/utils/records.ts';
 import { isFalse, type PspCallback } from '../message.ts';
 import { handleCallStateChange } from './call-updates.ts';

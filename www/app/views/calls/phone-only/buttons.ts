@@ -2,7 +2,7 @@ import { CALL_VIEW } from '../../../calls/ui/constants.ts';
 import { CALL_UI } from '../../../calls/ui/index.ts';
 import { ui } from '../../../calls/ui/state.ts';
 import { slots } from '../../../core/slots.ts';
-import { setToTopMost } from '../../../core/utils/desktop-shell.ts';
+import { setToTopMost } from '../../../core/bridge/desktop-shell.ts';
 import {
   handsOff,
   lookDuring,

@@ -5,7 +5,7 @@ import { setClass } from '../../../core/dom/elements.ts';
 import { Locale } from '../../../core/locale.ts';
 import type { PartsOf } from '../../../core/markup.ts';
 import { slots } from '../../../core/slots.ts';
-import { setContactColor } from '../../../core/utils/names.ts';
+import { setContactColor } from '../../../core/text/names.ts';
 import { hidesCallee, shownLabel } from '../../../calls/call-party.ts';
 import { imageBlock } from '../../../items/person/image-block.ts';
 import { groupTextOf } from '../../../calls/call-texts.ts';

@@ -1,5 +1,5 @@
 import { Locale } from '../../../core/locale.ts';
-import { isPhoneNumber } from '../../../core/utils/addresses.ts';
+import { isPhoneNumber } from '../../../core/text/addresses.ts';
 
 export interface CallerFacts {
   /** The name that the call server has sent. An organisation may stand in it behind " - ". */

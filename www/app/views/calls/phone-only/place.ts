@@ -1,6 +1,6 @@
 import { slots } from '../../../core/slots.ts';
-import { restoreTOWindow } from '../../../core/utils/desktop-shell.ts';
-import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
+import { restoreTOWindow } from '../../../core/bridge/desktop-shell.ts';
+import { TO_WINDOW_RESOLUTION } from '../../../core/bridge/phone-window.ts';
 import { getTOLastScreenPosition, setTOLastScreenPosition } from '../../../server/settings/preferences.ts';
 import { isCallErrorShown } from '../../../widgets/dialogs/call-error-window.ts';
 

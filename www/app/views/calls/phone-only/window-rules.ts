@@ -1,6 +1,6 @@
 import { CALL_STATE } from '../../../calls/model/constants.ts';
-import { inside, KEEP, type Room } from '../../../core/utils/desktop-shell.ts';
-import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
+import { inside, KEEP, type Room } from '../../../core/bridge/desktop-shell.ts';
+import { TO_WINDOW_RESOLUTION } from '../../../core/bridge/phone-window.ts';
 
 interface FloaterState {
   isOpen: boolean;

@@ -4,7 +4,7 @@ import type { CallUiEntry } from '../../../calls/ui/list/entry.ts';
 import type { CallUiEvent } from '../../../calls/ui/state.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { slots, type Floater } from '../../../core/slots.ts';
-import { TO_WINDOW_RESOLUTION } from '../../../core/utils/phone-window.ts';
+import { TO_WINDOW_RESOLUTION } from '../../../core/bridge/phone-window.ts';
 import { setTOLastScreenPosition } from '../../../server/settings/preferences.ts';
 import type { ReturnButton } from './return-button.ts';
 import { PhoneWindow } from './window.ts';

@@ -2,7 +2,7 @@ import type { CallV2 } from '../../../calls/model/call.ts';
 import { ce, createDiv, setClass } from '../../../core/dom/elements.ts';
 import { hideUntilKnown, holdBack } from '../../../core/dom/pixels.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
-import { setContactColor } from '../../../core/utils/names.ts';
+import { setContactColor } from '../../../core/text/names.ts';
 import { imageBlock } from '../../../items/person/image-block.ts';
 import { iconElement } from '../../../widgets/icon.ts';
 import { nameBy } from '../../../widgets/layers.ts';

@@ -1,6 +1,6 @@
 import type { CallV2 } from '../../../calls/model/call.ts';
 import { Locale } from '../../../core/locale.ts';
-import { isPhoneNumber } from '../../../core/utils/addresses.ts';
+import { isPhoneNumber } from '../../../core/text/addresses.ts';
 import { hidesCallee, shownName, shownNumber, withDepartment } from '../../../calls/call-party.ts';
 import { groupTextOf } from '../../../calls/call-texts.ts';
 import { USER } from '../../../server/user/index.ts';

@@ -1,4 +1,4 @@
-import { compareCodeUnits, nameText } from '../../../core/utils/names.ts';
+import { compareCodeUnits, nameText } from '../../../core/text/names.ts';
 import type { StreamMember } from '../../../items/chat/cloud/stream-participant.ts';
 
 export const keyOf = ({ userId, contact }: StreamMember): unknown => userId ?? contact?.id;

@@ -8,7 +8,7 @@ import { handleEvent } from '../../../core/dom/events.ts';
 import { draw } from '../../../core/draw.ts';
 import { Locale } from '../../../core/locale.ts';
 import { dateString } from '../../../core/text/times.ts';
-import { onNewDay } from '../../../core/utils/new-day.ts';
+import { onNewDay } from '../../../core/view/new-day.ts';
 import { ChatMessageContainer, messageHead } from '../../../items/chat/chat-message-container.ts';
 import { ChatMessageContent } from '../../../items/chat/chat-message-content.ts';
 import { icon } from '../../../widgets/icon.ts';

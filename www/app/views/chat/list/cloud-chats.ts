@@ -6,7 +6,7 @@ import { send } from '../../../core/bus.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { nullFunc } from '../../../core/namespace.ts';
-import { searchFilter } from '../../../core/utils/search.ts';
+import { searchFilter } from '../../../core/text/search.ts';
 import { confirmHide, confirmLeave, hideAction, leaveAction } from '../../../items/chat/cloud/questions.ts';
 import { chatWords, findsPeople, type ChatSource } from './conversation-list.ts';
 

@@ -9,7 +9,7 @@ import { send } from '../../../core/bus.ts';
 import { Locale, type TextKey } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
 import { durationString, timeString } from '../../../core/text/times.ts';
-import { nameText } from '../../../core/utils/names.ts';
+import { nameText } from '../../../core/text/names.ts';
 import type { Person } from '../../../items/records.ts';
 import { CONTACTS } from '../../../store/contacts/index.ts';
 import type { IconName } from '../../../widgets/icon.ts';

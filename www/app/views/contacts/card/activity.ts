@@ -10,7 +10,7 @@ import { LOG } from '../../../core/log.ts';
 import { dateString } from '../../../core/text/times.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
 import { holdoff } from '../../../core/utils/holdoff.ts';
-import { onNewDay } from '../../../core/utils/new-day.ts';
+import { onNewDay } from '../../../core/view/new-day.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { icon } from '../../../widgets/icon.ts';
 import { installListKeys } from '../../../widgets/list-keys.ts';

@@ -16,7 +16,7 @@ import { CONTACTS } from '../../../store/contacts/index.ts';
 import { TabbedPage } from '../../../widgets/tabs.ts';
 import { stdHeader } from '../../header/std-header.ts';
 import { offerActions } from './actions.ts';
-import { nameText } from '../../../core/utils/names.ts';
+import { nameText } from '../../../core/text/names.ts';
 
 /** Whose card it is: a contact's, or that of the other party of a call. */
 export interface CardInit {

@@ -2,7 +2,7 @@ import { send } from '../../../core/bus.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { newestDialog } from '../../../core/input/focus.ts';
 import { kivo } from '../../../core/kivo.ts';
-import { isInputFocused } from '../../../core/utils/page.ts';
+import { isInputFocused } from '../../../core/dom/page.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { activeOverlays, closeOverlay } from '../../../core/view/overlays.ts';
 import type { PageHost } from './page-host.ts';

@@ -3,7 +3,7 @@ import { setClass } from '../../../core/dom/elements.ts';
 import { handleEvent } from '../../../core/dom/events.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
-import { isInputFocused } from '../../../core/utils/page.ts';
+import { isInputFocused } from '../../../core/dom/page.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { reportException } from '../../../core/namespace.ts';
 import type { View } from '../../../core/view/view.ts';

@@ -2,7 +2,7 @@ import { build } from '../../../core/build.ts';
 import { post } from '../../../core/bus.ts';
 import { LOG } from '../../../core/log.ts';
 import { slots } from '../../../core/slots.ts';
-import { compareVersionNumbers } from '../../../core/utils/versions.ts';
+import { compareVersionNumbers } from '../../../server/settings/versions/compare.ts';
 import { SERVICES } from '../../../server/services/index.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { settings } from '../../../core/settings/tree.ts';

@@ -6,7 +6,7 @@ import { LOG } from '../../../core/log.ts';
 import { nullFunc } from '../../../core/namespace.ts';
 import { slots } from '../../../core/slots.ts';
 import { alt } from '../../../core/tracing/usage-metrics.ts';
-import { longerTap } from '../../../core/utils/touch.ts';
+import { longerTap } from '../../../core/input/long-press.ts';
 import type { JSView } from '../../../core/view/view.ts';
 import { sendDiagnostics, sendDiagnosticsEmail } from '../../../device/diagnostics.ts';
 import { USER } from '../../../server/user/index.ts';

@@ -7,7 +7,7 @@ import { format, nullFunc } from '../../../core/namespace.ts';
 import { isOn } from '../../../core/settings/lookup.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { slots } from '../../../core/slots.ts';
-import { isMinServer } from '../../../core/utils/versions.ts';
+import { isMinServer } from '../../../server/settings/versions/compare.ts';
 import { METRICS } from '../../../core/view/metrics.ts';
 import { STATUS } from '../../../presence/status/index.ts';
 import { PSP_AUDIO, PSP_VIDEO } from '../../../server/settings/calling-mode.ts';

@@ -3,7 +3,7 @@ import { handleEvent } from '../../../core/dom/events.ts';
 import { kivo } from '../../../core/kivo.ts';
 import { Locale } from '../../../core/locale.ts';
 import { LOG } from '../../../core/log.ts';
-import { isValidWebUrl } from '../../../core/utils/addresses.ts';
+import { isValidWebUrl } from '../../../core/text/addresses.ts';
 import { Ferrun } from '../../../cloud/index.ts';
 import { SERVICES } from '../../../server/services/index.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';

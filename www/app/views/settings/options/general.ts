@@ -5,7 +5,7 @@ import { LOG } from '../../../core/log.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
 import { settings } from '../../../core/settings/tree.ts';
 import { slots } from '../../../core/slots.ts';
-import { isMinServer } from '../../../core/utils/versions.ts';
+import { isMinServer } from '../../../server/settings/versions/compare.ts';
 import { DAVAVA } from '../../../meet/channels/index.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import { isAndroidPushEnabled, isGroupPickupCall } from '../../../server/user/gates.ts';

@@ -1,6 +1,6 @@
 import { PHONE } from '../../../calls/dial/phone.ts';
 import { IS_DESKTOP_CLIENT } from '../../../core/platform.ts';
-import { isMinServer } from '../../../core/utils/versions.ts';
+import { isMinServer } from '../../../server/settings/versions/compare.ts';
 import { SETTINGS } from '../../../server/settings/index.ts';
 import type { CstaStatus, TerminalData } from '../../../server/user/phones/cti-records.ts';
 import type { Destination } from '../../../server/user/numbers/destination-record.ts';

@@ -3,7 +3,7 @@ import type { templates } from '../../../../templates/templates.g.ts';
 import { ce, setClass } from '../../../core/dom/elements.ts';
 import { Locale, type TextKey } from '../../../core/locale.ts';
 import type { Markup } from '../../../core/markup.ts';
-import { isMinServer } from '../../../core/utils/versions.ts';
+import { isMinServer } from '../../../server/settings/versions/compare.ts';
 import { USER } from '../../../server/user/index.ts';
 import { Toggle } from '../../../widgets/toggle.ts';
 import type { RoutingAccount } from './account.ts';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { longerTap, scrollTop } from './touch.ts';
+import { scrollTop } from './scrolling.ts';
 
 let element: HTMLElement;
 beforeEach(() => {
@@ -9,23 +9,6 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   element.remove();
-});
-
-test('a hold becomes a long press unless the finger leaves, and the latest callback hears it', () => {
-  const heard: string[] = [];
-  longerTap(element, () => heard.push('first'));
-  longerTap(element, () => heard.push('second'));
-  const hold = () => element.dispatchEvent(new Event('hold', { bubbles: true }));
-
-  hold();
-  vi.advanceTimersByTime(400);
-  element.dispatchEvent(new Event('touchend'));
-  vi.advanceTimersByTime(1000);
-  expect(heard).toEqual([]);
-
-  hold();
-  vi.advanceTimersByTime(500);
-  expect(heard).toEqual(['second']);
 });
 
 test.each([7, 995])(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Deferred } from '../deferred.ts';
+import { Deferred } from '../core/deferred.ts';
 import { ServerCopy } from './server-copy.ts';
 
 test('a request is repeated after a concurrent change, and the newest answer counts for all', async () => {

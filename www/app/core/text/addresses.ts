@@ -1,6 +1,6 @@
 import { IS_DESKTOP_CLIENT } from '../platform.ts';
 import { kivo } from '../kivo.ts';
-import { asTyped } from '../text/phone-text.ts';
+import { asTyped } from './phone-text.ts';
 
 export function getImagePath(file: string): string {
   return `resources/images/${file.endsWith('.svg') ? 'svg' : 'png'}/${file}`;

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { en } from '../../../lang/en.ts';
-import { replaceSettings } from '../settings/tree.ts';
-import { kivo } from '../kivo.ts';
-import { Locale } from '../locale.ts';
-import { convertTimeStamp, createCalCode, createCalCodeRaw } from './calendar.ts';
+import { en } from '../../lang/en.ts';
+import { replaceSettings } from '../core/settings/tree.ts';
+import { kivo } from '../core/kivo.ts';
+import { Locale } from '../core/locale.ts';
+import { convertTimeStamp, createCalCode, createCalCodeRaw } from './calendar-code.ts';
 
 beforeEach(() => {
   // Clocks go back on this day, which has 25 hours.

@@ -1,6 +1,6 @@
 import { get as getSetting } from '../settings/lookup.ts';
 import { LOG } from '../log.ts';
-import { asText } from './records.ts';
+import { asText } from '../utils/records.ts';
 
 export interface Named {
   firstName?: string | null;

@@ -1,6 +1,21 @@
-import { build } from '../build.ts';
-import { LOG } from '../log.ts';
-import { trustedTexts } from '../trusted-types.ts';
+import { build } from './build.ts';
+import { LOG } from './log.ts';
+import { trustedTexts } from './trusted-types.ts';
+
+/** The address of a file that ships with the page, past the cache: after an update, that still has the old file. */
+const fresh = (address: string): string =>
+  build.browser ? `${address}?cacheoverride=${Math.random()}` : address;
+
+/** Reads a file that ships with the page; an empty text when it can't be read. */
+export function readResource(path: string): Promise<string> {
+  return new Promise((resolve) => {
+    // Not `fetch`: it can't read "file:" addresses, and hosts may load the page from their package.
+    const request = new XMLHttpRequest();
+    request.open('GET', fresh(path));
+    request.onloadend = () => resolve(request.status < 400 ? request.responseText : '');
+    request.send();
+  });
+}
 
 /** Loads one of the app's own scripts into the page. */
 export function loadScript(address: string): Promise<void> {
@@ -19,9 +34,7 @@ export function loadScript(address: string): Promise<void> {
       script.remove();
       reject(new Error(`${address} was not loaded`));
     };
-    // Avoids the cache, which after an update still has the old script.
-    const source = build.browser ? `${address}?cacheoverride=${Math.random()}` : address;
-    script.src = scriptAddress(source);
+    script.src = scriptAddress(fresh(address));
     document.head.append(script);
   });
 }

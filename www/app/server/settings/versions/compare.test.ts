@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
-import { replaceSettings } from '../settings/tree.ts';
-import { compareVersionNumbers, isBetweenVersions, isMinServer } from './versions.ts';
+import { replaceSettings } from '../../../core/settings/tree.ts';
+import { compareVersionNumbers, isBetweenVersions, isMinServer } from './compare.ts';
 
 afterEach(() => replaceSettings({}));
 

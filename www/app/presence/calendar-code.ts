@@ -1,17 +1,8 @@
-import { get as getSetting } from '../settings/lookup.ts';
-import { kivo } from '../kivo.ts';
-import { Locale, type TextKey } from '../locale.ts';
-import { format, reportException } from '../namespace.ts';
-
-export function areSameDay(a: Date, b: Date): boolean {
-  return a.toDateString() === b.toDateString();
-}
-
-/** The local midnight this many calendar days after today's. Days with a clock change don't have 24 hours. */
-export function startOfDay(daysFromToday = 0): Date {
-  const now = new Date();
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysFromToday);
-}
+import { get as getSetting } from '../core/settings/lookup.ts';
+import { kivo } from '../core/kivo.ts';
+import { Locale, type TextKey } from '../core/locale.ts';
+import { format, reportException } from '../core/namespace.ts';
+import { startOfDay } from '../core/text/times.ts';
 
 /** The texts for each kind of calendar entry: for a time today or earlier, and for a later one. */
 const CALENDAR_TEXTS: readonly { today: TextKey; later: TextKey }[] = [

@@ -1,4 +1,4 @@
-import { fromJson } from './records.ts';
+import { fromJson } from '../core/utils/records.ts';
 
 /** The participants' logins as one text, as stored chats have them. */
 export function participantsForDb(participants?: readonly string[] | null): string {

@@ -1,4 +1,4 @@
-import { LOG } from '../log.ts';
+import { LOG } from '../../../core/log.ts';
 
 const COOKIE = 'WebRTCSubscriber_';
 const YEAR = 365 * 24 * 3600;

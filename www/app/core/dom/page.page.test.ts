@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ViewUtils } from '../view/view-utils.ts';
-import { highlightText } from './search.ts';
+import { highlightText } from '../text/search.ts';
 import { copyText } from './page.ts';
 
 beforeEach(() => {

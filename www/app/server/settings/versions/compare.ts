@@ -1,5 +1,5 @@
-import { get as getSetting } from '../settings/lookup.ts';
-import { LOG } from '../log.ts';
+import { get as getSetting } from '../../../core/settings/lookup.ts';
+import { LOG } from '../../../core/log.ts';
 
 /**
  * Whether the client service server is of at least this release. Only the positions that both versions have

@@ -1,5 +1,5 @@
-import { comparable } from '../text/comparable.ts';
-import { removeFormattingFromPhoneNumbers } from '../text/phone-text.ts';
+import { comparable } from './comparable.ts';
+import { removeFormattingFromPhoneNumbers } from './phone-text.ts';
 
 /** As `comparable`, for a text that may be a number: that is found in any notation. */
 export const comparableNumber = (text: string): string => removeFormattingFromPhoneNumbers(comparable(text));

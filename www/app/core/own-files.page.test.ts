@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { loadScript } from './scripts.ts';
+import { loadScript } from './own-files.ts';
 
 test('a script of the app runs once it has loaded', async () => {
   await loadScript('/node_modules/linkifyjs/dist/linkify.min.js');
