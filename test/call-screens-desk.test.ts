@@ -372,7 +372,7 @@ test('whoever searches types on while a call rings, and the way back spares the 
   // Whoever writes to a caller comes back to it, too, also if that one calls again.
   for (let calls = 0; calls < 2; calls++) {
     company.servers.actions.call({ from: 'bob', to: 'ann' });
-    await ann.ringing.getByRole('button', { name: 'Decline' }).press('ArrowDown');
+    await ann.openList('Decline');
     await ann.use(page.getByRole('menuitem', { name: 'Decline with a chat' }));
     await ann.gone();
   }

@@ -39,7 +39,7 @@ test('the softphone rings, a second call knocks, and each sound ends with its re
 
   actions.call({ from: 'elin', to: 'ann' });
   await ann.ringing.getByText('Elin Strand').first().waitFor();
-  await ann.ringing.getByRole('button', { name: 'Accept' }).press('ArrowDown');
+  await ann.openList('Accept');
   const phones = page.getByRole('menuitem', { name: 'Desk (2001)' });
   await phones.waitFor();
   actions.call({ from: 'dev', to: 'ann' });

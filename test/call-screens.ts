@@ -32,6 +32,9 @@ export function callScreens(page: Page) {
     more,
     row: (name: string) => rows.filter({ hasText: name }),
     answer: () => use(ringing.getByRole('button', { name: 'Accept' })),
+    /** Opens the list behind a ringing call's button, which comes a moment after the button. */
+    openList: (name: 'Accept' | 'Decline') =>
+      ringing.getByRole('button', { name }).and(page.locator('[aria-haspopup=menu]')).press('ArrowDown'),
     /** Finds a colleague on the page that "Transfer" and "Conference" open. */
     async pick(name: string): Promise<void> {
       await picker.getByRole('textbox').fill(name);

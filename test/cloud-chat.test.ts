@@ -282,7 +282,7 @@ test('Chat on a colleague’s row opens the cloud’s, and the server’s with o
   company.servers.company.noAnswerAfter = 600_000;
   company.servers.actions.call({ from: 'hugo', to: 'elin' });
   const calls = callScreens(page);
-  await calls.ringing.getByRole('button', { name: 'Decline' }).press('ArrowDown');
+  await calls.openList('Decline');
   await calls.use(page.getByRole('menuitem', { name: 'Decline with a chat' }));
   await calls.gone();
   await hugo.field.waitFor();
