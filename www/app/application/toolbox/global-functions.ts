@@ -23,6 +23,7 @@ export {
   setTranslateX,
   setTranslateY,
 } from '../../core/dom/transitions.ts';
+export { appURL, openUrl, parseUrlParameters } from '../../core/text/addresses.ts';
 export {
   concatByteArrays,
   convertBase64StringToBinary,
@@ -35,7 +36,6 @@ export { domainNameList } from '../../core/text/domain-names.ts';
 export { ChatEmoticons } from '../../core/text/emoticons.ts';
 export { dateString, durationString, format2, timeString } from '../../core/text/times.ts';
 export { LOG_ALL_CLASS_METHODS, PRINT_STACK_TRACE } from '../../core/tracing/call-tracer.ts';
-export { appURL, openUrl, parseUrlParameters } from '../../core/text/addresses.ts';
 export { _getId, generateEnum, MakeSubclass } from '../../core/utils/enums.ts';
 export {
   checkHasResult,

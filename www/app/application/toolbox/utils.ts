@@ -13,8 +13,27 @@ export {
   getAvailableDialables,
   updateDialablesBasedOnStatus,
 } from '../../calls/dial/usable-phones.ts';
+export {
+  launchNativeApp,
+  resizeTOWindow,
+  setToTopMost,
+  showMainWindow,
+} from '../../core/bridge/desktop-shell.ts';
+export { TO_WINDOW_RESOLUTION } from '../../core/bridge/phone-window.ts';
 export { redrawElement } from '../../core/dom/elements.ts';
+export {
+  addToParent,
+  ARIA_ROLE,
+  copyText,
+  getSelectionText,
+  getStyle,
+  isInputFocused,
+  removeSelection,
+} from '../../core/dom/page.ts';
+export { scrollTop } from '../../core/dom/scrolling.ts';
+export { longerTap } from '../../core/input/long-press.ts';
 export { format as formatLocaleStr, nullFunc, reportException } from '../../core/namespace.ts';
+export { loadScript } from '../../core/own-files.ts';
 export { detectNotchedIOSDevice, IS_DESKTOP_CLIENT, isIpad } from '../../core/platform.ts';
 export {
   appURL,
@@ -28,23 +47,7 @@ export {
   urlEncode,
   validateEmail,
 } from '../../core/text/addresses.ts';
-export { areSameDay } from '../../core/text/times.ts';
-export { convertTimeStamp, createCalCode, createCalCodeRaw } from '../../presence/calendar-code.ts';
-export {
-  compareChatElements,
-  conversationFromDbRow,
-  participantsForDb,
-  participantsFromDb,
-} from '../../store/chat-rows.ts';
-export { convertUPN, makeBasicAuth, unmakeBasicAuth } from '../../server/basic-auth.ts';
-export { createRealUUID, createRealUUID as createUUID } from '../../core/utils/uuid.ts';
 export { decodeBase64Unicode, encodeBase64 } from '../../core/text/bytes.ts';
-export {
-  launchNativeApp,
-  resizeTOWindow,
-  setToTopMost,
-  showMainWindow,
-} from '../../core/bridge/desktop-shell.ts';
 export { getLangCode, languageCode, reverseString } from '../../core/text/language-codes.ts';
 export {
   getDisplayString,
@@ -52,16 +55,9 @@ export {
   sortAlphabetically,
   sortStatusesAlphabetically,
 } from '../../core/text/names.ts';
-export {
-  addToParent,
-  ARIA_ROLE,
-  copyText,
-  getSelectionText,
-  getStyle,
-  isInputFocused,
-  removeSelection,
-} from '../../core/dom/page.ts';
-export { TO_WINDOW_RESOLUTION } from '../../core/bridge/phone-window.ts';
+export { condenseMatches, highlightText, searchFilter } from '../../core/text/search.ts';
+export { areSameDay } from '../../core/text/times.ts';
+export { makeTimeLoggingFunc, timeDifference } from '../../core/tracing/durations.ts';
 export {
   applyDiff,
   deepCopy,
@@ -70,23 +66,21 @@ export {
   removeFromArray,
   stringifyError,
 } from '../../core/utils/records.ts';
-export { loadScript } from '../../core/own-files.ts';
-export { condenseMatches, highlightText, searchFilter } from '../../core/text/search.ts';
 export { executePromiseList } from '../../core/utils/steps.ts';
-export { makeTimeLoggingFunc, timeDifference } from '../../core/tracing/durations.ts';
-export { longerTap } from '../../core/input/long-press.ts';
-export { scrollTop } from '../../core/dom/scrolling.ts';
-export {
-  compareVersionNumbers,
-  isBetweenVersions,
-  isMinServer,
-} from '../../server/settings/versions/compare.ts';
+export { createRealUUID, createRealUUID as createUUID } from '../../core/utils/uuid.ts';
+export { convertTimeStamp, createCalCode, createCalCodeRaw } from '../../presence/calendar-code.ts';
+export { convertUPN, makeBasicAuth, unmakeBasicAuth } from '../../server/basic-auth.ts';
 export {
   getPersistState,
   makePersistState,
   removePersistState,
   setToken,
 } from '../../server/settings/sign-in-state.ts';
+export {
+  compareVersionNumbers,
+  isBetweenVersions,
+  isMinServer,
+} from '../../server/settings/versions/compare.ts';
 export { CLOUD_SERVER_FILE_INFO } from '../../server/settings/versions/update-server.ts';
 export {
   isAndroidPushEnabled,
@@ -99,6 +93,12 @@ export {
 } from '../../server/user/gates.ts';
 export { isCallthroughDestination } from '../../server/user/numbers/callthrough.ts';
 export { userProfileChangeRestartClient } from '../../server/user/profile.ts';
+export {
+  compareChatElements,
+  conversationFromDbRow,
+  participantsForDb,
+  participantsFromDb,
+} from '../../store/chat-rows.ts';
 
 export const CLOUD_SERVER_URI = build.settings.cloudServerUri;
 
