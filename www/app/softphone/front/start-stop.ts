@@ -67,7 +67,7 @@ function startForCalls(forceClaim: boolean, answer: Deferred<unknown>): void {
   const { registration } = PspUseFlags;
   if (forceClaim && !engine()?.holdsConfiguration()) {
     LOG.i('PSP', 'config is missing - loading config before continuing');
-    configure(false);
+    configure();
   }
   if (!SETTINGS.get('general.use_softphone')) return startForPush(answer);
   if (lacksWebRTC()) {
