@@ -55,6 +55,7 @@ export const PSP = {
   // Start and stop
   ...lifecycle,
   enablePSPStack: startStop.enablePSPStack,
+  takeLine: startStop.takeLine,
   shutdown: startStop.shutdown,
   restartPSP: startStop.restartPSP,
   startSoftphone: startStop.startSoftphone,

@@ -32,7 +32,7 @@ function ask(): void {
   dialog.cancelButton = dialog.addButton(No, null, settle);
   dialog.addDefaultButton(Yes, () => {
     settle();
-    void PSP.enablePSPStack(true, true);
+    void PSP.takeLine();
   });
 }
 
