@@ -252,7 +252,7 @@ test.each([
 ])('after a request %s, a call back is awaited: %#', async (_, status, isAwaited) => {
   const { CommsFailError } = await import('../../server/errors.ts');
   onJoin = () => Promise.reject(new CommsFailError({ status, statusText: '', body: '{}' }));
-  MEET_MODEL.setCaptureNextCall(true, true);
+  MEET_MODEL.captureNextCall();
   await expect(MEET_MODEL.requestCallbackForMeet(1, '2001')).rejects.toBeDefined();
   expect(MEET_MODEL.getCaptureNextCall()).toBe(isAwaited);
 });
