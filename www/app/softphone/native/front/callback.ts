@@ -120,7 +120,7 @@ function onHotdeskChanged(cause: number, label = ''): void {
     SETTINGS.set('general.use_softphone', false);
     void shutdown(true);
   }
-  if (isNew) broadcastState(false, false);
+  if (isNew) broadcastState();
 }
 
 interface NameRequest {
