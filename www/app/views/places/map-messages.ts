@@ -25,16 +25,3 @@ export type ToFrame =
   | { message: 'locationfromplaceid'; data: { placeId: string } }
   | { message: 'requestprediction'; data: { input: string } }
   | { message: 'updateHeight' | 'resetcenter' };
-
-/** The app's own origin. A page that was loaded from a disk has none to name. */
-const ownOrigin = (): string | undefined =>
-  location.protocol.startsWith('http') ? location.origin : undefined;
-
-export function tell(other: Window | null, message: FromFrame | ToFrame): void {
-  other?.postMessage(message, ownOrigin() ?? '*');
-}
-
-/** Whether a message is a record from the other window, while that holds a page of the app. */
-export function isFrom(other: Window | null, { source, origin, data }: MessageEvent): boolean {
-  return source === other && origin === (ownOrigin() ?? origin) && typeof data?.message === 'string';
-}
