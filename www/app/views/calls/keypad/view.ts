@@ -64,8 +64,7 @@ export function viewphonekeypad(view: JSView, init: KeypadInit = {}): void {
     userPresenceChanged: () => keypad.refreshLabel(),
   };
   view.handleMessage((message) => dispatch(message, handlers));
-  // A number that a link has brought comes before the digits of a call that goes on.
-  keypad.setMode({ ...init, number: init.number || CALL_UI.getPrimaryCall()?.callV2.getSentDtmf() });
+  keypad.setMode(init);
 }
 
 class Keypad implements Keys {
